@@ -1,0 +1,765 @@
+/**
+ * What the engine offers to the models: the interfaces of its objects and the records that travel.
+ *
+ * A member's comment begins with how it is answered: P in the page, cheap enough for rendering; B by one blocking call to
+ * the service; M by a message without answer, taken in order; A later, once, through its callback or promise.
+ */
+import type {
+  DriveType,
+  InhibitFlags,
+  LimitType,
+  QelEnumDevConsts,
+  RecordMode,
+  SysEventType,
+  TStimAction,
+  TStimOutputMode,
+  TStimState,
+  UnitPrefix,
+} from './enums';
+import type { ZorbelError } from './error';
+
+export type { DriveType };
+
+/** What a stimulator output can do. */
+export interface OutputCapabilities {
+  type: number;
+  attributes: number;
+  outputIndex: number;
+  internalIsoStim: boolean;
+  outputRanges: OutputRange[];
+  maximumFrequency: { value: number; units: string };
+  maximumPulseRate: { value: number; units: string };
+  /** `max` may be Infinity, which JSON cannot hold. */
+  pulseWidthRange: { min: number; max: number; units: string };
+  outputSamplesPerSecond: number;
+  numberOfDacSteps: number;
+}
+export interface OutputRange {
+  min: number;
+  max: number;
+  units: string;
+  suggestedPrefix: UnitPrefix;
+  resolution: number;
+  secondaryMin?: number;
+  secondaryMax?: number;
+  secondaryUnits?: string;
+  secondarySuggestedPrefix?: UnitPrefix;
+  secondaryResolution?: number;
+}
+/** Always complete; what a proxy last knew of its hardware is kept in the same form. */
+export interface PhysicalDeviceInfo {
+  id: string;
+  modelName: string;
+  displayName: string;
+  serial: string;
+  /** '' when there is none. */
+  deviceError: string;
+  isPrimary: boolean;
+  isSupported: boolean;
+  needsRestart: boolean;
+  isSampling: boolean;
+  connectionError: boolean;
+  inUseByCompatibleApplication: boolean;
+  kvrError: boolean;
+  numAnalogInputs: number;
+  numDigitalInputs: number;
+  numAnalogOutputs: number;
+  numDigitalOutputs: number;
+}
+/** An entry of the tree of hubs; `parentSerial` is '' at the root. */
+export interface HubEntry {
+  serial: string;
+  parentSerial: string;
+  childrenSerials: string[];
+}
+
+export type Cb<R = void> = (error: ZorbelError | null, result?: R) => void;
+/** Compared without regard to letter case */
+export type Iid = string;
+export interface TickPosition {
+  blockIndex: number;
+  offsetInBlock: number;
+}
+/** P, M; asked anew every time */
+export interface EngineObject {
+  queryInterface(iid: Iid): object | undefined;
+  release(): void;
+}
+export interface DeviceProxyId {
+  classGuid: string;
+  className: string;
+  indexInClass: number;
+}
+export interface ChannelIdRecord {
+  id: string;
+  _userName: string;
+  _calcName: string;
+}
+/** Filled by the engine, without leading point */
+export interface ReportedPath {
+  path: string;
+}
+
+export interface ProjectSys {
+  /** M */
+  release(): void;
+  /** A; completion always comes, without argument; does not wait for root storages, which are committed and released after it */
+  releaseAsync(completion: () => void, isNormalShutdown?: boolean): void;
+  /** A; before any recording is opened */
+  recoverDataIfNeeded(recordingsFolder: string, projectFolder: string, cb: Cb<RecoveryResult>): void;
+  /** A; "Recordings/Recording N.vtxrec", first free N */
+  createNewRecording(cb: Cb<SessionResult>): void;
+  /** A */
+  importFile(filePath: string, cb: Cb<SessionResult>): void;
+  /** A; storage is the last argument; the very one comes back */
+  openRecording(recordingId: string, cb: Cb<SessionResult>, rootStorage?: RootStorageSys): void;
+  /** B; accepts an id that is open; hands back the very storage passed in */
+  openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult;
+  /** P; only when open */
+  getRecordingSys(recordingId: string): RecordingSys | undefined;
+  /** P when open, else B: opens the recording */
+  getDatasetSys(datasetId: string, rootStorage?: RootStorageSys): DatasetSys | undefined;
+  /** P; fixed list, then units in use, then added ones; first entry is "no unit" */
+  getAllUnits(): { prefix: UnitPrefix; name: string }[];
+  /** P; in the list at once, for this run */
+  addNewUnit(prefix: UnitPrefix, name: string): void;
+  /** B; throws for a missing file without kQelStgCreate */
+  openRootFileStorage(recordingId: string, mode: number, options?: number): RootStorageSys;
+  /** B; id really given */
+  renameRecording(currentId: string, desiredId: string): string;
+  /** B; file and folder */
+  renameProject(projectRootStorage: RootStorageSys, desiredProjectPath: string): string;
+}
+export interface SessionResult {
+  type: 'SESSION_CREATED' | 'CREATE_SESSION_FAILED';
+  /** Both are the recording id */
+  session: { id: string; datasetId: string };
+  /** The same two again */
+  id: string;
+  datasetId: string;
+  /** Both set exactly when created */
+  recording?: RecordingSys;
+  rootStorage?: RootStorageSys;
+  errorMessage?: string;
+  dataErrors?: DataError[];
+}
+export interface DataError {
+  recordingId: string;
+  reason: string;
+  filePath?: string;
+}
+export interface RecoveryResult {
+  anyError?: string;
+  dataErrors?: DataError[];
+}
+
+export interface RootStorageSys extends EngineObject {
+  /** B */
+  existsSync(streamName: string): boolean;
+  /** B; a missing stream is made, size 0, also for reading */
+  openStream(streamName: string, mode?: number): StreamSys;
+  /** B; empties an existing one */
+  createStream(streamName: string, mode?: number): StreamSys;
+  /** A with callback, B without */
+  commit(cb?: (error?: ZorbelError | null) => void): void;
+  /** M, the last one B: commits what is left and closes the file */
+  release(): void;
+}
+/** One position per handle */
+export interface StreamSys extends EngineObject {
+  /** B; null = current position */
+  readSync(buffer: Uint8Array, offset: number, length: number, position: number | null): number;
+  /** B; whole stream */
+  readFileSync(options?: 'utf8' | null | { encoding?: 'utf8' | null; flag?: string }): string | Uint8Array;
+  /** A; at the position */
+  write(data: string | Uint8Array, options: unknown, cb: (error?: ZorbelError | null) => void): void;
+  /** A; replaces all, also by a shorter text */
+  writeFile(data: string | Uint8Array, options: unknown, cb: (error?: ZorbelError | null) => void): void;
+  /** B */
+  getStreamSizeBytes(): number;
+  /** M; cuts or fills with 0; empties the incremental stream */
+  setStreamSizeBytes(size: number): void;
+  /** P; from start, position, end; new position */
+  seek(offset: number, origin: 0 | 1 | 2): number;
+  /** M; pending writes are completed */
+  release(): void;
+}
+
+export interface RecordingSys extends EngineObject {
+  /** P */
+  getDatasetSys(): DatasetSys | undefined;
+  /** P; a new reference, returned with releaseRef() */
+  getDeviceManagerSys(): DeviceManagerSys | undefined;
+  /** A; ONE argument, never an error */
+  setSampling(start: boolean, cb: (answer?: SamplingAnswer) => void): void;
+  /** P+M; for data to come */
+  setUnit(channelId: string, unit: UnitSys): void;
+  /** P */
+  getUnit(channelId: string): UnitSys;
+  /** B; new recording file */
+  clone(copyData: boolean, desiredName: string): SessionResult;
+  /** A */
+  reconnectToDevices(rescan: boolean, cb: Cb<ReconnectAnswer>): void;
+  /** M, the last one B */
+  release(): void;
+}
+export type SamplingAnswer =
+  | { type: 'RECORDING_PENDING' | 'RECORDING_STARTED' | 'RECORDING_STOPPED' }
+  | { type: 'SET_RECORDING_FAILED'; reason: string };
+export type ReconnectAnswer =
+  | { type: 'RECORDING_AVAILABLE' }
+  | { type: 'RECORDING_UNAVAILABLE' | 'HUNG_DEVICE_NEEDS_RESTART'; device: PhysicalDeviceInfo };
+
+export interface DatasetSys extends EngineObject {
+  // identity and events
+  /** P; recording id; "memory-N" without a file, unique */
+  getIdInProject(): string;
+  /** P; replaces the former one */
+  setEventHandler(handler: (error: ZorbelError | null, type: SysEventType, data?: object) => void): void;
+  /** A */
+  onAllQueuedEventsFired(flags: number, cb: Cb): void;
+  /** P; the one connected; released by the caller */
+  getDeviceManagerSys(): DeviceManagerSys | undefined;
+  /** P; shares samples */
+  cloneSys(copyData: boolean): DatasetSys | undefined;
+  /** A; "qelcht" */
+  exportToFile(filePath: string): Promise<void>;
+  /** M; undo data of deletions may go */
+  clearZorbelActions(): void;
+
+  // blocks and time: all P
+  /** Counts the filling block */
+  readonly numberOfBlocksSys: number;
+  /** −1 when none */
+  readonly samplingBlockIndex: number;
+  /** Live; 0 for −1 or a missing block */
+  getBlockLengthTicks(block: number): number;
+  /** Nearest double of the decimal value */
+  secsPerTick(block: number): number;
+  QelPositionToSeconds(block: number, offset: number, timeMode: number): number;
+  /** Date text in the page's language */
+  QelPositionToDate(block: number, offset: number, timeMode: number): string;
+  /** Called while drawing */
+  BlockSecondsToQelPositionSys(flags: number, block: number, seconds: number): TickPosition;
+  /** QelEnumDataType.Float, 0 without channels; 4 bytes a sample */
+  getBlockDataTypeSys(): number;
+
+  // channels: all P; setters also M
+  /** (−1, kNChanAll): recorded slots, never calculated channels */
+  numberOfChannelsSys(block: number, flags: number): number;
+  /** Every slot below that count; adds nothing */
+  getRecordedChannelId(inputIndex: number): ChannelIdRecord | undefined;
+  setRecordedChannelId(inputIndex: number, id: string, userName: string): void;
+  /** Name the device gives its input */
+  getRecordedChannelDefaultName(inputIndex: number): string;
+  /** Recorded or calculated */
+  channelExists(id: string): boolean;
+  /** Stream enabled on an enabled device */
+  signalWillSampleSys(id: string): boolean;
+  /** Name shown; equal to the id = none */
+  getChannelName(id: string): string;
+  /** Name made unique within the subject; '' clears the user name */
+  setChannelNameSys(id: string, name: string, flag: number): string;
+  /** '' = none */
+  getSubjectOnChannel(id: string): string;
+  /** Answers the channel's name under the new subject */
+  setSubjectOnChannelSys(id: string, subject: string): string;
+  /** Throws for an unknown channel */
+  getUnit(id: string, block: number): UnitSys;
+  /** Both ends included; kPrototypeRecord twice = data to come, as last block alone = from firstBlock on and data to come */
+  setUnitSys(id: string, firstBlock: number, lastBlock: number, unit: UnitSys): void;
+  /** A; before any block too */
+  setUnitAsync(id: string, unitIndex: 0, block: number, unit: UnitSys, cb: Cb): void;
+  /** Nothing is no error */
+  getBlockChannelSys(block: number, id: string): BlockChannelSys | undefined;
+  getBlockChannelDefaultYRange(block: number, id: string): YRange;
+  /** Throws after release */
+  signalHasEvents(id: string): boolean;
+  /** '' for an empty id */
+  getSignalSettingsInfo(id: string, block: number, asText: boolean): string;
+
+  // one value, and the clipboard
+  /** P, B on a miss; NaN missing; THROWS while the channel's calculation commits */
+  getSignalValue(flags: number, id: string, block: number, offset: number): number;
+  /** M; fills the system clipboard; throws when it is too much */
+  copySelectionIntoClipboardAsText(
+    leftBlock: number,
+    leftOffset: number,
+    rightBlock: number,
+    rightOffset: number,
+    ids: string[],
+  ): void;
+
+  // requests: A
+  getPixelsDataSys(
+    block: number,
+    id: string,
+    startItem: number,
+    itemCount: number,
+    samplesPerItem: 1 | 10 | 200 | 8000,
+    byteWindow: Uint8Array,
+    cb: Cb<{ itemsReturned: number; blockChannelIsFilling: number; samplesInBlockChannel: number }>,
+  ): void;
+  getEventDataSys(
+    id: string,
+    block: number,
+    startOffset: number,
+    endOffset: number,
+    /** Ends included, order of time; start beyond end = none */
+    cb: Cb<{ events: { position: TickPosition }[]; blockChannelIsFilling: number; samplesInBlockChannel: number }>,
+  ): void;
+  getEventTextureSys(
+    id: string,
+    clear: boolean,
+    block: number,
+    startBlockPixel: number,
+    pixelsPerTick: number,
+    leftEdgePixel: number,
+    startOffset: number,
+    endOffset: number,
+    textureRow: Uint8Array,
+    cb: Cb,
+  ): void;
+  findYDataRangeSys(
+    id: string,
+    startBlock: number,
+    startOffset: number,
+    endBlock: number,
+    endOffset: number,
+    flags: number,
+    /** In the unit shown; end block −1 = last */
+    cb: Cb<{ min: number; max: number }>,
+  ): void;
+  /** '' = mean */
+  dataCalculation(
+    name: string,
+    id: string,
+    startBlock: number,
+    startOffset: number,
+    endBlock: number,
+    endOffset: number,
+    cb: Cb<number>,
+  ): void;
+
+  // range calculations, delta reference, calculated channels
+  createRangeCalculation(
+    managerIndex: number,
+    classId: string,
+    callback: RangeCalcCallback,
+    dataChannelId: string | undefined,
+    recordedChannelId: string,
+    recordedChannelSubject: string,
+    startBlock: number,
+    startOffset: number,
+    endBlock: number,
+    endOffset: number,
+    /** P+M; throws for an unknown class */
+    rangeCalcFlags?: number,
+    createFlags?: number,
+  ): RangeCalcSys;
+  /** P+M; [] = all channels */
+  setDelta(ids: string[], block: number, offset: number): void;
+  /** P+M; harmless when none is set */
+  clearDelta(): void;
+  applySignalCalculation(
+    functionJs: string,
+    functions: object,
+    inputValues: unknown[],
+    outputsToSignals: Map<string, ChannelIdRecord>,
+    cb: Cb<{ outputSignalIdOutputNames: (ChannelIdRecord & { outputName: string })[]; calculationSys: CalculationSys }>,
+  ): void;
+  /** P; never throws: an id that is absent or not there yet is all gaps until it comes */
+  getCalculationsSys(): { createCalcSource(id?: string): CalcSourceSys };
+
+  // annotations: all P, writers also M
+  /** Number only when it gave one */
+  addAnnotation(record: AnnotationRecord, idNumber: number): number | undefined;
+  /** Replaces the whole record */
+  updateAnnotation(record: AnnotationRecord): void;
+  deleteAnnotation(id: number): void;
+  getAnnotation(id: number): AnnotationRecord | undefined;
+  /** By position, then number */
+  getAllAnnotations(): AnnotationRecord[];
+  /** Same order, both ends included */
+  getAnnotationIdsInRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): number[];
+  /** −1 = none */
+  getRightMostAnnotationIdInRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): number;
+  /** Never the same twice */
+  getNextAnnotationId(): number;
+
+  // deletion of data
+  /** P+M */
+  deleteDataSys(
+    deletionId: string,
+    leftBlock: number,
+    leftOffset: number,
+    rightBlock: number,
+    rightOffset: number,
+  ): void;
+  /** P+M */
+  undoDeleteDataSys(deletionId: string): void;
+  /** M */
+  release(): void;
+}
+/** In the prefixed unit; × scaleToUnits = unprefixed */
+export interface YRange {
+  min: number;
+  max: number;
+  scaleToUnits: number;
+}
+
+// reached through queryInterface (ids in )
+/** P+M */
+export interface IDatasetServices {
+  clear(): void;
+  blockSysEventsTilNextLoop(): void;
+}
+/** Only datasets without device manager */
+export interface ISetDatasetSamplingFakeSys {
+  startSampling(samplesPerSec: number): boolean;
+  stopSampling(): boolean;
+  isSampling(): boolean;
+  /** Computed inside the call; total ticks of block 0; result 0 = all asked for */
+  fakeSamplingUpdate(ticks: number): { samplingTicks: number; result: number };
+}
+/** An unknown id makes the channel */
+export interface IChannelCalcs {
+  setChannelCalc(id: string, calc: CalcSymbolSys, text: string, flags: number): void;
+}
+
+/** P */
+export interface BlockChannelSys {
+  /** Live */
+  numberOfSamples(): number;
+  /** SampleAtTickZero is 0 unless a deletion cut between two samples */
+  getTickToSample(): { samplesPerTick: number; sampleAtTickZero: number };
+  getUnit(): UnitSys;
+  getDefaultYRange(): YRange;
+  hasDataSys(): boolean;
+  /** Works for a dropped monitored block too */
+  release(): void;
+}
+export interface UnitValues {
+  baseValue1: string | number;
+  unitValue1: string | number;
+  baseValue2: string | number;
+  unitValue2: string | number;
+  unprefixedBaseUnitName: string;
+  baseUnitPrefix: UnitPrefix;
+  isOn: boolean;
+  unprefixedUserUnitName: string;
+  userUnitPrefix: UnitPrefix;
+  decimalPlaces: number;
+}
+/** P; a value of its own, changes nothing until it is set on a channel */
+export interface UnitSys {
+  setTwoPointConversionValues(
+    baseValue1: string | number,
+    unitValue1: string | number,
+    baseValue2: string | number,
+    unitValue2: string | number,
+    unprefixedBaseUnitName: string,
+    baseUnitPrefix: UnitPrefix,
+    isOn: boolean,
+    unprefixedUserUnitName: string,
+    userUnitPrefix: UnitPrefix,
+    decimalPlaces: number,
+  ): void;
+  getTwoPointConversionValues(): UnitValues;
+  getErrorMessage(): string | undefined;
+  isEqual(other: UnitSys): boolean;
+  setUnitsName(name: string, prefix: UnitPrefix, isUserUnits: boolean): void;
+  setIsOn(on: boolean): void;
+  /** Both in prefixed units */
+  baseToUnit(value: number): number;
+  unitToBase(value: number): number;
+}
+/** Plain data; a copy is handed out */
+export interface AnnotationRecord {
+  /** Offset may be fractional and may equal the block's length */
+  id: number;
+  blockIndex: number;
+  offsetInBlock: number;
+  /** Engine id, or "ALL" */
+  channelId: string;
+  /** QelCommentFlags, any 32-bit word */
+  name: string;
+  flags: number;
+  properties: {
+    tags: { name: string; type: string }[];
+    colorIndex: number;
+    subject?: string;
+    source?: 'stimulator';
+    /** JSON text is accepted too */
+    metadata?: Record<string, Record<string, { prefixedValue: number | string; units?: string; prefix?: UnitPrefix }>>;
+  };
+}
+
+export interface DeviceManagerSys extends EngineObject {
+  /** P; repeatable */
+  initOnMainThread(): void;
+  /** Same as release() */
+  releaseRef(): void;
+
+  // device set: P+M, each followed by event 7
+  /** Fresh handles, stable order: order of addition */
+  getDeviceProxies(): DeviceProxySys[];
+  /** Throws when it cannot; info is opaque JSON, stored in actions */
+  addDevice(device: PhysicalDeviceSys): { id: DeviceProxyId; info: object };
+  addDeviceHolder(holder: {
+    className: string;
+    classGuid: string;
+    indexInClass: number;
+    numInputsAdded: number;
+    deviceHolderInfo: object;
+  }): void;
+  // puts a stored holder back under its old id; ignores one that is present
+  /** Callers go from last to first */
+  removeDeviceHolder(id: DeviceProxyId): void;
+  /** A; event 7 may come after the answer */
+  clearAllDevices(cb: Cb): void;
+  setDeviceEnabled(id: DeviceProxyId, enabled: boolean): void;
+  /** Exactly one is primary, the first by default */
+  setPrimaryDevice(id: DeviceProxyId): void;
+  getPrimaryDeviceProxy(): DeviceProxySys | undefined;
+
+  // settings tree (): P+M
+  /** A; the whole tree as JSON text */
+  getSettings(cb: Cb<string>): void;
+  /** Replaces every holder; proxies at hand go on; throws on malformed text, then nothing changed */
+  setSettings(jsonText: string): void;
+  /** Path as in setSetting */
+  getSetting(path: string): string | undefined;
+  /** ".deviceClasses….value"; the text is read as the option's type, else throws */
+  setSetting(path: string, value: string): void;
+  proxySettings(id: DeviceProxyId, infoOut: ReportedPath): object | undefined;
+  /** One sub-tree */
+  setProxySettings(id: DeviceProxyId, settings: object | string): void;
+  /** Stream record */
+  recordedChannelSettings(channelIndex: number, infoOut: ReportedPath): object | undefined;
+  /** P; the stream's switch */
+  isStreamEnabled(channelId: string): boolean;
+  /** P; false when its device is disabled or absent */
+  willStreamSampleIfEnabled(channelId: string): boolean;
+  /** Each stream takes the nearest rate that it offers */
+  setAllChannelsSamplesPerSec(rate: number): void;
+  /** Unit of data to come */
+  getUnit(channelId: string): UnitSys | undefined;
+
+  // sampling
+  /** P+M; while sampling a change starts a new block */
+  getRecordMode(): RecordMode;
+  setRecordMode(mode: RecordMode): void;
+  /** A; success is read even with an error; also stops a run started by the recording */
+  setSampling(on: boolean, cb: (error: ZorbelError | null, success: boolean) => void): void;
+  /** P; true from the first event 1 to 12 */
+  isSampling(): boolean;
+  /** P with false (polled), B with true: also tries the hardware */
+  isSamplingAvailable(checkCanStart: boolean): boolean;
+  /** A; success = explicit null */
+  connectDataset(dataset: DatasetSys, cb: (error: ZorbelError | null) => void): void;
+  /** A or never; guarantee 17 */
+  deviceManagerEventTimeout(cb: () => void): void;
+  /** P+M; takes the hardware back after a preview */
+  establishContextWithProxies(): void;
+  /** P+M; same holders and settings, own dataset, shares the hardware */
+  cloneSys(flags: number): DeviceManagerSys;
+
+  // functions and actions of device scripts and inputs
+  /** A */
+  callFunction(objectPath: string, functionName: string, jsonArgument: string, cb: Cb<string>): void;
+  performStreamAction(
+    id: DeviceProxyId,
+    streamIndex: number,
+    actionType: string,
+    value: string,
+    completion: Cb,
+    postAction?: () => void,
+  ): void;
+  // A; several are run in turn, each with its own answer
+  /** P; fresh inside postAction */
+  getStreamStatus(id: DeviceProxyId, streamIndex: number, statusType: string): string | undefined;
+
+  // stimulator ()
+  /** B; throws with a readable text */
+  stimulatorAction(kind: TStimAction, list: StimOutputEntry[]): boolean;
+  /** A; text, not an error object */
+  stimulatorAsyncAction(
+    kind: TStimAction,
+    list: StimOutputEntry[],
+    cb: (errorMessage: string | undefined, success: boolean) => void,
+  ): void;
+  /** P */
+  getStimulatorState(output: StimOutputRef, state: TStimState): { inhibited: InhibitFlags };
+}
+export interface StimOutputRef {
+  deviceProxySys?: DeviceProxySys;
+  outputIndex: number;
+}
+/** Extra fields: */
+export type StimOutputEntry = { output: StimOutputRef } & Record<string, unknown>;
+
+export interface DeviceProxySys extends EngineObject {
+  /** Same across runs and after setSettings with the same tree */
+  getDeviceProxyId(): DeviceProxyId | undefined;
+  getDisplayName(): string;
+  isEnabled(): boolean;
+  isAPrimaryDevice(): boolean;
+  /** Indices of the recorded channels it feeds */
+  getRecordedSignals(): number[];
+  /** Nothing while the hardware is absent */
+  getPhysicalDevice(): PhysicalDeviceSys | undefined;
+  /** Last used hardware, kept while absent */
+  getPhysicalDeviceInfo(): PhysicalDeviceInfo;
+  /** Every device that could serve it, its own and those of other proxies included */
+  getCompatibleDevices(enumChoice?: QelEnumDevConsts): PhysicalDeviceSys[];
+  // with enumChoice only those that no proxy uses; throws when the class is not loaded
+  /** Settings are fitted to it; a proxy that had it gets this one's former device */
+  setPhysicalDevice(device: PhysicalDeviceSys): void;
+  /** A; "reopen" with "{}" */
+  callFunction(name: string, jsonArgument: string, cb: Cb<string>, checkExistsOnly?: boolean): void;
+
+  /** THROWS during a search and on a device error */
+  getStimulatorOutputCapabilities(outputIndex: number, internalIsoStim: boolean): OutputCapabilities;
+  hasInternalIsoStim(outputIndex: number): boolean;
+  getStimulatorStartMode(): number | undefined;
+  setStimulatorStartMode(mode: number): void;
+  /** False only when it differs and cannot change now */
+  canSetStimOutputMode(outputIndex: number, mode: TStimOutputMode): boolean;
+  setStimOutputMode(outputIndex: number, mode: TStimOutputMode): void;
+  canSetStimOutputRangeIndex(outputIndex: number, rangeIndex: number): boolean;
+  /** Index into outputRanges */
+  setStimOutputRangeIndex(outputIndex: number, rangeIndex: number): void;
+  /** Given the old index; forgets its waveform and alerts */
+  prepareToReconnectOutput(outputIndex: number): void;
+  /** B; only type 14 can; throws with the reason */
+  reEnableStoppedOutput(outputIndex: number): void;
+  /** −1 = all; throws without outputs, callers ignore that */
+  setStimOutputState(outputIndex: number, flags: number): void;
+  /** Type 14 only */
+  setStimOutputLimit(outputIndex: number, type: LimitType, amperes: number): void;
+  getPrimaryDeviceProxy(): DeviceProxySys | undefined;
+}
+/** Release() does nothing */
+export interface PhysicalDeviceSys extends EngineObject {
+  getPhysicalDeviceInfo(): PhysicalDeviceInfo | undefined;
+  getDisplayName(): string;
+  isSameDevice(other: PhysicalDeviceSys): boolean;
+}
+/** M; a stop releases it too */
+export interface SamplingSuspenderSys {
+  release(allowSampling: boolean): void;
+}
+
+export type RangeCalcCallback = (
+  error: ZorbelError | null,
+  result: number | string,
+  units: string,
+  unitPrefix: UnitPrefix,
+  flags: number,
+  clientState?: unknown,
+) => void;
+/** Protocol in */
+export interface RangeCalcSys extends EngineObject {
+  /** M */
+  setRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): void;
+  /** M */
+  queueSetRange(
+    startBlock: number,
+    startOffset: number,
+    endBlock: number,
+    endOffset: number,
+    clientState: unknown,
+  ): void;
+  /** A */
+  setCyclicMeasurementsPreset(preset: string, minPeakHeight: number, cb: Cb): void;
+  setCyclicMeasurementsMinPeakHeight(height: number, cb: Cb): void;
+  /** P */
+  getCyclicMeasurementsPreset(): string;
+  getCyclicMeasurementsMinPeakHeight(): number;
+  /** P; engine id of the hidden channel that holds the detected events */
+  getEventChannel(): string | undefined;
+  /** M; no callback afterwards */
+  release(): void;
+}
+
+/** Enumerable functions only; a handler for unknown names may be set on it */
+export interface CalculationsSys {
+  [memberKey: string]: CalcFunctionSys;
+}
+/** Callable and descriptor in one */
+export interface CalcFunctionSys {
+  /** P; describes, computes nothing; throws an Error whose message the user reads */
+  (...args: unknown[]): CalcSymbolSys;
+  name: string;
+  displayName?: string;
+  shortName?: string;
+  description?: string;
+  categories?: string[];
+  aliases?: string[];
+  /** At least one */
+  inputs: CalcInput[];
+  outputs: {
+    name: string;
+    outputType?: number;
+    requestedSignalName?: string;
+    description?: string;
+    visibleInPreview?: boolean;
+  }[];
+  /** On "Multiply" and "Clip" */
+  create?(args: unknown[]): CalcSymbolSys;
+}
+export interface CalcInput {
+  name: string;
+  type: 'source' | 'number' | 'string' | 'source or number';
+  attributes: number;
+  default?: number | string;
+  range?: { rangeMin: number; rangeMax: number };
+  options?: { name: string; description: string }[];
+  resolution?: number;
+  /** Signal inputs first */
+  preferredSourceType?: number;
+  description: string;
+}
+/** Plain extensible object; survives a shallow copy */
+export interface CalcSymbolSys {
+  /** Own enumerable members; the name is never empty and stays readable when sources are gone */
+  isChannel: boolean;
+  defaultOutputName: string;
+  outputType: number;
+  /** P; changes what the page plays, from the next sample; false when that cannot take it */
+  setVariable(name: string, value: number): boolean;
+  queryInterface(iid: Iid): object | undefined;
+}
+/** A commit takes it over, else the maker releases it */
+export interface CalcSourceSys extends EngineObject {
+  outputType?: number;
+  defaultOutputName: string;
+}
+export interface CalcVariableSys {
+  name: string;
+  value: number;
+  paramOptions?: number;
+  paramIndex?: number;
+  queryInterface(iid: Iid): object | undefined;
+}
+/** P; calculated channels fed by its outputs */
+export interface CalculationSys extends EngineObject {
+  getDependentSignals(): string[];
+}
+
+/** Polled every 10 ms; values change between turns only */
+export interface EngineTask {
+  /** Progress 0 … 1 */
+  isFinished: boolean;
+  progress: number;
+  progressIsIndeterminate: boolean;
+  finishedCancelling: 'unknown' | 'success' | 'fail';
+  error?: string;
+  extraData?: unknown;
+  isBlocking?: boolean;
+  /** Complete, cancelled, failed to cancel, error; absent until isFinished is set, since any value hides "cancelling" or ends the polling */
+  zorbelTaskState?: 1 | 3 | 4 | 5;
+  /** M; true = cancelling has begun; the partial file is removed */
+  tryCancel(): boolean;
+}

@@ -1,0 +1,15 @@
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = path.dirname(fileURLToPath(import.meta.url));
+const at = (file: string) => path.join(root, file);
+
+/** The windows of the program; each page starts a script of its own. */
+export const pageEntries = {
+  main: at('app/main.html'),
+};
+
+/** What runs in Node.js. */
+export const nodeEntries = {
+  main: at('shell/main/main.ts'),
+};

@@ -1,0 +1,47 @@
+import { defineConfig } from 'vite';
+import { aliases } from './aliases.ts';
+import { nodeEntries, pageEntries } from './entries.ts';
+
+/**
+ * Two builds share this file: `vite build` makes the pages, `vite build --mode node` the programs that run in Node.js.
+ * Class names are kept, since stored documents contain them.
+ */
+export default defineConfig(({ mode }) =>
+  mode === 'node'
+    ? {
+        resolve: { alias: aliases },
+        oxc: { target: 'es2022' },
+        build: {
+          ssr: true,
+          outDir: 'dist/node',
+          target: 'es2022',
+          minify: false,
+          sourcemap: true,
+          emptyOutDir: true,
+          reportCompressedSize: false,
+          rolldownOptions: {
+            input: nodeEntries,
+            output: { keepNames: true, entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+          },
+        },
+      }
+    : {
+        root: 'app',
+        base: '/',
+        publicDir: 'public-files',
+        resolve: { alias: aliases },
+        oxc: { target: 'es2022' },
+        build: {
+          outDir: '../dist/pages',
+          target: 'es2022',
+          minify: false,
+          sourcemap: true,
+          emptyOutDir: true,
+          reportCompressedSize: false,
+          modulePreload: { polyfill: false },
+          assetsInlineLimit: 0,
+          chunkSizeWarningLimit: 10_000,
+          rolldownOptions: { input: pageEntries, output: { keepNames: true } },
+        },
+      },
+);
