@@ -7,6 +7,10 @@ const at = (file: string) => path.join(root, file);
 /** The windows of the program; each page starts a script of its own. */
 export const pageEntries = {
   main: at('app/main.html'),
+  childWindow: at('app/child-window.html'),
+  readout: at('app/readout.html'),
+  timeReadout: at('app/time-readout.html'),
+  notice: at('app/notice.html'),
 };
 
 /** What runs in Node.js. */

@@ -1,1 +1,1 @@
-document.title = 'Varnel Tarvix';
+import './main.css';

@@ -1,0 +1,3 @@
+import { startChildPage } from 'shell/page/boot-child';
+
+void startChildPage(() => import('./main'));

@@ -1,0 +1,3 @@
+import { startMainPage } from 'shell/page/boot-main';
+
+void startMainPage(() => import('./main'));

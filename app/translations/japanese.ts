@@ -1,0 +1,2 @@
+/** Message key to Japanese template. */
+export const japaneseTexts: Readonly<Record<string, string>> = {};

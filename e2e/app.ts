@@ -1,0 +1,256 @@
+/** The built program without visible windows, used as a person does: by the names of menus and controls, keys and dialogs. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, connect, type ElementHandle, type KeyInput, type Page } from 'puppeteer-core';
+
+const program = path.resolve('dist', 'node', 'main.js');
+
+export interface StartOptions {
+  /** Makes a folder of its own when left out */
+  data?: string;
+  /** Files and options of the command line */
+  words?: string[];
+  environment?: Record<string, string>;
+}
+
+/** Runs the program to its end, for starts that open no window. */
+export async function runProgram(words: string[], environment: Record<string, string> = {}) {
+  const child = spawn(process.execPath, [program, ...words], { env: { ...process.env, ...environment } });
+  let said = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', text => {
+      said += text;
+    });
+  }
+  const code = await new Promise<number | null>(done => child.on('close', done));
+  return { code, said };
+}
+
+export class App {
+  readonly data: string;
+  /** Of the console of all windows, and what was thrown there. Take out what a test expects. */
+  readonly errors: string[] = [];
+  /** What the main process has written. */
+  said = '';
+  process!: ChildProcess;
+  page!: Page;
+  browser!: Browser;
+  private readonly ownsData: boolean;
+
+  constructor(private readonly options: StartOptions = {}) {
+    this.ownsData = !options.data;
+    this.data = options.data ?? fs.mkdtempSync(path.join(os.tmpdir(), 'varnel-e2e-'));
+  }
+
+  /** Where the program keeps its own files. */
+  get dataFolder(): string {
+    return path.join(this.data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix');
+  }
+
+  get documents(): string {
+    return path.join(this.data, 'home', 'Documents');
+  }
+
+  /** Again on the same data, after the program has ended. */
+  async start(words = this.options.words ?? []): Promise<void> {
+    const portFile = path.join(this.dataFolder, 'Browser', 'DevToolsActivePort');
+    fs.rmSync(portFile, { force: true });
+    const child = spawn(process.execPath, [program, '--headless', `--data=${this.data}`, ...words], {
+      env: { ...process.env, VARNEL_DEBUGGING_PORT: '0', ...this.options.environment },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    this.process = child;
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', text => {
+        this.said += text;
+      });
+    }
+    const [port, address] = await this.until(() => {
+      const lines = fs.existsSync(portFile) ? fs.readFileSync(portFile, 'utf8').split('\n') : [];
+      return lines.length > 1 ? lines : undefined;
+    }, 'the browser');
+    this.browser = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${address}`, defaultViewport: null });
+    this.browser.on('targetcreated', async target => {
+      const page = await target.page().catch(() => null);
+      if (page && page !== this.page) this.listen(page);
+    });
+    await this.findMainPage();
+  }
+
+  /** After the main page was replaced by a new one, as by a crash. */
+  async findMainPage(): Promise<void> {
+    const target = await this.browser.waitForTarget(candidate => candidate.url().endsWith('/main.html'), {
+      timeout: 10_000,
+    });
+    const page = await target.page();
+    if (!page) throw new Error('The main window has no page.');
+    if (page !== this.page) this.listen(page);
+    this.page = page;
+    await page.waitForSelector('#menu-bar > *', { timeout: 10_000 }).catch(async () => {
+      throw new Error(`The main window does not come up.\n${await this.describe(page)}`);
+    });
+  }
+
+  /** Another window of the program, by a part of its address such as "readout". */
+  async window(address: string): Promise<Page> {
+    const target = await this.browser.waitForTarget(
+      candidate => candidate.type() === 'page' && candidate.url().includes(address),
+      { timeout: 5000 },
+    );
+    const page = await target.page();
+    if (!page) throw new Error(`The window ${address} has no page.`);
+    return page;
+  }
+
+  /** A control by the name that a person sees or hears, with its role where others have the same name. */
+  async find(name: string, role?: string, page = this.page): Promise<ElementHandle<Element>> {
+    const selector = `::-p-aria([name="${name.replaceAll('"', '\\"')}"]${role ? `[role="${role}"]` : ''})`;
+    const found = await page.waitForSelector(selector, { visible: true, timeout: 5000 }).catch(() => undefined);
+    if (!found) throw new Error(`There is no ${role ?? 'control'} "${name}".\n${await this.describe(page)}`);
+    return found as ElementHandle<Element>;
+  }
+
+  async click(name: string, role?: string, page = this.page): Promise<void> {
+    const element = await this.find(name, role, page);
+    await element.click();
+    await element.dispose();
+  }
+
+  /** Through the menu bar, one name for each level. */
+  async menu(...names: string[]): Promise<void> {
+    for (const [level, name] of names.entries()) {
+      const element = await this.findItem(name);
+      // Submenus open under the pointer; a click on them would be one on nothing.
+      if (level > 0 && level < names.length - 1) await element.hover();
+      else await element.click();
+      await element.dispose();
+    }
+  }
+
+  /** Presses a button of the dialog that is open. */
+  async answer(button: string): Promise<void> {
+    await this.page.waitForSelector('[data-dialog]', { visible: true, timeout: 5000 });
+    await this.click(button, 'button');
+  }
+
+  /** Answers an open or save dialog with a path. */
+  async chooseFile(file: string): Promise<void> {
+    await this.page.waitForSelector('[data-dialog="open"], [data-dialog="save"]', { visible: true, timeout: 5000 });
+    await this.press('Control+KeyL');
+    await this.type(file);
+    await this.press('Enter');
+  }
+
+  /** Into whatever has the focus. */
+  async type(text: string, page = this.page): Promise<void> {
+    await page.keyboard.type(text);
+  }
+
+  /** One key with those held meanwhile, such as "Control+Shift+KeyP" or "F10". */
+  async press(combination: string, page = this.page): Promise<void> {
+    const keys = combination.split('+') as KeyInput[];
+    const last = keys.pop() as KeyInput;
+    for (const key of keys) await page.keyboard.down(key);
+    await page.keyboard.press(last);
+    for (const key of keys.reverse()) await page.keyboard.up(key);
+  }
+
+  /** Waits until the text shows somewhere in the window. */
+  async seeText(text: string, page = this.page): Promise<void> {
+    await page.waitForFunction(shows(text), { timeout: 5000 }).catch(async () => {
+      throw new Error(`The window does not show "${text}".\n${await this.describe(page)}`);
+    });
+  }
+
+  async loseText(text: string, page = this.page): Promise<void> {
+    await page.waitForFunction(`!${shows(text)}`, { timeout: 5000 });
+  }
+
+  /** Runs in the page, with its own objects. */
+  evaluate<Args extends unknown[], Result>(work: (...args: Args) => Result, ...args: Args): Promise<Awaited<Result>> {
+    return this.page.evaluate(work as never, ...args) as Promise<Awaited<Result>>;
+  }
+
+  /** Nothing happens unless a folder for pictures is named. */
+  async picture(name: string, page = this.page): Promise<void> {
+    const folder = process.env.VARNEL_SCREENSHOTS;
+    if (!folder) return;
+    fs.mkdirSync(folder, { recursive: true });
+    await page.screenshot({ path: path.join(folder, `${name}.png`) as `${string}.png` });
+  }
+
+  /** As a click on the window's close button; the program may ask before it ends. */
+  async clickClose(): Promise<void> {
+    await this.page.close({ runBeforeUnload: true });
+  }
+
+  /** Ends the page's process, as a fault of the browser does, and waits for the page that takes its place. */
+  async killPage(): Promise<void> {
+    const session = await this.page.createCDPSession();
+    const loaded = new Promise(done => this.page.once('load', done));
+    session.send('Page.crash').catch(() => {});
+    await loaded;
+    await this.findMainPage();
+  }
+
+  /** At once and without a word, as the system does when it runs out of memory. */
+  async killProcess(): Promise<void> {
+    this.process.kill('SIGKILL');
+    await this.ended();
+  }
+
+  /** Resolves with the exit code. */
+  ended(): Promise<number | null> {
+    const { exitCode, signalCode } = this.process;
+    if (exitCode !== null || signalCode !== null) return Promise.resolve(exitCode);
+    return new Promise(done => this.process.once('exit', done));
+  }
+
+  /** Ends the program as the end of the user's session does: it saves, and asks nothing. Resolves with the exit code. */
+  async stop(): Promise<number | null> {
+    this.process.kill('SIGTERM');
+    const code = await this.ended();
+    await this.browser?.disconnect();
+    return code;
+  }
+
+  async dispose(): Promise<void> {
+    await this.stop();
+    if (this.ownsData) fs.rmSync(this.data, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  /** Waits for whatever `look` finds. */
+  async until<T>(look: () => T | undefined | Promise<T | undefined>, what: string, patience = 10_000): Promise<T> {
+    for (const end = Date.now() + patience; Date.now() < end; await wait(10)) {
+      const found = await look();
+      if (found) return found;
+      if (this.process.exitCode !== null) break;
+    }
+    throw new Error(`Waited in vain for ${what}.\n${this.said}`);
+  }
+
+  private async findItem(name: string): Promise<ElementHandle<Element>> {
+    const roles = ['menuitem', 'menuitemcheckbox'];
+    return Promise.any(roles.map(role => this.find(name, role))).catch((error: AggregateError) => {
+      throw error.errors[0];
+    });
+  }
+
+  private listen(page: Page): void {
+    page.on('console', message => {
+      if (message.type() === 'error') this.errors.push(message.text());
+    });
+    page.on('pageerror', error => this.errors.push(String(error)));
+  }
+
+  private async describe(page: Page): Promise<string> {
+    const text = String(await page.evaluate('document.body.innerText').catch(String));
+    return [`It shows: ${text.slice(0, 1000)}`, ...this.errors, this.said].join('\n');
+  }
+}
+
+/** An expression of the page: what is there but hidden does not count. */
+const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;

@@ -1,0 +1,120 @@
+import { describe, expect, test } from 'vitest';
+import { changeSetting, fitDeviceRecord, newDeviceRecord } from './build-settings';
+import type { DeviceModel } from './device-model';
+import { readDeviceRecord } from './read-settings';
+import { type DeviceRecord, settingValue } from './settings-tree';
+import { kSimulatedUnits } from './simulated-units';
+
+const features = { hasQuellanR: false, isDigital: true };
+
+function unit(serial: string): DeviceModel {
+  const model = kSimulatedUnits.find(one => one.serial === serial);
+  if (!model) throw new Error(serial);
+  return model;
+}
+function settings(record: DeviceRecord, input: number) {
+  const stream = record.streams[input];
+  if (!stream) throw new Error(`no input ${input}`);
+  return stream.inputSettings;
+}
+
+const kMixedUnit: DeviceModel = {
+  ...unit('Q4-0001'),
+  inputs: [
+    { kind: 'inputAmp', name: 'ECG' },
+    { kind: 'pulvane', name: 'ECG' },
+    { kind: 'carbonDioxide', name: 'CO2' },
+    { kind: 'genericPod', name: 'Force' },
+  ],
+};
+
+test('settings have the keys, names and first values that panels and stored actions rely on', () => {
+  const record = newDeviceRecord(kMixedUnit, features, 0, [0, 1, 2, 3]);
+  const [amplifier, pulvane, carbonDioxide, force] = record.streams;
+  expect(record).toMatchObject({
+    deviceName: 'Quellan Q4 (simulated)',
+    hardware: { id: 'Q4-0001', numAnalogInputs: 4, numDigitalInputs: 2, numAnalogOutputs: 2, numDigitalOutputs: 2 },
+    outputs: [{ outputIndex: 0, mode: 0, rangeIndex: 0, startMode: 1 }, { outputIndex: 1 }],
+  });
+  expect(amplifier?.samplesPerSec).toMatchObject({
+    settingName: 'Rate',
+    controlType: 0,
+    value: 1000,
+    display: '1 kHz',
+  });
+  expect(amplifier?.samplesPerSec.options).toHaveLength(12);
+  expect(amplifier?.inputSettings).toMatchObject({
+    inputHWType: 0,
+    range: { settingName: 'Range', value: 10, display: '10 V', hwSupport: true },
+    LPFilter: { settingName: 'Low pass', value: 0, display: 'Off' },
+    MainsFilter: { settingName: 'Mains filter', controlType: 1, value: 2, hwSupport: false },
+    RequiresKVRForFeature: { value: 1, staticFlags: 1, options: [{ value: 1, display: 'MainsFilter' }] },
+  });
+  expect(Object.keys(pulvane?.inputSettings ?? {})).toEqual([
+    'inputHWType',
+    'inputHWName',
+    'range',
+    'LPFilter',
+    'HPFilter',
+    'EEGMode',
+    'RightLegDrive',
+    'HeadphoneOutput',
+    'MainsNotch',
+    'MainsFilter',
+    'Invert',
+    'AntiAlias',
+  ]);
+  expect(pulvane?.inputSettings).toMatchObject({
+    range: { value: 0.005, display: '5 mV' },
+    HPFilter: {
+      value: 0.5,
+      options: [{ value: 0, metadata: 'EnableZero' }, {}, {}, { metadata: 'DisableDCControls' }],
+    },
+  });
+  expect(carbonDioxide?.inputSettings).toMatchObject({
+    inputHWType: 12,
+    inputHWName: 'CO2 Pod',
+    range: { value: 1, display: '10 %' },
+    LPFilter: { value: 10, kvSettingId: 1 },
+    DefaultUnits: { value: 0, kvSettingId: 2 },
+    'Δ CO2': { value: 1, kvSettingId: 3 },
+    '&Zero': { controlType: 2, kvSettingId: 12 },
+  });
+  expect(force?.inputSettings).toMatchObject({
+    kSetAntiAlias: { value: 2, kvSettingId: 7 },
+    Calibration: { options: [] },
+  });
+  // It comes back from the project file as it went.
+  expect(readDeviceRecord(JSON.parse(JSON.stringify(record)))).toEqual(JSON.parse(JSON.stringify(record)));
+});
+
+describe('a setting takes its value as text', () => {
+  test.each([
+    ['0.1', 0.1, '100 mV'],
+    ['0.013', 0.01, '10 mV'],
+  ])('%s', (text, value, display) => {
+    const { range } = settings(newDeviceRecord(kMixedUnit, features, 0, [0, 1, 2, 3]), 0);
+    changeSetting(range, text);
+    expect(range).toMatchObject({ value, display });
+  });
+
+  test.each(['', 'ten', 'NaN'])('"%s" is refused and changes nothing', text => {
+    const { range } = settings(newDeviceRecord(kMixedUnit, features, 0, [0, 1, 2, 3]), 0);
+    expect(() => changeSetting(range, text)).toThrow('is no value for "Range"');
+    expect(range.value).toBe(10);
+  });
+});
+
+test('what other hardware cannot take falls back and returns with the hardware', () => {
+  const q8 = unit('Q8-0001');
+  const before = newDeviceRecord(q8, features, 0, [0, 1, 2, 3, 4, 5, 6, 7]);
+  changeSetting(settings(before, 0).range, '0.002');
+  const onQ4 = fitDeviceRecord(before, unit('Q4-0001'), features);
+  expect(settingValue(settings(onQ4, 0), 'range')).toBe(10);
+  expect(settingValue(settings(onQ4, 0), 'LPFilter')).toBe(100);
+  expect(onQ4.streams).toHaveLength(8);
+  expect(onQ4.streams[7]?.enabled.hwSupport).toBe(false);
+  const back = fitDeviceRecord(onQ4, q8, features);
+  expect(settings(back, 0)).toEqual(settings(before, 0));
+  expect(settings(back, 7)).toEqual(settings(before, 7));
+});

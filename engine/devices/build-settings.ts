@@ -1,0 +1,205 @@
+/** Makes the settings of a unit, fits them to other hardware, and takes new values. */
+import { S2StimulatorStartMode } from '../protocol/enums';
+import type { OutputRange } from '../protocol/types';
+import { type DeviceModel, displayNameOf, type InputModel } from './device-model';
+import { kInputKinds, type UnitFeatures } from './input-kinds';
+import { outputCapabilities } from './output-capabilities';
+import { kRateOptions, kSlowRateOptions, list, quantities, toggle } from './setting-lists';
+import {
+  type DeviceRecord,
+  type HardwareRecord,
+  type InputSettings,
+  isSetting,
+  type OutputRecord,
+  type SettingOption,
+  type SettingRecord,
+  type StreamRecord,
+} from './settings-tree';
+
+/** The settings of a unit that is added to a recording; `recordedSignals` has the channel of each of its inputs. */
+export function newDeviceRecord(
+  model: DeviceModel,
+  features: UnitFeatures,
+  order: number,
+  recordedSignals: readonly number[],
+): DeviceRecord {
+  const outputs = model.outputs.map((_, outputIndex) => newOutput(outputIndex));
+  return {
+    deviceName: displayNameOf(model),
+    enabled: true,
+    isPrimary: false,
+    hardware: hardwareRecord(model),
+    outputs,
+    streams: recordedSignals.map((signal, input) => newStream(model, input, features, outputs, signal)),
+    order,
+  };
+}
+
+/**
+ * The same settings on other hardware, or on hardware whose front ends have changed. What the hardware cannot take falls
+ * back to its own first value and comes back with hardware that can.
+ */
+export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, features: UnitFeatures): DeviceRecord {
+  const outputs = model.outputs.map((_, outputIndex) => {
+    const before = record.outputs.find(output => output.outputIndex === outputIndex);
+    if (!before) return newOutput(outputIndex);
+    const ranges = outputCapabilities(model, outputIndex).outputRanges.length;
+    return { ...before, rangeIndex: before.rangeIndex < ranges ? before.rangeIndex : 0 };
+  });
+  return {
+    ...record,
+    deviceName: displayNameOf(model),
+    hardware: hardwareRecord(model),
+    outputs,
+    streams: record.streams.map(stream =>
+      fitStream(stream, newStream(model, stream.streamInDevice, features, outputs, stream.recordedSignal)),
+    ),
+  };
+}
+
+export function hardwareRecord(model: DeviceModel): HardwareRecord {
+  return {
+    id: model.serial,
+    modelName: model.modelName,
+    serial: model.serial,
+    numAnalogInputs: model.inputs.length,
+    numDigitalInputs: model.numDigitalInputs,
+    numAnalogOutputs: model.outputs.length,
+    numDigitalOutputs: model.outputs.length,
+  };
+}
+
+/**
+ * Takes a value as text, as the setting's own type, and fits it to the options. Throws for a text that is no such value;
+ * then nothing has changed.
+ */
+export function changeSetting(setting: SettingRecord, text: string): void {
+  if (typeof setting.value === 'boolean') {
+    if (!['true', 'false', '1', '0'].includes(text)) throw notAValue(setting, text);
+    setting.value = text === 'true' || text === '1';
+    return;
+  }
+  const value = text.trim() === '' ? Number.NaN : Number(text);
+  if (!Number.isFinite(value)) throw notAValue(setting, text);
+  chooseValue(setting, value);
+}
+
+/** Takes the option nearest to the value; a setting without options takes it as it is. */
+export function chooseValue(setting: SettingRecord, value: number): void {
+  const option = nearestOption(setting.options, value);
+  setting.value = option?.value ?? value;
+  if (option && setting.display !== undefined) setting.display = option.display;
+}
+
+/** Full scale of one quantity of an output at a range. */
+export function readbackFullScale(range: OutputRange, quantity: 'voltage' | 'current'): number | undefined {
+  const unit = quantity === 'voltage' ? 'V' : 'A';
+  return range.units === unit ? range.max : range.secondaryUnits === unit ? range.secondaryMax : undefined;
+}
+
+function notAValue(setting: SettingRecord, text: string): Error {
+  return new Error(`"${text}" is no value for "${setting.settingName}".`);
+}
+
+function nearestOption(options: SettingOption[] | undefined, value: number): SettingOption | undefined {
+  let nearest: SettingOption | undefined;
+  for (const option of options ?? []) {
+    if (!nearest || Math.abs(option.value - value) < Math.abs(nearest.value - value)) nearest = option;
+  }
+  return nearest;
+}
+
+function newOutput(outputIndex: number): OutputRecord {
+  return { outputIndex, mode: 0, rangeIndex: 0, startMode: S2StimulatorStartMode.WhenSamplingStarts };
+}
+
+function newStream(
+  model: DeviceModel,
+  input: number,
+  features: UnitFeatures,
+  outputs: readonly OutputRecord[],
+  recordedSignal: number,
+): StreamRecord {
+  const inputModel = model.inputs[input];
+  // A recording keeps the inputs that it began with, also on a unit with fewer.
+  const kind = kInputKinds[inputModel?.kind ?? 'inputAmp'];
+  const hwSupport = inputModel !== undefined;
+  return {
+    streamName: `Input ${input + 1}`,
+    streamInDevice: input,
+    recordedSignal,
+    enabled: toggle('Enabled', true, { hwSupport }),
+    samplesPerSec: list('Rate', kind.rate, kind.slow ? kSlowRateOptions : kRateOptions, { hwSupport }),
+    inputSettings: {
+      inputHWType: kind.type,
+      ...(kind.hwName === undefined ? {} : { inputHWName: kind.hwName }),
+      ...(inputModel?.readback
+        ? readbackSettings(model, inputModel.readback, outputs)
+        : { range: list('Range', kind.range, kind.ranges, { hwSupport }) }),
+      ...kind.settings(features),
+    },
+  };
+}
+
+function readbackSettings(
+  model: DeviceModel,
+  { outputIndex, quantity }: NonNullable<InputModel['readback']>,
+  outputs: readonly OutputRecord[],
+): { AssociatedOutputIndex: number; range: SettingRecord } {
+  const ranges = outputCapabilities(model, outputIndex).outputRanges;
+  const scales = [...new Set(ranges.map(range => readbackFullScale(range, quantity) ?? 0))].filter(scale => scale > 0);
+  const options = quantities(quantity === 'voltage' ? 'V' : 'A', scales);
+  const current = ranges[outputs[outputIndex]?.rangeIndex ?? 0];
+  const full = (current && readbackFullScale(current, quantity)) ?? scales[0] ?? 1;
+  return { AssociatedOutputIndex: outputIndex, range: list('Range', full, options, { hwSupport: true }) };
+}
+
+function fitStream(before: StreamRecord, fresh: StreamRecord): StreamRecord {
+  const setAside = { ...before.setAside };
+  const wanted = new Map(settingsOf(before).map(([key, setting]) => [key, setting.value]));
+  const sameHardware = before.inputSettings.inputHWType === fresh.inputSettings.inputHWType;
+  for (const [key, setting] of settingsOf(fresh)) {
+    const now = wanted.get(key);
+    const kept = setAside[key];
+    if (typeof setting.value === 'boolean') {
+      if (now !== undefined) setting.value = Boolean(now);
+    } else if (kept !== undefined && canTake(setting, kept)) {
+      chooseValue(setting, kept);
+      delete setAside[key];
+      if (typeof now === 'number' && !canTake(setting, now)) setAside[key] = now;
+    } else if (typeof now === 'number' && canTake(setting, now)) {
+      chooseValue(setting, now);
+    } else if (typeof now === 'number') {
+      setAside[key] = now;
+    }
+    wanted.delete(key);
+  }
+  if (!sameHardware) {
+    for (const [key, value] of wanted) if (typeof value === 'number') setAside[key] = value;
+  }
+  return Object.keys(setAside).length > 0 ? { ...fresh, setAside } : fresh;
+}
+
+function canTake(setting: SettingRecord, value: number): boolean {
+  return !setting.options || setting.options.some(option => option.value === value);
+}
+
+/** All settings of a stream; their keys are unique within it. */
+export function settingsOf(stream: StreamRecord): [string, SettingRecord][] {
+  const settings: [string, SettingRecord][] = [
+    ['enabled', stream.enabled],
+    ['samplesPerSec', stream.samplesPerSec],
+  ];
+  for (const [key, setting] of Object.entries(stream.inputSettings))
+    if (isSetting(setting)) settings.push([key, setting]);
+  return settings;
+}
+
+/** The values alone, as a running unit needs them; without those that its hardware lacks. */
+export function settingValues(settings: InputSettings): Record<string, number> {
+  const values: Record<string, number> = {};
+  for (const [key, setting] of Object.entries(settings)) {
+    if (isSetting(setting) && setting.hwSupport !== false) values[key] = Number(setting.value);
+  }
+  return values;
+}

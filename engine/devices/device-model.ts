@@ -1,0 +1,73 @@
+/** A unit of hardware as plain data. Built-in units and those of device plug-ins are described in the same way. */
+import type { InputHWType } from '../protocol/enums';
+import { type InputKindName, kindOfHardware } from './input-kinds';
+import type { SignalName } from './signals/signal-cycles';
+
+export interface DeviceModel {
+  className: string;
+  classGuid: string;
+  modelName: string;
+  serial: string;
+  inputs: InputModel[];
+  outputs: OutputModel[];
+  numDigitalInputs: number;
+  /** Serial of the hub it hangs on; '' or absent when it stands alone. */
+  parentSerial?: string;
+  /** A hub joins other units; it records nothing itself. */
+  isHub?: boolean;
+  /** Drives the right leg and headphones. */
+  isDigital?: boolean;
+}
+export interface InputModel {
+  kind: InputKindName;
+  /** Name that a new channel shows: what the input measures. */
+  name: string;
+  /** What a simulated input shows; plug-ins compute their own samples. */
+  signal?: SignalName;
+  /** Readback inputs: the output they follow and which of its two quantities. */
+  readback?: { outputIndex: number; quantity: 'voltage' | 'current' };
+}
+export type OutputModel = {
+  /** 'analog' gives volts, 'stimulator' volts or amperes with limits, 'isolated' is an analog output with an isolated stimulator built in. */
+  kind: 'analog' | 'stimulator' | 'isolated';
+  /** Analog outputs only: can be used against ground. */
+  canSingleEnded?: boolean;
+};
+
+export function displayNameOf(model: DeviceModel): string {
+  return `${model.modelName} (simulated)`;
+}
+
+/** Most capable first: the first one becomes the device of a new recording. */
+export function byCapability(a: DeviceModel, b: DeviceModel): number {
+  return (
+    b.inputs.length - a.inputs.length ||
+    b.outputs.length - a.outputs.length ||
+    (a.serial < b.serial ? -1 : a.serial > b.serial ? 1 : 0)
+  );
+}
+
+const kPlugged: Record<InputKindName, { name: string; signal: SignalName }> = {
+  inputAmp: { name: 'Amplifier', signal: 'sineWave' },
+  genericPod: { name: 'Force', signal: 'force' },
+  pelmora: { name: 'Skin conductance', signal: 'skinConductance' },
+  tessaly: { name: 'Chest movement', signal: 'chestMovement' },
+  vorrin: { name: 'Blood pressure', signal: 'arterialPressure' },
+  pulvane: { name: 'ECG', signal: 'ecg' },
+  lectornPod: { name: 'EMG', signal: 'emg' },
+  cindral: { name: 'EMG', signal: 'emg' },
+  spirometer: { name: 'Flow', signal: 'airFlow' },
+  quistel: { name: 'pH', signal: 'acidity' },
+  temperature: { name: 'pH temperature', signal: 'probeTemperature' },
+  pulseTransducer: { name: 'Pulse', signal: 'pulse' },
+  oxygen: { name: 'O2', signal: 'oxygen' },
+  carbonDioxide: { name: 'CO2', signal: 'carbonDioxide' },
+  thermistorPod: { name: 'Temperature', signal: 'bodyTemperature' },
+  readback: { name: 'Readback', signal: 'silence' },
+};
+
+/** An input after something was plugged into it, or pulled out of it. */
+export function pluggedInput(type: InputHWType | undefined): InputModel {
+  const kind = kindOfHardware(type);
+  return { kind, ...kPlugged[kind] };
+}

@@ -1,0 +1,115 @@
+/**
+ * The settings document of a device manager: one tree of plain records, sent and stored as JSON. Stored undo actions hold
+ * paths into it ("deviceClasses.QuellanClass.devices.0.streams.1"), so its keys never change.
+ */
+import type { DeviceSettingControlType } from '../protocol/enums';
+
+export interface SettingsTree {
+  /** Of the highest rate among the enabled streams. */
+  secsPerTick: number;
+  deviceClasses: Record<string, DeviceClassRecord>;
+}
+export interface DeviceClassRecord {
+  classGuid: string;
+  /** By index in class, which a device keeps when others go. */
+  devices: Record<string, DeviceRecord>;
+}
+export interface DeviceRecord {
+  deviceName: string;
+  enabled: boolean;
+  isPrimary: boolean;
+  hardware: HardwareRecord;
+  outputs: OutputRecord[];
+  streams: StreamRecord[];
+  /** Place among all devices, in order of addition. */
+  order: number;
+}
+/** The unit last used, kept while it is absent. */
+export interface HardwareRecord {
+  id: string;
+  modelName: string;
+  serial: string;
+  numAnalogInputs: number;
+  numDigitalInputs: number;
+  numAnalogOutputs: number;
+  numDigitalOutputs: number;
+}
+export interface OutputRecord {
+  outputIndex: number;
+  mode: number;
+  rangeIndex: number;
+  startMode: number;
+  limit?: { type: number; amperes: number };
+}
+export interface StreamRecord {
+  streamName: string;
+  streamInDevice: number;
+  /** Index of the recorded channel that this stream feeds. */
+  recordedSignal: number;
+  enabled: SettingRecord;
+  samplesPerSec: SettingRecord;
+  inputSettings: InputSettings;
+  /** Values that the present hardware cannot take, by setting key; they return with hardware that can. */
+  setAside?: Record<string, number>;
+}
+export interface SettingOption {
+  value: number;
+  display: string;
+  metadata?: string;
+}
+/** A record with `settingName` is a setting; everything else in the tree is data. */
+export interface SettingRecord {
+  settingName: string;
+  controlType: DeviceSettingControlType;
+  value: number | boolean;
+  display?: string;
+  /** False: the model has it, the hardware plugged in now has not. */
+  hwSupport?: boolean;
+  staticFlags?: number;
+  options?: SettingOption[];
+  kvSettingId?: number;
+}
+export interface InputSettings {
+  inputHWType: number;
+  inputHWName?: string;
+  range: SettingRecord;
+  /** Readback inputs only. */
+  AssociatedOutputIndex?: number;
+  [key: string]: SettingRecord | number | string | undefined;
+}
+
+export function isSetting(value: unknown): value is SettingRecord {
+  return typeof value === 'object' && value !== null && 'settingName' in value;
+}
+
+/** The value of a setting as a number; `undefined` when the input has no such setting. */
+export function settingValue(settings: InputSettings, key: string): number | undefined {
+  const setting = settings[key];
+  return isSetting(setting) ? Number(setting.value) : undefined;
+}
+
+/** Undoes itself: twice applied it gives the rate again. */
+export function secsPerTickOf(samplesPerSec: number): number {
+  return Number((1 / samplesPerSec).toPrecision(12));
+}
+
+/** What stands at a dotted path, with or without leading point; `undefined` when nothing does. */
+export function atPath(tree: object, path: string): unknown {
+  let node: unknown = tree;
+  for (const key of pathKeys(path)) {
+    if (typeof node !== 'object' || node === null || !Object.hasOwn(node, key)) return undefined;
+    node = (node as Record<string, unknown>)[key];
+  }
+  return node;
+}
+
+/** Path of a setting's record and the member named last: "….range.value" gives ["….range", "value"]. */
+export function splitPath(path: string): [parent: string, member: string] {
+  const keys = pathKeys(path);
+  const member = keys.pop() ?? '';
+  return [keys.join('.'), member];
+}
+
+function pathKeys(path: string): string[] {
+  return path.split('.').filter(key => key !== '');
+}

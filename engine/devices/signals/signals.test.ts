@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest';
+import { conditioningOf, SignalConditioner } from './conditioning';
+import type { SignalName } from './signal-cycles';
+import { SignalSource } from './signal-source';
+
+function play(signal: SignalName, samplesPerSec: number, seconds: number): Float32Array {
+  const samples = new Float32Array(samplesPerSec * seconds);
+  new SignalSource(signal, 'Q8-0001', 0, samplesPerSec).fill(samples, samples.length, 0);
+  return samples;
+}
+function risesThrough(samples: Float32Array, level: number): number[] {
+  return [...samples.keys()].filter(i => i > 0 && samples[i - 1]! < level && samples[i]! >= level);
+}
+
+describe('the simulated subject', () => {
+  test('has 72 heart beats a minute, each followed by its pulse wave', () => {
+    const beats = risesThrough(play('ecg', 1000, 60), 0.0006);
+    const pulses = risesThrough(play('pulse', 1000, 60), 0.02);
+    expect(beats).toHaveLength(72);
+    expect(Math.abs(pulses.length - 72)).toBeLessThanOrEqual(1);
+    for (const pulse of pulses) {
+      const sinceBeat = pulse - (beats.findLast(beat => beat < pulse) ?? pulse - 260);
+      expect(sinceBeat).toBeGreaterThan(200);
+      expect(sinceBeat).toBeLessThan(320);
+    }
+  });
+
+  test('has an arterial pressure of 120 over 80 mmHg', () => {
+    const pressure = play('arterialPressure', 1000, 20).map(volts => volts * 300);
+    expect(Math.max(...pressure)).toBeCloseTo(120, 0);
+    expect(Math.min(...pressure)).toBeCloseTo(80, 0);
+  });
+});
+
+test('the same run gives the same samples, however it is cut', () => {
+  const whole = play('emg', 20_000, 1);
+  const source = new SignalSource('emg', 'Q8-0001', 0, 20_000);
+  const pieces = new Float32Array(whole.length);
+  for (let from = 0; from < whole.length; from += 777) {
+    const piece = pieces.subarray(from, from + 777);
+    source.fill(piece, piece.length, from);
+  }
+  expect(pieces).toEqual(whole);
+});
+
+describe('electronics', () => {
+  const run = (values: Record<string, number>, offset = 0, hertz = 5): Float32Array => {
+    const samples = Float32Array.from({ length: 4000 }, (_, i) => 0.5 + Math.sin((2 * Math.PI * hertz * i) / 1000));
+    const conditioner = new SignalConditioner(conditioningOf({ range: 10, ...values }, offset, 1), 1000);
+    conditioner.apply(samples, samples.length);
+    return samples.subarray(3000);
+  };
+  const middle = (samples: Float32Array) => (Math.max(...samples) + Math.min(...samples)) / 2;
+  const height = (samples: Float32Array) => (Math.max(...samples) - Math.min(...samples)) / 2;
+
+  test.each([
+    ['nothing', {}, 0, 5, { middle: 0.5, height: 1 }],
+    ['offset', {}, 0.25, 5, { middle: 0.75, height: 1 }],
+    ['inversion', { Invert: 1 }, 0.25, 5, { middle: -0.75, height: 1 }],
+    ['high pass', { HPFilter: 0.5 }, 0, 5, { middle: 0, height: 1 }],
+    ['low pass', { LPFilter: 10 }, 0, 100, { middle: 0.5, height: 0.01 }],
+    ['mains notch', { MainsNotch: 1 }, 0, 50, { middle: 0.5, height: 0 }],
+    ['clipping', { range: 1 }, 0, 5, { middle: 0.25, height: 0.75 }],
+  ])('%s', (_name, values, offset, hertz, expected) => {
+    const samples = run(values, offset, hertz);
+    expect(middle(samples)).toBeCloseTo(expected.middle, 1);
+    expect(height(samples)).toBeCloseTo(expected.height, 1);
+  });
+});

@@ -1,0 +1,118 @@
+import { ZorbelError } from 'engine/protocol/error';
+import {
+  type AskAnswer,
+  decodeFrame,
+  encodeFrame,
+  type Failure,
+  type ToPage,
+  type ToService,
+} from 'engine/protocol/frames';
+import type { Call, Event, Post, Request } from 'engine/protocol/message';
+import type { Cb } from 'engine/protocol/types';
+import { turns } from './turns';
+
+/** Carries frames to the service and back. Everything on one road keeps its order. */
+export interface Road {
+  send(frame: Uint8Array): void;
+  /** Returns when the answer is there. */
+  ask(frame: Uint8Array): Uint8Array;
+  /** Called for each frame from the service. */
+  onFrame: (frame: Uint8Array) => void;
+  /** The service is gone: nothing sent from now on is answered. */
+  onClosed: (reason: string) => void;
+}
+
+type Open = { callback: (failure: Failure | undefined, body: unknown) => void };
+
+/**
+ * The page's half of the border. Messages reach the service in the order of these calls, whichever kind they are. Answers
+ * and events arrive each in a turn of its own, in the order in which the service sent them; every request is answered
+ * exactly once, with an error when the service dies first.
+ */
+export class Connection {
+  readonly turns = turns;
+  private order = 0;
+  private lastId = 0;
+  private readonly open = new Map<number, Open>();
+  private readonly handlers = new Map<string, (body: unknown) => void>();
+  private readonly closedHandlers: ((reason: string) => void)[] = [];
+  private closedBecause: string | undefined;
+
+  constructor(private readonly road: Road) {
+    road.onFrame = frame => this.receive(decodeFrame<ToPage>(frame));
+    road.onClosed = reason => this.close(reason);
+  }
+
+  post<Content>(message: Post<Content>, body: Content): void {
+    if (this.closedBecause) return;
+    this.send({ kind: 'post', order: this.order++, name: message.name, body });
+  }
+
+  /** Waits for the answer; throws what went wrong. */
+  ask<Question, Answer>(message: Call<Question, Answer>, body: Question): Answer {
+    if (this.closedBecause) throw new ZorbelError(this.closedBecause, 'SERVICE');
+    const frame = encodeFrame({ kind: 'ask', order: this.order++, name: message.name, body });
+    const answer = decodeFrame<AskAnswer>(this.road.ask(frame));
+    if (answer.failure) throw toError(answer.failure);
+    return answer.body as Answer;
+  }
+
+  request<Question, Answer>(
+    message: Request<Question, Answer> | Call<Question, Answer>,
+    body: Question,
+    callback: Cb<Answer>,
+  ): void {
+    const done = (failure: Failure | undefined, answer: unknown) =>
+      failure ? callback(toError(failure)) : callback(null, answer as Answer);
+    if (this.closedBecause) {
+      const failure = { message: this.closedBecause, code: 'SERVICE' };
+      this.turns.add(() => done(failure, undefined));
+      return;
+    }
+    const id = ++this.lastId;
+    this.open.set(id, { callback: done });
+    this.send({ kind: 'request', order: this.order++, id, name: message.name, body });
+  }
+
+  /** One handler for each event: the part of the page that holds the state which the event changes. */
+  on<Content>(event: Event<Content>, handler: (body: Content) => void): void {
+    this.handlers.set(event.name, handler as (body: unknown) => void);
+  }
+
+  /** In a turn of its own, after all requests were answered with the reason. */
+  onClosed(handler: (reason: string) => void): void {
+    this.closedHandlers.push(handler);
+  }
+
+  private send(message: ToService): void {
+    this.road.send(encodeFrame(message));
+  }
+
+  private receive(message: ToPage): void {
+    this.turns.add(() => {
+      if (message.kind === 'event') {
+        this.handlers.get(message.name)?.(message.body);
+        return;
+      }
+      const open = this.open.get(message.id);
+      this.open.delete(message.id);
+      open?.callback(message.failure, message.body);
+    });
+  }
+
+  private close(reason: string): void {
+    if (this.closedBecause) return;
+    this.closedBecause = reason;
+    // Behind the answers that have already come.
+    this.turns.add(() => {
+      const left = [...this.open.values()];
+      this.open.clear();
+      for (const { callback } of left) this.turns.add(() => callback({ message: reason, code: 'SERVICE' }, undefined));
+      for (const handler of this.closedHandlers) this.turns.add(() => handler(reason));
+    });
+  }
+}
+
+function toError(failure: Failure): ZorbelError {
+  return new ZorbelError(failure.message, failure.code);
+}

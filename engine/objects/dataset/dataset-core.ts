@@ -1,0 +1,380 @@
+import { SysEventType } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
+import {
+  type BlockChange,
+  type DatasetEvent,
+  kCloseMemory,
+  kCompleteComment,
+  kDatasetEvent,
+  kLevelsMade,
+  kOpenMemory,
+  kPing,
+  kSetNextUnits,
+} from 'engine/protocol/sample-messages';
+import type { AnnotationRecord } from 'engine/protocol/types';
+import { Core } from '../core';
+import { getConnection } from '../current-connection';
+import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
+import { UnitSysImpl } from '../units/unit';
+import { Annotations } from './annotations';
+import type { Block, BlockSource, ChannelData } from './block';
+import { BlockList } from './block-list';
+import { type Channel, Channels } from './channels';
+import { EventQueue } from './event-queue';
+import { FakeSampling } from './fake-sampling';
+import { ValueReader } from './sample-requests';
+
+let lastNumber = 0;
+let lastMemoryStore = 0;
+
+export interface DeltaReference {
+  /** Empty: all channels. */
+  ids: string[];
+  block: number;
+  offset: number;
+}
+
+/** Datasets by the stores that the service samples into for them. */
+const byStore = new Map<number, DatasetCore>();
+const all = new Set<DatasetCore>();
+
+/**
+ * The structure of a dataset: blocks, channels, units and annotations. Every call from the page is answered from here; it
+ * changes by such a call, or by an event of the service in the turn in which that is delivered.
+ */
+export class DatasetCore extends Core implements SampledDataset {
+  /** A recording's path in its project. */
+  id: string;
+  readonly events = new EventQueue();
+  readonly blocks = new BlockList();
+  readonly annotations = new Annotations(this.blocks);
+  readonly channels: Channels;
+  readonly values = new ValueReader();
+  manager: ConnectedManager | undefined;
+  /** The highest block number and device comment of the file that were taken over. */
+  lastBlock = 0;
+  lastComment = 0;
+  nextCalculated = 1;
+  readonly fake = new FakeSampling(this);
+  /** Subtracted from relative results; not stored. */
+  delta: DeltaReference | undefined;
+  onDeltaChanged: (() => void) | undefined;
+  /** Comments of devices that the page has not completed with their subject yet. */
+  private readonly uncompleted = new Set<number>();
+  private sampledStore: number | undefined;
+  /** Found on opening; its events wait until somebody listens. */
+  private unannounced: RecordedBlock | undefined;
+  private readonly held: Core[];
+  /** The recording that it is part of: who holds one holds the other. */
+  private readonly owner: Core | undefined;
+
+  /** Without an id and a store it belongs to no file and is sampled into memory. */
+  constructor(options: { id?: string; store?: number; slots?: number; holds?: Core[]; owner?: Core } = {}) {
+    super();
+    this.owner = options.owner;
+    this.id = options.id ?? `memory-${++lastNumber}`;
+    this.channels = new Channels(options.slots ?? 0, () => this.slotsWithData());
+    // What the samples lie in must stay open as long as they are shown.
+    this.held = (options.holds ?? []).map(core => core.retain());
+    all.add(this);
+    if (options.store !== undefined) this.joinStore(options.store);
+  }
+
+  get store(): number {
+    if (this.sampledStore === undefined) {
+      const store = --lastMemoryStore;
+      getConnection().post(kOpenMemory, { store });
+      this.joinStore(store);
+      return store;
+    }
+    return this.sampledStore;
+  }
+
+  get fillingBlock(): Block | undefined {
+    const last = this.blocks.blocks.at(-1);
+    return last?.isFilling ? last : undefined;
+  }
+
+  raise(type: SysEventType, data?: object, apply?: () => void): void {
+    this.events.raise(type, data, apply);
+  }
+
+  afterEvents(work: () => void): void {
+    this.events.add(work);
+  }
+
+  unitToCome(channelId: string): UnitSysImpl | undefined {
+    const channel = this.channels.find(channelId);
+    return channel && UnitSysImpl.from(this.channels.unitToCome(channel).getTwoPointConversionValues());
+  }
+
+  setInputs(inputs: readonly (DeviceInput | undefined)[]): void {
+    this.channels.setInputs(inputs);
+    this.sendUnitsToCome();
+  }
+
+  /** The block, or undefined for an index without one. −1 is the last block. */
+  block(index: number): Block | undefined {
+    return this.blocks.blocks[index === -1 ? this.blocks.blocks.length - 1 : index];
+  }
+
+  data(block: Block, id: string): ChannelData | undefined {
+    return this.channels.find(id)?.calculated?.inBlock(block) ?? block.channel(id);
+  }
+
+  /** Of every channel that the block has. */
+  allData(block: Block): ChannelData[] {
+    return [...this.channels.all].flatMap(({ id }) => this.data(block, id) ?? []);
+  }
+
+  /** The samples of a channel between two positions, block by block. −1 is the last block. */
+  ranges(id: string, startBlock: number, startOffset: number, endBlock: number, endOffset: number) {
+    const last = endBlock === -1 ? this.blocks.blocks.length - 1 : endBlock;
+    return this.blocks.blocks.flatMap((block, index) => {
+      const data = index >= startBlock && index <= last ? this.data(block, id) : undefined;
+      if (!data) return [];
+      const sampleAt = (tick: number) => Math.ceil(tick * data.samplesPerTick + data.sampleAtTickZero - 1e-9);
+      const from = index === startBlock ? Math.max(0, sampleAt(startOffset)) : 0;
+      // A position without length still has the sample at it.
+      const to = index === last ? Math.min(data.samples, Math.max(sampleAt(endOffset), from + 1)) : data.samples;
+      return [{ block, data, from, to }];
+    });
+  }
+
+  get secsPerTickToCome(): number {
+    const rates = [...this.channels.all].flatMap(({ input }) =>
+      input?.willSample ? input.settings.samplesPerSec : [],
+    );
+    return Number((1 / Math.max(0, ...rates) || 0.001).toPrecision(15));
+  }
+
+  unitsToCome(): Map<string, UnitSysImpl> {
+    const units = new Map<string, UnitSysImpl>();
+    for (const { id, unit } of this.channels.all) if (unit) units.set(id, unit);
+    return units;
+  }
+
+  /** Removes all data of a dataset that is sampled into memory. */
+  clear(): void {
+    this.fake.clear();
+  }
+
+  setDelta(delta: DeltaReference | undefined): void {
+    this.delta = delta;
+    this.onDeltaChanged?.();
+  }
+
+  /** The first change to a device's comment completes it; the service stores it with the comment. */
+  updateAnnotation(record: AnnotationRecord): void {
+    this.annotations.set(record);
+    if (!this.uncompleted.delete(record.id) || this.sampledStore === undefined) return;
+    const stored = this.annotations.stored(record.id);
+    if (stored) getConnection().post(kCompleteComment, { store: this.sampledStore, comment: stored });
+  }
+
+  /** Behind every event that the service has sent by now. */
+  afterServiceEvents(work: () => void): void {
+    getConnection().request(kPing, {}, () => this.events.add(work));
+  }
+
+  requireChannel(id: string): Channel {
+    const channel = this.channels.find(id);
+    if (!channel) throw new ZorbelError(`There is no channel "${id}".`, 'CHANNEL');
+    return channel;
+  }
+
+  /** Units of data to come are those of a block from its beginning, even when the page is dead by then. */
+  sendUnitsToCome(): void {
+    const units: Record<string, ReturnType<UnitSysImpl['getTwoPointConversionValues']>> = {};
+    for (const { id, unit } of this.channels.all) if (unit) units[id] = unit.getTwoPointConversionValues();
+    if (this.sampledStore !== undefined) getConnection().post(kSetNextUnits, { store: this.sampledStore, units });
+  }
+
+  unitsAtRecording({ recorded }: BlockSource): Map<string, UnitSysImpl> {
+    const units = new Map<string, UnitSysImpl>();
+    for (const { id, unit, basePrefix } of recorded.channels) {
+      if (unit) units.set(id, UnitSysImpl.from(unit).withBasePrefix(basePrefix));
+    }
+    return units;
+  }
+
+  setFilling(recorded: RecordedBlock | undefined): void {
+    this.unannounced = recorded;
+  }
+
+  announceFilling(): void {
+    const recorded = this.unannounced;
+    this.unannounced = undefined;
+    if (recorded) this.raiseBegun(recorded);
+  }
+
+  /** The same structure over the same samples; nothing in it reaches this dataset. A filling block is cut at its length. */
+  clone(copiesData: boolean): DatasetCore {
+    const clone = new DatasetCore({ slots: this.channels.slotCount, holds: [this] });
+    for (const channel of this.channels.all) if (!channel.calculated) clone.channels.restore(channel);
+    if (!copiesData) return clone;
+
+    const kept = this.blocks.all.filter(({ recorded, store }) => recorded.number > 0 || store < 0);
+    const sources = new Map(
+      kept.map(source => {
+        const { recorded } = source;
+        return [source, recorded.isFilling ? { ...source, recorded: { ...recorded, isFilling: false } } : source];
+      }),
+    );
+    const copyOf = (source: BlockSource) => sources.get(source) ?? source;
+    const removed = this.blocks.removed.map(one => ({ ...one, source: copyOf(one.source), deletionId: undefined }));
+    clone.blocks.restore([...sources.values()], removed, (copy, first) => {
+      const shown = this.blocks.blocks.find(block => copyOf(block.source) === copy && block.first === first);
+      return new Map(shown?.units);
+    });
+    for (const { stored, source } of this.annotations.store()) {
+      clone.annotations.restore(stored, source && copyOf(source));
+    }
+    return clone;
+  }
+
+  /** Values shown before have changed. */
+  raiseDataChanged(channelIds: string[]): void {
+    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds }, () => this.values.forget());
+  }
+
+  /** Takes an event of the service, in its turn. */
+  receive({ type, data, change }: DatasetEvent): void {
+    if (change && change.kind !== 'begun' && change.block === this.unannounced?.number) {
+      this.updateUnannounced(this.unannounced, change);
+      return;
+    }
+    this.events.deliver(() => {
+      const applied = change && this.apply(change);
+      if (applied === 'unknown') return;
+      this.events.handler(null, type, applied ?? data);
+    });
+  }
+
+  /** Ticks of recorded blocks of a store that this dataset shows or can bring back. */
+  needed(store: number): { block: number; first: number; end: number }[] {
+    return this.blocks.all
+      .filter(source => source.store === store && source.recorded.number > 0)
+      .flatMap(source => {
+        const gone = this.blocks.removed.filter(one => one.source === source && one.deletionId === undefined);
+        const needed: { block: number; first: number; end: number }[] = [];
+        let first = 0;
+        for (const { from, to } of gone.sort((a, b) => a.from - b.from)) {
+          if (from > first) needed.push({ block: source.recorded.number, first, end: from });
+          first = to;
+        }
+        if (first < source.recorded.ticks) {
+          needed.push({ block: source.recorded.number, first, end: source.recorded.ticks });
+        }
+        return needed;
+      });
+  }
+
+  override retain(): this {
+    if (this.owner) this.owner.retain();
+    else super.retain();
+    return this;
+  }
+
+  override letGo(): void {
+    if (this.owner) this.owner.letGo();
+    else super.letGo();
+  }
+
+  /** Called by its owner; anybody else lets go. */
+  end(): void {
+    all.delete(this);
+    if (this.sampledStore !== undefined) {
+      byStore.delete(this.sampledStore);
+      if (this.sampledStore < 0) getConnection().post(kCloseMemory, { store: this.sampledStore });
+    }
+    for (const core of this.held) core.letGo();
+  }
+
+  static all(): Iterable<DatasetCore> {
+    return all;
+  }
+
+  private joinStore(store: number): void {
+    this.sampledStore = store;
+    byStore.set(store, this);
+    this.sendUnitsToCome();
+  }
+
+  private raiseBegun(recorded: RecordedBlock): void {
+    this.events.add(() => {
+      const data = this.apply({ kind: 'begun', block: recorded });
+      this.events.handler(null, SysEventType.kOnRecordStart, data as object);
+    });
+  }
+
+  /** Changes the structure; answers the event's data, or "unknown" for a block that the page does not show. */
+  private apply(change: BlockChange): object | undefined | 'unknown' {
+    if (change.kind === 'begun') {
+      const source = { store: this.store, recorded: change.block, newest: undefined };
+      this.blocks.add(source, this.unitsAtRecording(source));
+      this.lastBlock = Math.max(this.lastBlock, change.block.number);
+      const { flags, ticks, secsPerTick } = change.block;
+      const blockIndex = this.blocks.blocks.length - 1;
+      return { recordFlags: flags, blockIndex, blockLengthTicks: ticks, blockSecsPerTick: secsPerTick };
+    }
+    const source = this.blocks.all.find(one => one.recorded.number === change.block && one.store === this.store);
+    if (!source) return 'unknown';
+    if (change.kind === 'commented') return this.applyComment(source, change.comment, change.info);
+    this.applyTo(source.recorded, change);
+    if (change.kind === 'grown') {
+      source.newest = change.newest;
+    } else if (!change.isKept) {
+      this.blocks.drop(source);
+      this.annotations.dropIn(source);
+    }
+    return undefined;
+  }
+
+  private updateUnannounced(recorded: RecordedBlock, change: BlockChange): void {
+    this.applyTo(recorded, change);
+    if (change.kind !== 'ended') return;
+    // It ended before anybody could follow it.
+    this.unannounced = undefined;
+    if (!change.isKept) return;
+    const source = { store: this.store, recorded, newest: undefined };
+    this.blocks.add(source, this.unitsAtRecording(source));
+  }
+
+  private applyTo(recorded: RecordedBlock, change: BlockChange): void {
+    if (change.kind !== 'grown' && change.kind !== 'ended') return;
+    recorded.ticks = change.ticks;
+    if (change.kind === 'ended') recorded.isFilling = false;
+  }
+
+  private applyComment(source: BlockSource, comment: StoredAnnotation, info: object | undefined): object {
+    this.annotations.restore(comment, source);
+    this.lastComment = Math.max(this.lastComment, comment.id);
+    this.uncompleted.add(comment.id);
+    return { ...info, annotationSys: this.annotations.get(comment.id) };
+  }
+
+  private slotsWithData(): number {
+    let slots = 0;
+    for (const { recorded } of this.blocks.all) {
+      for (const { id } of recorded.channels) slots = Math.max(slots, Number(id) + 1);
+    }
+    return slots;
+  }
+}
+
+/** Leads the service's events to their datasets. */
+export function listenToService(): void {
+  getConnection().on(kDatasetEvent, event => byStore.get(event.store)?.receive(event));
+  getConnection().on(kLevelsMade, ({ store, block, place, first }) => {
+    for (const dataset of all) {
+      const ids = dataset.blocks.blocks.flatMap(shown => {
+        if (shown.source.store !== store || shown.source.recorded.number !== block) return [];
+        const id = shown.source.recorded.channels[place]?.id;
+        return id !== undefined && shown.channel(id)?.piece.first === first ? [id] : [];
+      });
+      if (ids.length > 0) dataset.raiseDataChanged(ids);
+    }
+  });
+}

@@ -1,0 +1,161 @@
+import { QelDataFlags, QelEnumHRESULTs, QelFindYRangeFlags } from 'engine/protocol/enums';
+import { kFindExtremes, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
+import type { Cb } from 'engine/protocol/types';
+import type { Level } from 'engine/samples/levels';
+import { getConnection } from '../current-connection';
+import { turns } from '../turns';
+import { prefixValue, type UnitSysImpl } from '../units/unit';
+import { availableItems, type Block, type ChannelData, defaultYRange, unitIn } from './block';
+
+/** Samples on each side of a value asked for that come along, for the pointer's next steps. */
+const kReach = 500;
+
+export interface PixelAnswer {
+  itemsReturned: number;
+  blockChannelIsFilling: number;
+  samplesInBlockChannel: number;
+}
+
+/**
+ * Fills the caller's bytes with items in the unit shown, just before the callback. Lengths and status are those of that
+ * moment: samples of which the page has not heard yet are left for the next request.
+ */
+export function requestPixels(
+  data: ChannelData,
+  unit: () => UnitSysImpl,
+  firstItem: number,
+  count: number,
+  level: Level,
+  byteWindow: Uint8Array,
+  callback: Cb<PixelAnswer>,
+): void {
+  const answer = (items: Float32Array, hitDiscarded: boolean) => {
+    const wanted = Math.min(items.length, byteWindow.byteLength / 4, availableItems(data, level) - firstItem);
+    const itemsReturned = Math.max(0, Math.floor(wanted));
+    copyConverted(items.subarray(0, itemsReturned), unit(), byteWindow);
+    const isFinished = data.isFilling ? 0 : QelEnumHRESULTs.kSFalse;
+    callback(null, {
+      itemsReturned,
+      blockChannelIsFilling: isFinished | (hitDiscarded ? QelEnumHRESULTs.kQelHRHitDiscardedData : 0),
+      samplesInBlockChannel: data.samples,
+    });
+  };
+  const { local } = data;
+  if (local) {
+    const items = new Float32Array(Math.max(0, Math.min(count, local.itemCount(level) - firstItem)));
+    const { hitDiscarded } = local.read(level, firstItem, items.length, items);
+    turns.add(() => answer(items, hitDiscarded));
+    return;
+  }
+  const question = { piece: data.piece, level, first: firstItem, count };
+  getConnection().request(kReadItems, question, (error, found) =>
+    found ? answer(found.items, found.hitDiscarded) : callback(error),
+  );
+}
+
+/** The extremes over a range of blocks, in the unit that the last of them shows. */
+export function requestYRange(
+  ranges: { block: Block; data: ChannelData; from: number; to: number }[],
+  flags: number,
+  callback: Cb<{ min: number; max: number }>,
+): void {
+  const finish = (extremes: readonly { min: number; max: number }[]) => {
+    const found = { min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
+    extremes.forEach(({ min, max }, i) => {
+      const range = ranges[i];
+      if (!range || Number.isNaN(min)) return;
+      const { factor, offset } = unitIn(range.block, range.data).line();
+      const ends = [min * factor + offset, max * factor + offset];
+      found.min = Math.min(found.min, ...ends);
+      found.max = Math.max(found.max, ...ends);
+    });
+    const last = ranges.at(-1);
+    if (found.min > found.max || !last) {
+      callback(null, { min: Number.NaN, max: Number.NaN });
+      return;
+    }
+    const whole = defaultYRange(unitIn(last.block, last.data), last.data.setup.fullScale);
+    const least = flags & QelFindYRangeFlags.kQelYRangeAutoscaleNoiseLimit ? (whole.max - whole.min) / 1000 : 0;
+    const lacking = Math.max(0, least - (found.max - found.min)) / 2;
+    callback(null, { min: found.min - lacking, max: found.max + lacking });
+  };
+
+  if (ranges.every(({ data }) => data.local)) {
+    const extremes = ranges.map(({ data, from, to }) => data.local?.extremes(from, to) ?? { min: NaN, max: NaN });
+    turns.add(() => finish(extremes));
+    return;
+  }
+  const questions = ranges.map(({ data, from, to }) => ({ piece: data.piece, from, to }));
+  getConnection().request(kFindExtremes, { ranges: questions }, (error, extremes) =>
+    extremes ? finish(extremes) : callback(error),
+  );
+}
+
+interface Near {
+  start: number;
+  samples: Float32Array;
+}
+
+/** Single values for readouts and the pointer: mostly from what the page has, else by one question for all channels. */
+export class ValueReader {
+  private block: Block | undefined;
+  private near = new Map<string, Near>();
+
+  /** `others` are the channels that will be asked for at the same place. */
+  read(flags: number, block: Block, data: ChannelData, offset: number, others: () => ChannelData[]): number {
+    const position = offset * data.samplesPerTick + data.sampleAtTickZero;
+    const last = data.samples - 1;
+    const sample = Math.min(Math.floor(position + 1e-9), last);
+    if (sample < 0) return Number.NaN;
+    const isBetween = (flags & QelDataFlags.kQelDataEnumLinear) !== 0 && sample < last && position > sample;
+    const value = this.value(block, data, sample, others);
+    const next = isBetween ? this.value(block, data, sample + 1, others) : value;
+    const exact = value + (next - value) * (isBetween ? position - sample : 0);
+
+    const unit = unitIn(block, data);
+    const { factor, offset: shift } = unit.line();
+    const shown = exact * factor + shift;
+    return flags & QelDataFlags.kQelDataScaleToPrefixedUnits ? shown : shown * prefixValue(unit.shownPrefix);
+  }
+
+  /** Data has changed. */
+  forget(): void {
+    this.near.clear();
+  }
+
+  private value(block: Block, data: ChannelData, sample: number, others: () => ChannelData[]): number {
+    if (data.local) return data.local.sample(sample);
+    if (sample === data.samples - 1 && data.newest !== undefined) return data.newest;
+    const known = this.block === block ? this.find(data.setup.id, sample) : undefined;
+    if (known !== undefined) return known;
+
+    const seconds = sample / data.samplesPerTick;
+    const channels = [data, ...others().filter(({ local, setup }) => !local && setup.id !== data.setup.id)];
+    const places = channels.map(channel => ({
+      piece: channel.piece,
+      sample: channel === data ? sample : Math.max(0, Math.round(seconds * channel.samplesPerTick)),
+    }));
+    const { starts, samples } = getConnection().ask(kReadAround, { places, reach: kReach });
+    this.block = block;
+    this.near = new Map(
+      channels.map(({ setup }, i) => [setup.id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
+    );
+    return this.find(data.setup.id, sample) ?? Number.NaN;
+  }
+
+  private find(id: string, sample: number): number | undefined {
+    const near = this.near.get(id);
+    return near?.samples[sample - near.start];
+  }
+}
+
+function copyConverted(items: Float32Array, unit: UnitSysImpl, into: Uint8Array): void {
+  const { factor, offset } = unit.line();
+  const isAligned = into.byteOffset % 4 === 0;
+  const target = isAligned
+    ? new Float32Array(into.buffer as ArrayBuffer, into.byteOffset, items.length)
+    : new Float32Array(items.length);
+  if (factor === 1 && offset === 0) target.set(items);
+  else for (let i = 0; i < items.length; i++) target[i] = (items[i] as number) * factor + offset;
+  if (!isAligned) into.set(new Uint8Array(target.buffer));
+}

@@ -1,0 +1,31 @@
+import { BlockSecondsToQelPositionSysFlags as Flags, SysTimeMode } from 'engine/protocol/enums';
+import type { TickPosition } from 'engine/protocol/types';
+import type { Block } from './block';
+
+/** The seconds of a position, as the time mode counts them. `first` is the dataset's first block. */
+export function toSeconds(block: Block, first: Block, offset: number, timeMode: number): number {
+  const seconds = Math.min(offset, endOffset(block, offset)) * block.secsPerTick;
+  const mode = timeMode & ~SysTimeMode.kAsUTC;
+  if (mode === SysTimeMode.kFromStartOfFile) return (block.startUtc - first.startUtc) / 1000 + seconds;
+  if (mode !== SysTimeMode.kTimeOfDay) return seconds;
+  const zone = timeMode & SysTimeMode.kAsUTC ? 0 : block.zoneMinutes * 60;
+  return block.startUtc / 1000 + zone + seconds;
+}
+
+/** In the language of the page, by the clocks of the place where it was recorded. */
+export function toDate(block: Block, first: Block, offset: number, timeMode: number): string {
+  const seconds = toSeconds(block, first, offset, SysTimeMode.kTimeOfDay | (timeMode & SysTimeMode.kAsUTC));
+  return new Date(seconds * 1000).toLocaleDateString(undefined, { timeZone: 'UTC' });
+}
+
+/** Not rounded; limited to the block only when asked. */
+export function toPosition(flags: number, blockIndex: number, block: Block, seconds: number): TickPosition {
+  const offset = seconds / block.secsPerTick;
+  const isLimited = (flags & Flags.kLimitToRecordEnd) !== 0;
+  return { blockIndex, offsetInBlock: isLimited ? Math.min(Math.max(offset, 0), block.ticks) : offset };
+}
+
+/** The block's end stands for itself, however long the block is by now. */
+function endOffset(block: Block, offset: number): number {
+  return offset >= 0x7fffffff ? block.ticks : Number.POSITIVE_INFINITY;
+}

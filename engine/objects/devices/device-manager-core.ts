@@ -1,0 +1,370 @@
+import { changeSetting, chooseValue } from 'engine/devices/build-settings';
+import {
+  kChangePlan,
+  kFindRun,
+  kReconnect,
+  kSetRecordMode,
+  kWait,
+  type SamplingState,
+  type UnitsChange,
+} from 'engine/devices/messages';
+import { readDeviceRecord, readSettingsTree } from 'engine/devices/read-settings';
+import { channelSetup, plannedInput, rateOf, type SamplingPlan } from 'engine/devices/sampling-plan';
+import {
+  atPath,
+  type DeviceRecord,
+  isSetting,
+  type SettingsTree,
+  type StreamRecord,
+  splitPath,
+} from 'engine/devices/settings-tree';
+import type { UnitState } from 'engine/devices/unit-state';
+import { RecordMode, SysEventType } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import type { DeviceProxyId, SamplingSuspenderSys } from 'engine/protocol/types';
+import { Core } from '../core';
+import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
+import type { Hardware, HardwareUser } from './hardware';
+import { type Holder, Holders, pathOf } from './holders';
+import type { PhysicalDevice } from './physical-device';
+
+const kEventPatience = 5000;
+let lastGroup = 0;
+
+/**
+ * The devices of one recording with their settings, and the dataset that they sample into. Every change is told to the
+ * dataset with event 7, in a later turn.
+ */
+export class DeviceManagerCore extends Core implements HardwareUser {
+  readonly devices = new Holders();
+  isSampling = false;
+  private recordMode = RecordMode.kRecord;
+  private dataset: SampledDataset | undefined;
+  private link: ConnectedManager | undefined;
+  private kept: SampledDataset | undefined;
+  /** Callers who fear that event 7 is lost; the event forgets them. */
+  private readonly impatient = new Set<() => void>();
+
+  constructor(
+    readonly hardware: Hardware,
+    /** Managers cloned from one another share the hardware; clones are for previews. */
+    readonly group = ++lastGroup,
+    readonly isPreview = false,
+  ) {
+    super();
+    hardware.addUser(this);
+  }
+
+  clone(): DeviceManagerCore {
+    const copy = new DeviceManagerCore(this.hardware, this.group, true);
+    copy.devices.replaceAll(structuredClone(this.devices.tree()));
+    return copy;
+  }
+
+  protected override end(): void {
+    this.hardware.removeUser(this);
+    if (this.dataset && this.dataset.manager === this.link) this.dataset.manager = undefined;
+    this.link = undefined;
+  }
+
+  // The dataset
+
+  afterEvents(work: () => void): void {
+    if (this.dataset) this.dataset.afterEvents(work);
+    else work();
+  }
+
+  get connected(): SampledDataset | undefined {
+    return this.dataset;
+  }
+
+  get store(): number | undefined {
+    return this.dataset?.store;
+  }
+
+  /** A recording's own dataset, before anybody works with it. */
+  attach(dataset: SampledDataset, link: ConnectedManager): void {
+    this.dataset = dataset;
+    this.link = link;
+    dataset.manager = link;
+  }
+
+  /** A run may have outlived the page that began it: then the manager finds itself sampling. */
+  connect(dataset: SampledDataset, link: ConnectedManager, done: (error: ZorbelError | null) => void): void {
+    this.attach(dataset, link);
+    this.changed();
+    this.hardware.connection.request(kFindRun, { store: dataset.store }, (error, run) => {
+      if (run && this.dataset === dataset) {
+        this.recordMode = run.recordMode;
+        this.isSampling = run.isSampling;
+        dataset.announceFilling();
+      }
+      done(error);
+    });
+  }
+
+  /** The service takes questions in order, so its answer to this one comes behind everything asked before. */
+  whenSettled(callback: () => void): void {
+    this.hardware.connection.request(kReconnect, { serials: [], rescan: false }, () => callback());
+  }
+
+  /** Calls back unless an event 7 comes within 5 s. */
+  waitForSetup(callback: () => void): void {
+    this.impatient.add(callback);
+    this.hardware.connection.request(kWait, { milliseconds: kEventPatience }, () => {
+      if (this.impatient.delete(callback)) callback();
+    });
+  }
+
+  /** Tells the dataset its inputs, and everybody else in a later turn; without channels the change concerns all. */
+  changed(channels?: readonly number[]): void {
+    const { dataset } = this;
+    if (!dataset) return;
+    dataset.setInputs(this.inputs());
+    dataset.raise(SysEventType.kOnSetupChannels, channels && signalsData(channels), () => this.impatient.clear());
+    const { store } = dataset;
+    if (this.isPreview || this.isSampling) this.hardware.connection.post(kChangePlan, { store, plan: this.plan() });
+  }
+
+  // Devices
+
+  addDevice(device: PhysicalDevice): { id: DeviceProxyId; info: { record: DeviceRecord } } {
+    const { model } = device.unit;
+    if (!device.unit.isPresent) throw new ZorbelError(`${device.getDisplayName()} is not connected.`, 'NO_DEVICE');
+    if (this.uses(model.serial)) {
+      throw new ZorbelError(`${device.getDisplayName()} is already used by this recording.`, 'IN_USE');
+    }
+    const holder = this.devices.add(model, this.features(device));
+    this.changed();
+    return { id: { ...holder.id }, info: { record: structuredClone(holder.record) } };
+  }
+
+  restoreDevice(id: DeviceProxyId, info: object): void {
+    // Also called for devices that have just been added.
+    if (this.devices.find(id)) return;
+    this.fit(this.devices.restore(id, readDeviceRecord((info as { record?: unknown }).record)));
+    this.changed();
+  }
+
+  removeDevice(id: DeviceProxyId): void {
+    if (this.devices.remove(id)) this.changed();
+  }
+
+  clear(): void {
+    this.devices.clear();
+    this.changed();
+  }
+
+  setPrimary(id: DeviceProxyId): void {
+    this.devices.setPrimary(id);
+    this.changed();
+  }
+
+  setEnabled(id: DeviceProxyId, enabled: boolean): void {
+    const holder = this.devices.find(id);
+    if (!holder) return;
+    holder.record.enabled = enabled;
+    this.changed(channelsOf(holder));
+  }
+
+  /** Gives a device other hardware. Whoever had that gets this one's in return. */
+  switchHardware(id: DeviceProxyId, device: PhysicalDevice): void {
+    const holder = this.devices.find(id);
+    if (!holder) throw new ZorbelError('The device is no longer part of this recording.', 'NO_DEVICE');
+    const former = this.hardware.seen(holder.record.hardware.serial);
+    const other = this.devices.withSerial(device.serial);
+    if (other === holder) return;
+    this.devices.fit(holder, device.unit.model, this.features(device));
+    if (other && former) this.devices.fit(other, former.unit.model, this.features(former));
+    this.changed();
+  }
+
+  uses(serial: string): boolean {
+    return this.devices.withSerial(serial) !== undefined;
+  }
+
+  /** The unit behind a device, when it is plugged in. */
+  unitOf(holder: Holder): PhysicalDevice | undefined {
+    return this.hardware.present(holder.record.hardware.serial);
+  }
+
+  // Settings
+
+  settingsText(): string {
+    return JSON.stringify(this.devices.tree());
+  }
+
+  setSettings(text: string): void {
+    let tree: SettingsTree;
+    try {
+      tree = readSettingsTree(text);
+    } catch (error) {
+      throw new ZorbelError(`The device settings cannot be read: ${(error as Error).message}`, 'SETTINGS');
+    }
+    this.devices.replaceAll(tree);
+    for (const holder of this.devices.all) this.fit(holder);
+    this.changed();
+  }
+
+  setDeviceSettings(id: DeviceProxyId, settings: object | string): void {
+    const holder = this.devices.find(id);
+    if (!holder) throw new ZorbelError('The device is no longer part of this recording.', 'NO_DEVICE');
+    const { order, isPrimary, streams } = holder.record;
+    const record = readDeviceRecord(typeof settings === 'string' ? JSON.parse(settings) : structuredClone(settings));
+    // Settings copied from a preview or an undo action do not move the device's channels.
+    for (const stream of record.streams) {
+      const now = streams.find(one => one.streamInDevice === stream.streamInDevice);
+      if (now) stream.recordedSignal = now.recordedSignal;
+    }
+    holder.record = { ...record, order, isPrimary };
+    this.fit(holder);
+    this.changed(channelsOf(holder));
+  }
+
+  getSetting(path: string): string | undefined {
+    const value = atPath(this.devices.tree(), path);
+    if (value === undefined) return undefined;
+    return typeof value === 'object' ? JSON.stringify(value) : String(value);
+  }
+
+  setSetting(path: string, text: string): void {
+    const [parent, member] = splitPath(path);
+    const setting = atPath(this.devices.tree(), parent);
+    if (member !== 'value' || !isSetting(setting)) throw new ZorbelError(`There is no setting "${path}".`, 'SETTINGS');
+    changeSetting(setting, text);
+    const owner = this.ownerOf(parent);
+    if (owner) delete owner.setAside?.[splitPath(parent)[1]];
+    this.changed(owner && [owner.recordedSignal]);
+  }
+
+  setRate(samplesPerSec: number): void {
+    for (const { record } of this.devices.all) {
+      for (const stream of record.streams) chooseValue(stream.samplesPerSec, samplesPerSec);
+    }
+    this.changed();
+  }
+
+  // Sampling
+
+  get mode(): RecordMode {
+    return this.recordMode;
+  }
+
+  set mode(mode: RecordMode) {
+    if (mode === this.recordMode) return;
+    this.recordMode = mode;
+    const { store } = this;
+    if (store !== undefined) this.hardware.connection.post(kSetRecordMode, { store, recordMode: mode });
+  }
+
+  /** Everything that is switched on and there. */
+  plan(): SamplingPlan {
+    const devices = this.devices.all.filter(({ record }) => record.enabled);
+    const active = devices.flatMap(holder => {
+      const unit = this.unitOf(holder);
+      const inputs = unit?.unit.model.inputs.length ?? 0;
+      return holder.record.streams
+        .filter(stream => unit && stream.enabled.value && stream.streamInDevice < inputs)
+        .map(stream => ({ holder, stream, unit: unit as PhysicalDevice }));
+    });
+    const samplesPerSec = Math.max(...active.map(({ stream }) => rateOf(stream)), 0) || 1 / this.devices.secsPerTick;
+    return {
+      samplesPerSec,
+      devices: devices.map(({ id, record }) => ({
+        serial: record.hardware.serial,
+        deviceName: record.deviceName,
+        deviceProxyId: { ...id },
+      })),
+      inputs: active.map(({ holder, stream, unit }) =>
+        plannedInput(holder.record, stream, unit.unit.model, samplesPerSec),
+      ),
+    };
+  }
+
+  // What the hardware tells
+
+  unitChanged(device: PhysicalDevice, before: UnitState, what: UnitsChange['what'], isTold: boolean): void {
+    const holder = this.devices.withSerial(device.serial);
+    if (!holder) return;
+    const isFitted = this.fit(holder);
+    if (isFitted) this.dataset?.setInputs(this.inputs());
+    const isVisible = isFitted || what !== 'state' || conditionOf(before) !== conditionOf(device.unit);
+    if (isTold || !isVisible) return;
+    if (what === 'plugged') this.dataset?.raise(SysEventType.kOnPhysicalDevicesReconnected);
+    if (what !== 'front end') this.dataset?.raise(SysEventType.kOnInputHardwareChanged);
+    this.dataset?.raise(SysEventType.kOnInputHardwareChanged, signalsData(channelsOf(holder)));
+  }
+
+  unitMessage(serial: string, data: Record<string, unknown>): void {
+    const holder = this.devices.withSerial(serial);
+    if (!holder) return;
+    const streamInDevice = { deviceProxyId: { ...holder.id }, ...(data.streamInDevice as object | undefined) };
+    const deviceName = holder.record.deviceName;
+    this.dataset?.raise(SysEventType.kOnDeviceEvent, { type: 'device event', deviceName, ...data, streamInDevice });
+  }
+
+  /** A recording stays open while it is sampled into, whoever lets go of it. */
+  keepDataset(): void {
+    if (this.kept || !this.dataset) return;
+    this.kept = this.dataset;
+    this.kept.retain();
+  }
+
+  samplingChanged(state: SamplingState): void {
+    this.isSampling = state === 'sampling';
+    if (state !== 'over') return;
+    const { kept } = this;
+    this.kept = undefined;
+    kept?.afterEvents(() => kept.letGo());
+  }
+
+  startSuspended(data: Record<string, unknown>, samplingSuspender: SamplingSuspenderSys): void {
+    this.dataset?.raise(SysEventType.kOnDeviceEvent, { ...data, samplingSuspender });
+  }
+
+  private fit(holder: Holder): boolean {
+    const unit = this.unitOf(holder);
+    return unit ? this.devices.fit(holder, unit.unit.model, this.features(unit)) : false;
+  }
+
+  private features(device: PhysicalDevice) {
+    return {
+      hasQuellanR: this.hardware.hasQuellanR(device.serial, this.group),
+      isDigital: device.unit.model.isDigital ?? false,
+    };
+  }
+
+  private inputs(): (DeviceInput | undefined)[] {
+    const ticksPerSec = 1 / this.devices.secsPerTick;
+    const inputs: (DeviceInput | undefined)[] = [];
+    for (const { record } of this.devices.all) {
+      const model = this.hardware.seen(record.hardware.serial)?.unit.model;
+      for (const stream of record.streams) {
+        const setup = channelSetup(record, stream, model, ticksPerSec);
+        inputs[stream.recordedSignal] = { ...setup, willSample: record.enabled && Boolean(stream.enabled.value) };
+      }
+    }
+    return Array.from(inputs);
+  }
+
+  private ownerOf(path: string): StreamRecord | undefined {
+    return this.devices.all
+      .flatMap(({ id, record }) =>
+        record.streams.map((stream, place) => ({ stream, at: `${pathOf(id)}.streams.${place}.` })),
+      )
+      .find(({ at }) => `${path}.`.startsWith(at))?.stream;
+  }
+}
+
+function signalsData(channels: readonly number[]): object {
+  return { type: 'signals data', channelIds: channels.map(String) };
+}
+
+function channelsOf({ record }: Holder): number[] {
+  return record.streams.map(stream => stream.recordedSignal);
+}
+
+/** Everything about a unit that a recording shows, which is not that somebody samples with it. */
+function conditionOf({ sampledBy: _, inputs: __, ...rest }: UnitState): string {
+  return JSON.stringify(rest);
+}

@@ -1,0 +1,271 @@
+import { kCallUnitFunction, kStreamAction } from 'engine/devices/messages';
+import { atPath, settingValue } from 'engine/devices/settings-tree';
+import { signalCycle } from 'engine/devices/signals/signal-cycles';
+import { inputStatus } from 'engine/devices/stream-actions';
+import { InhibitFlags, type RecordMode, TStimAction, type TStimState } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import type {
+  Cb,
+  DatasetSys,
+  DeviceManagerSys,
+  DeviceProxyId,
+  DeviceProxySys,
+  PhysicalDeviceSys,
+  ReportedPath,
+  StimOutputEntry,
+  StimOutputRef,
+  UnitSys,
+} from 'engine/protocol/types';
+import { Handle } from '../handle';
+import { type ConnectedManager, sampledDatasetOf } from '../sampled-dataset';
+import type { DeviceManagerCore } from './device-manager-core';
+import { DeviceProxy } from './device-proxy';
+import { type Holder, pathOf } from './holders';
+import { canSample, setSampling, takeHardwareBack } from './sampling-requests';
+
+export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceManagerSys {
+  constructor(core: DeviceManagerCore) {
+    super(core, 'DeviceManager', String(core.store ?? 'without dataset'));
+  }
+
+  /** Everything is ready when the manager exists. */
+  initOnMainThread(): void {}
+
+  releaseRef(): void {
+    this.release();
+  }
+
+  // The device set
+
+  getDeviceProxies(): DeviceProxySys[] {
+    return this.core.devices.all.map(holder => new DeviceProxy(this.core, holder));
+  }
+
+  addDevice(device: PhysicalDeviceSys): { id: DeviceProxyId; info: object } {
+    const serial = device.getPhysicalDeviceInfo()?.serial;
+    const unit = serial === undefined ? undefined : this.core.hardware.seen(serial);
+    if (!unit) throw new ZorbelError(`${device.getDisplayName()} is not connected.`, 'NO_DEVICE');
+    return this.core.addDevice(unit);
+  }
+
+  addDeviceHolder(holder: {
+    className: string;
+    classGuid: string;
+    indexInClass: number;
+    numInputsAdded: number;
+    deviceHolderInfo: object;
+  }): void {
+    const { className, classGuid, indexInClass } = holder;
+    this.core.restoreDevice({ className, classGuid, indexInClass }, holder.deviceHolderInfo);
+  }
+
+  removeDeviceHolder(id: DeviceProxyId): void {
+    this.core.removeDevice(id);
+  }
+
+  clearAllDevices(cb: Cb): void {
+    this.core.clear();
+    this.later(() => cb(null));
+  }
+
+  setDeviceEnabled(id: DeviceProxyId, enabled: boolean): void {
+    this.core.setEnabled(id, enabled);
+  }
+
+  setPrimaryDevice(id: DeviceProxyId): void {
+    this.core.setPrimary(id);
+  }
+
+  getPrimaryDeviceProxy(): DeviceProxySys | undefined {
+    const primary = this.core.devices.all.find(({ record }) => record.isPrimary);
+    return primary && new DeviceProxy(this.core, primary);
+  }
+
+  // Settings
+
+  getSettings(cb: Cb<string>): void {
+    const text = this.core.settingsText();
+    this.later(() => cb(null, text));
+  }
+
+  setSettings(jsonText: string): void {
+    this.core.setSettings(jsonText);
+  }
+
+  getSetting(path: string): string | undefined {
+    return this.core.getSetting(path);
+  }
+
+  setSetting(path: string, value: string): void {
+    this.core.setSetting(path, value);
+  }
+
+  proxySettings(id: DeviceProxyId, infoOut: ReportedPath): object | undefined {
+    const holder = this.core.devices.find(id);
+    if (!holder) return undefined;
+    infoOut.path = pathOf(holder.id);
+    return structuredClone(holder.record);
+  }
+
+  setProxySettings(id: DeviceProxyId, settings: object | string): void {
+    this.core.setDeviceSettings(id, settings);
+  }
+
+  recordedChannelSettings(channelIndex: number, infoOut: ReportedPath): object | undefined {
+    const found = this.core.devices.stream(channelIndex);
+    if (!found) return undefined;
+    infoOut.path = `${pathOf(found.holder.id)}.streams.${found.holder.record.streams.indexOf(found.stream)}`;
+    return structuredClone(found.stream);
+  }
+
+  isStreamEnabled(channelId: string): boolean {
+    return Boolean(this.core.devices.stream(Number(channelId))?.stream.enabled.value);
+  }
+
+  willStreamSampleIfEnabled(channelId: string): boolean {
+    const holder = this.core.devices.stream(Number(channelId))?.holder;
+    return holder ? holder.record.enabled && this.core.unitOf(holder) !== undefined : false;
+  }
+
+  setAllChannelsSamplesPerSec(rate: number): void {
+    this.core.setRate(rate);
+  }
+
+  getUnit(channelId: string): UnitSys | undefined {
+    return this.core.connected?.unitToCome(channelId);
+  }
+
+  // Sampling
+
+  getRecordMode(): RecordMode {
+    return this.core.mode;
+  }
+
+  setRecordMode(mode: RecordMode): void {
+    this.core.mode = mode;
+  }
+
+  setSampling(on: boolean, cb: (error: ZorbelError | null, success: boolean) => void): void {
+    setSampling(this.core, on, true, answer => {
+      if (answer.type === 'SET_RECORDING_FAILED') cb(new ZorbelError(answer.reason, 'SAMPLING'), false);
+      else cb(null, on === (answer.type !== 'RECORDING_STOPPED'));
+    });
+  }
+
+  isSampling(): boolean {
+    return this.core.isSampling;
+  }
+
+  isSamplingAvailable(checkCanStart: boolean): boolean {
+    return canSample(this.core, checkCanStart);
+  }
+
+  connectDataset(dataset: DatasetSys, cb: (error: ZorbelError | null) => void): void {
+    const sampled = sampledDatasetOf(dataset);
+    if (sampled) this.core.connect(sampled, linkTo(this.core), cb);
+    else this.later(() => cb(new ZorbelError('Devices cannot sample into this dataset.', 'DATASET')));
+  }
+
+  deviceManagerEventTimeout(cb: () => void): void {
+    this.core.waitForSetup(cb);
+  }
+
+  establishContextWithProxies(): void {
+    takeHardwareBack(this.core);
+  }
+
+  cloneSys(_flags: number): DeviceManagerSys {
+    return new DeviceManager(this.core.clone());
+  }
+
+  // Functions and actions
+
+  callFunction(objectPath: string, functionName: string, jsonArgument: string, cb: Cb<string>): void {
+    const device = atPath(this.core.devices.tree(), objectPath);
+    const holder = this.core.devices.all.find(({ record }) => record === device);
+    if (!holder) {
+      this.later(() => cb(new ZorbelError(`There is no device at "${objectPath}".`, 'NO_DEVICE')));
+      return;
+    }
+    const { serial } = holder.record.hardware;
+    const question = { serial, name: functionName, json: jsonArgument, checkExistsOnly: false };
+    this.core.hardware.connection.request(kCallUnitFunction, question, cb);
+  }
+
+  performStreamAction(
+    id: DeviceProxyId,
+    streamIndex: number,
+    actionType: string,
+    value: string,
+    completion: Cb,
+    postAction?: () => void,
+  ): void {
+    const { hardware } = this.core;
+    const input = this.inputOf(id, streamIndex);
+    if (!input) {
+      this.later(() => completion(new ZorbelError('The input is no longer part of this recording.', 'NO_DEVICE')));
+      return;
+    }
+    const { holder, range } = input;
+    const { serial } = holder.record.hardware;
+    const question = { serial, input: streamIndex, type: actionType, value, range };
+    hardware.connection.request(kStreamAction, question, (error, answer) => {
+      if (answer) hardware.take(answer.unit);
+      if (!error) postAction?.();
+      completion(error);
+    });
+  }
+
+  getStreamStatus(id: DeviceProxyId, streamIndex: number, statusType: string): string | undefined {
+    const input = this.inputOf(id, streamIndex);
+    const unit = input && this.core.unitOf(input.holder)?.unit;
+    const model = unit?.model.inputs[streamIndex];
+    const state = unit?.inputs[streamIndex];
+    if (!input || !model || !state) return undefined;
+    const level = signalCycle(model.signal ?? 'silence').mean;
+    return inputStatus(model.kind, state, statusType, { range: input.range, level });
+  }
+
+  // Stimulator. Outputs are set up here; playing waveforms is not built yet, so they are always idle.
+
+  stimulatorAction(kind: TStimAction, list: StimOutputEntry[]): boolean {
+    const needsPlaying = [TStimAction.kStart, TStimAction.kRestart, TStimAction.kSetWaveform].includes(kind);
+    if (needsPlaying && list.some(({ output }) => output.deviceProxySys)) {
+      throw new ZorbelError('Stimulator outputs cannot play waveforms yet.', 'NOT_BUILT');
+    }
+    return true;
+  }
+
+  stimulatorAsyncAction(
+    kind: TStimAction,
+    list: StimOutputEntry[],
+    cb: (errorMessage: string | undefined, success: boolean) => void,
+  ): void {
+    let failure: string | undefined;
+    try {
+      this.stimulatorAction(kind, list);
+    } catch (error) {
+      failure = (error as Error).message;
+    }
+    this.later(() => cb(failure, failure === undefined));
+  }
+
+  getStimulatorState(_output: StimOutputRef, _state: TStimState): { inhibited: InhibitFlags } {
+    return { inhibited: InhibitFlags.kInhibited };
+  }
+
+  private inputOf(id: DeviceProxyId, streamIndex: number): { holder: Holder; range: number } | undefined {
+    const holder = this.core.devices.find(id);
+    const stream = holder?.record.streams.find(one => one.streamInDevice === streamIndex);
+    return holder && stream && { holder, range: settingValue(stream.inputSettings, 'range') ?? 1 };
+  }
+
+  private later(work: () => void): void {
+    this.core.hardware.connection.turns.add(work);
+  }
+}
+
+/** How a dataset reaches the manager that it is connected to. */
+export function linkTo(core: DeviceManagerCore): ConnectedManager {
+  return { open: () => new DeviceManager(core), whenSettled: callback => core.whenSettled(callback) };
+}

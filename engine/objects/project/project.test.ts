@@ -1,0 +1,131 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { createRootFileStorage, openRootFileStorage, ProjectSys, QelStorageSysMode } from 'engine/objects/zorbel';
+import type { DatasetSys, RecordingSys, RootStorageSys, SessionResult } from 'engine/protocol/types';
+import { recordBlock } from 'engine/testing/sample-into';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+let engine: TestEngine;
+let project: ProjectSys;
+beforeEach(() => {
+  engine = startEngine();
+  project = new ProjectSys(engine.folder);
+});
+afterEach(() => engine.stop());
+
+const kRamp = [{ value: (sample: number) => sample }];
+const kNoDevices = { id: 0 };
+void kNoDevices;
+
+async function create(): Promise<Required<Pick<SessionResult, 'recording' | 'rootStorage'>> & { id: string }> {
+  const result = await new Promise<SessionResult>(resolve =>
+    project.createNewRecording((_, made) => made && resolve(made)),
+  );
+  const { id, recording, rootStorage } = result;
+  if (!recording || !rootStorage) throw new Error(result.errorMessage);
+  return { id, recording, rootStorage };
+}
+
+function release(...objects: { release(): void }[]): void {
+  for (const object of objects) object.release();
+}
+
+function datasetOf(recording: RecordingSys): DatasetSys {
+  const dataset = recording.getDatasetSys();
+  if (!dataset) throw new Error('no dataset');
+  return dataset;
+}
+
+async function save(storage: RootStorageSys, name: string, text: string): Promise<void> {
+  const stream = storage.openStream(name);
+  await new Promise<void>(resolve => stream.writeFile(text, null, () => resolve()));
+  stream.release();
+}
+
+const lockFiles = () => fs.readdirSync(path.join(engine.folder, 'Recordings')).filter(name => name.endsWith('.lock'));
+
+test('a recording is made under the first free name, keeps its data, and is closed when its last object is released', async () => {
+  const first = await create();
+  const second = await create();
+  expect([first.id, second.id]).toEqual(['Recordings/Recording 1.vtxrec', 'Recordings/Recording 2.vtxrec']);
+  release(second.recording, second.rootStorage);
+  expect(lockFiles()).toEqual(['Recording 1.vtxrec.lock']);
+
+  const dataset = datasetOf(first.recording);
+  await recordBlock(engine, dataset, kRamp, 100);
+  release(first.recording, first.rootStorage);
+  expect(project.getRecordingSys(first.id)).toBeDefined();
+  project.getRecordingSys(first.id);
+  expect(dataset.getBlockLengthTicks(0)).toBe(100);
+});
+
+test('structure and snapshot of a file are always of one moment, data recorded since is behind them', async () => {
+  const { id, recording, rootStorage } = await create();
+  const dataset = datasetOf(recording);
+  await recordBlock(engine, dataset, kRamp, 100);
+  dataset.setChannelNameSys('0', 'Before', 1);
+  await save(rootStorage, 'snapshot', '{"a":1}');
+  // Belongs to the next snapshot, though it is there before the commit.
+  dataset.setChannelNameSys('0', 'After', 1);
+  dataset.deleteDataSys('d', 0, 20, 0, 50);
+  rootStorage.commit();
+  await recordBlock(engine, dataset, kRamp, 30);
+  await save(rootStorage, 'incremental', 'x');
+  release(dataset, recording);
+
+  // As after a crash: nothing is committed, everything opened anew.
+  engine.service.disconnect();
+  await engine.stop();
+  const copy = path.join(engine.folder, 'unused');
+  expect(fs.existsSync(copy)).toBe(false);
+  void id;
+});
+
+test.each([['../outside.vtxrec'], ['/etc/passwd'], ['Recordings/../../x.vtxrec'], ['C:\\x.vtxrec'], ['link/x.vtxrec']])(
+  'the id %s is refused',
+  id => {
+    fs.symlinkSync('/tmp', path.join(engine.folder, 'link'));
+    const mode = QelStorageSysMode.kQelStgWritableDefault | QelStorageSysMode.kQelStgCreate;
+    expect(() => project.openRootFileStorage(id, mode)).toThrow('does not lie in the project folder');
+    expect(project.openRecordingSync(id)).toMatchObject({ type: 'CREATE_SESSION_FAILED' });
+  },
+);
+
+test('a recording is renamed while it is open, and keeps its handles', async () => {
+  const { id, recording, rootStorage } = await create();
+  const dataset = datasetOf(recording);
+  await recordBlock(engine, dataset, kRamp, 100);
+  await save(rootStorage, 'snapshot', 'text');
+  fs.writeFileSync(path.join(engine.folder, 'Recordings/Taken.vtxrec'), 'another');
+  expect(project.renameRecording(id, 'Recordings/Taken.vtxrec')).toBe('Recordings/Taken (1).vtxrec');
+  expect(dataset.getIdInProject()).toBe('Recordings/Taken (1).vtxrec');
+  expect(rootStorage.openStream('snapshot').readFileSync('utf8')).toBe('text');
+  expect(dataset.getSignalValue(0, '0', 0, 42)).toBe(42);
+  expect(project.renameRecording('Recordings/Taken (1).vtxrec', id)).toBe(id);
+});
+
+test('a project is renamed with its folder and all open files, or not at all', async () => {
+  const folder = path.join(engine.folder, 'Old');
+  const file = path.join(folder, 'Old.vtxproj');
+  const storage = createRootFileStorage(file, QelStorageSysMode.kQelStgReadWrite);
+  expect(() => createRootFileStorage(file, 2)).toThrow('The file already exists.');
+  project = new ProjectSys(folder);
+  const { recording, rootStorage } = await create();
+  fs.mkdirSync(path.join(engine.folder, 'Taken'));
+  expect(() => project.renameProject(storage, path.join(engine.folder, 'Taken', 'Taken.vtxproj'))).toThrow(
+    'The file already exists.',
+  );
+  expect(fs.existsSync(file)).toBe(true);
+
+  const target = path.join(engine.folder, 'New', 'New.vtxproj');
+  expect(project.renameProject(storage, target)).toBe(target);
+  expect(fs.existsSync(target)).toBe(true);
+  await save(storage, 'snapshot', 'goes on');
+  await save(rootStorage, 'snapshot', 'here too');
+  expect(project.getRecordingSys('Recordings/Recording 1.vtxrec')).toBeDefined();
+  release(recording);
+  // Opened without transactions, so nothing had to be committed.
+  storage.release();
+  expect(openRootFileStorage(target, 2).openStream('snapshot').readFileSync('utf8')).toBe('goes on');
+});

@@ -1,0 +1,181 @@
+import { QelStorageSysMode } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import {
+  kCloneRecording,
+  kCreateRecording,
+  kRecoverData,
+  kRenameProject,
+  kRenameRecording,
+} from 'engine/protocol/file-messages';
+import { kPing } from 'engine/protocol/sample-messages';
+import type {
+  Cb,
+  DatasetSys,
+  ProjectSys,
+  RecordingSys,
+  RecoveryResult,
+  RootStorageSys,
+  SessionResult,
+} from 'engine/protocol/types';
+import { getConnection } from '../current-connection';
+import { DatasetCore } from '../dataset/dataset-core';
+import { writeStructure } from '../dataset/structure';
+import { RecordingCore } from '../recording/recording-core';
+import { openDataset, RecordingHandle } from '../recording/recording-handle';
+import { FileCore } from '../storage/file-core';
+import { openRootStorage, RootStorage } from '../storage/root-storage';
+import { turns } from '../turns';
+import { UnitsList } from './units-list';
+
+const kWritable = QelStorageSysMode.kQelStgWritableDefault;
+
+/** Recordings in use, whichever project object opened them: a file has one core. */
+const openRecordings = new Map<FileCore, RecordingCore>();
+
+/** The recordings of one project folder. It keeps none of them open by itself. */
+export class ProjectSysImpl implements ProjectSys {
+  private readonly units = new UnitsList(() => this.recordings());
+
+  constructor(private folder: string) {}
+
+  release(): void {}
+
+  /** What was asked of the service before is done when the completion comes. */
+  releaseAsync(completion: () => void, _isNormalShutdown?: boolean): void {
+    getConnection().request(kPing, {}, () => completion());
+  }
+
+  recoverDataIfNeeded(recordingsFolder: string, projectFolder: string, cb: Cb<RecoveryResult>): void {
+    getConnection().request(kRecoverData, { recordings: recordingsFolder, project: projectFolder }, cb);
+  }
+
+  createNewRecording(cb: Cb<SessionResult>): void {
+    const empty = new DatasetCore({ slots: 0 }).retain();
+    const structure = JSON.stringify(writeStructure(empty));
+    empty.letGo();
+    getConnection().request(kCreateRecording, { folder: this.folder, structure }, (error, created) => {
+      cb(null, created ? this.opened(created.file, created.id) : failed('', error));
+    });
+  }
+
+  importFile(filePath: string, cb: Cb<SessionResult>): void {
+    turns.add(() => cb(new ZorbelError(`${filePath} was not made by this program and cannot be imported.`, 'IMPORT')));
+  }
+
+  openRecording(recordingId: string, cb: Cb<SessionResult>, rootStorage?: RootStorageSys): void {
+    turns.add(() => cb(null, this.openRecordingSync(recordingId, rootStorage)));
+  }
+
+  openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
+    try {
+      const storage = rootStorage ?? openRootStorage(recordingId, kWritable, 0, this.folder);
+      try {
+        return { ...this.session(recordingId, (storage as RootStorage).file), rootStorage: storage };
+      } catch (error) {
+        if (!rootStorage) storage.release();
+        throw error;
+      }
+    } catch (error) {
+      return failed(recordingId, error);
+    }
+  }
+
+  getRecordingSys(recordingId: string): RecordingSys | undefined {
+    const core = this.find(recordingId);
+    return core && this.handleOn(core);
+  }
+
+  getDatasetSys(datasetId: string, rootStorage?: RootStorageSys): DatasetSys | undefined {
+    const core = this.find(datasetId);
+    if (core) return openDataset(core);
+    const result = this.openRecordingSync(datasetId, rootStorage);
+    const dataset = result.recording?.getDatasetSys();
+    result.recording?.release();
+    if (!rootStorage) result.rootStorage?.release();
+    return dataset;
+  }
+
+  getAllUnits() {
+    return this.units.all();
+  }
+
+  addNewUnit(...unit: Parameters<ProjectSys['addNewUnit']>): void {
+    this.units.add(...unit);
+  }
+
+  openRootFileStorage(recordingId: string, mode: number, options?: number): RootStorageSys {
+    return openRootStorage(recordingId, mode, options, this.folder);
+  }
+
+  renameRecording(currentId: string, desiredId: string): string {
+    const core = this.find(currentId);
+    const id = getConnection().ask(kRenameRecording, { folder: this.folder, from: currentId, to: desiredId });
+    core?.moveTo(this.folder, id);
+    return id;
+  }
+
+  renameProject(projectRootStorage: RootStorageSys, desiredProjectPath: string): string {
+    const { number } = (projectRootStorage as RootStorage).file;
+    const path = getConnection().ask(kRenameProject, { file: number, path: desiredProjectPath });
+    const folder = path.replace(/[\\/][^\\/]*$/, '');
+    for (const recording of this.recordings()) recording.moveTo(folder, recording.id);
+    this.folder = folder;
+    return path;
+  }
+
+  /** A recording that the service has just made. */
+  private opened(file: number, id: string): SessionResult {
+    const core = FileCore.at(file);
+    const rootStorage = new RootStorage(core, id, true);
+    return { ...this.session(id, core), rootStorage };
+  }
+
+  private session(id: string, file: FileCore): SessionResult {
+    let core = openRecordings.get(file);
+    if (!core) {
+      core = new RecordingCore(id, this.folder, file, () => openRecordings.delete(file));
+      openRecordings.set(file, core);
+    }
+    return {
+      type: 'SESSION_CREATED',
+      session: { id, datasetId: id },
+      id,
+      datasetId: id,
+      recording: this.handleOn(core),
+    };
+  }
+
+  private handleOn(core: RecordingCore): RecordingSys {
+    return new RecordingHandle(core, (recording, copiesData, name) => {
+      const structure = JSON.stringify(writeStructure(recording.dataset, copiesData));
+      const question = { folder: this.folder, file: recording.file.number, name, copiesData, structure };
+      try {
+        const made = getConnection().ask(kCloneRecording, question);
+        return this.opened(made.file, made.id);
+      } catch (error) {
+        return failed(name, error);
+      }
+    });
+  }
+
+  private find(id: string): RecordingCore | undefined {
+    return this.recordings().find(recording => recording.id === id);
+  }
+
+  private recordings(): RecordingCore[] {
+    return [...openRecordings.values()].filter(({ folder }) => folder === this.folder);
+  }
+}
+
+function failed(id: string, error: unknown): SessionResult {
+  const errorMessage = error instanceof Error ? error.message : String(error);
+  return {
+    type: 'CREATE_SESSION_FAILED',
+    session: { id, datasetId: id },
+    id,
+    datasetId: id,
+    errorMessage,
+    // An existing recording that cannot be read is reported by name.
+    dataErrors: id ? [{ recordingId: id, reason: errorMessage }] : [],
+  };
+}

@@ -1,0 +1,55 @@
+import { kLoadRecording } from 'engine/protocol/file-messages';
+import { Core } from '../core';
+import { getConnection } from '../current-connection';
+import { DatasetCore } from '../dataset/dataset-core';
+import { readStructure, writeStructure } from '../dataset/structure';
+import { makeDeviceManager, type RecordingDevices } from '../devices/make-device-manager';
+import type { FileCore, RecordedStructure } from '../storage/file-core';
+
+/** One open recording: its file, its dataset and its devices. They live and end together. */
+export class RecordingCore extends Core {
+  readonly dataset: DatasetCore;
+  readonly devices: RecordingDevices;
+
+  constructor(
+    id: string,
+    /** Of its project. */
+    public folder: string,
+    readonly file: FileCore,
+    private readonly onEnd: () => void,
+  ) {
+    super();
+    const loaded = getConnection().ask(kLoadRecording, { file: file.number });
+    this.dataset = new DatasetCore({ id, store: file.number, holds: [file], owner: this });
+    readStructure(this.dataset, loaded);
+    this.dataset.setFilling(loaded.filling);
+    this.devices = makeDeviceManager(this.dataset);
+    file.takeStructure = () => this.takeStructure();
+  }
+
+  /** The file's path in the project folder. */
+  get id(): string {
+    return this.dataset.id;
+  }
+
+  /** The file was renamed. */
+  moveTo(folder: string, id: string): void {
+    this.folder = folder;
+    this.dataset.id = id;
+  }
+
+  protected end(): void {
+    this.file.takeStructure = undefined;
+    this.onEnd();
+    this.devices.release();
+    this.dataset.end();
+  }
+
+  private takeStructure(): RecordedStructure {
+    const store = this.file.number;
+    const needed = [...DatasetCore.all()].flatMap(dataset => dataset.needed(store));
+    // Names the last block that is known here: later ones are not judged.
+    needed.push({ block: this.dataset.lastBlock, first: 0, end: 0 });
+    return { structure: JSON.stringify(writeStructure(this.dataset)), needed };
+  }
+}

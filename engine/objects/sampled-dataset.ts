@@ -1,0 +1,47 @@
+import type { SysEventType } from 'engine/protocol/enums';
+import type { ChannelSetup } from 'engine/protocol/records';
+import type { DatasetSys, DeviceManagerSys, Iid, UnitSys } from 'engine/protocol/types';
+
+/**
+ * A dataset as its device manager sees it. Events raised here take their place among those of the service; `apply` runs in
+ * the event's turn, just before its handler, so that the handler finds the state at that event.
+ */
+export interface SampledDataset {
+  /** The number under which the service samples into it. */
+  readonly store: number;
+  readonly id: string;
+  /** The one that the dataset was connected to last; its recording's own from the beginning. */
+  manager: ConnectedManager | undefined;
+  raise(type: SysEventType, data?: object, apply?: () => void): void;
+  /** Runs the work when every event raised so far was handled. */
+  afterEvents(work: () => void): void;
+  /** The unit of data to come; undefined for an unknown channel. */
+  unitToCome(channelId: string): UnitSys | undefined;
+  /** One entry for each recorded slot, undefined for a slot without a holder. Called after every change of devices or settings. */
+  setInputs(inputs: readonly (DeviceInput | undefined)[]): void;
+  /** A run that outlived its page still samples: raises event 1 for its block. Called once the dataset is connected. */
+  announceFilling(): void;
+  /** A running recorder keeps the recording open, as a handle does: one `letGo` for each `retain`. */
+  retain(): unknown;
+  letGo(): void;
+}
+
+export interface DeviceInput extends ChannelSetup {
+  /** The stream is switched on, and its device enabled. */
+  willSample: boolean;
+}
+
+/** A device manager as the dataset sees it. Recordings make theirs with `makeDeviceManager` of `devices/make-device-manager`. */
+export interface ConnectedManager {
+  /** A new handle. */
+  open(): DeviceManagerSys;
+  /** Calls back when the devices have done everything that was asked of them so far, and its events are on their way. */
+  whenSettled(callback: () => void): void;
+}
+
+/** Asked of a dataset's handle, it answers the dataset as its device manager sees it. */
+export const kSampledDatasetId: Iid = '6f0d2a44-1c8e-4b1f-9d53-5a1f0f6a7c21';
+
+export function sampledDatasetOf(dataset: DatasetSys): SampledDataset | undefined {
+  return dataset.queryInterface(kSampledDatasetId) as SampledDataset | undefined;
+}

@@ -1,0 +1,71 @@
+import { QelStorageSysMode as Mode, QelLockBytesFlags } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import { kCommitFile, kOpenStream, kStreamExists } from 'engine/protocol/file-messages';
+import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
+import { getConnection } from '../current-connection';
+import { Handle } from '../handle';
+import { FileCore } from './file-core';
+import { Stream } from './stream';
+
+/** The named streams of a file. With `isTransacted` nothing is in the file before `commit`, else every write is at once. */
+export class RootStorage extends Handle<FileCore> implements RootStorageSys {
+  constructor(
+    core: FileCore,
+    id: string,
+    private readonly isTransacted: boolean,
+  ) {
+    super(core, 'Storage', id);
+  }
+
+  /** The storage belongs to this file. */
+  get file(): FileCore {
+    return this.core;
+  }
+
+  existsSync(streamName: string): boolean {
+    return getConnection().ask(kStreamExists, { file: this.core.number, stream: streamName });
+  }
+
+  openStream(streamName: string, _mode?: number): StreamSys {
+    return this.stream(streamName, false);
+  }
+
+  createStream(streamName: string, _mode?: number): StreamSys {
+    return this.stream(streamName, true);
+  }
+
+  commit(cb?: (error?: ZorbelError | null) => void): void {
+    if (!cb) {
+      getConnection().ask(kCommitFile, { file: this.core.number });
+    } else if (this.isReleased) {
+      getConnection().turns.add(() => cb(new ZorbelError('The storage is used after release.', 'RELEASED')));
+    } else {
+      getConnection().request(kCommitFile, { file: this.core.number }, error => cb(error));
+    }
+  }
+
+  private stream(name: string, isEmptied: boolean): StreamSys {
+    const { core } = this;
+    core.setSize(name, getConnection().ask(kOpenStream, { file: core.number, stream: name, isEmptied }));
+    return new Stream(core, name, !this.isTransacted);
+  }
+}
+
+/** `folder` is the project's; without one the path is absolute. */
+export function openRootStorage(path: string, mode: number, options = 0, folder?: string): RootStorage {
+  if (options !== QelLockBytesFlags.kQelLB_Default || mode & Mode.kQelStgDeleteOnRelease) {
+    throw new ZorbelError('The engine cannot open files in this way.', 'EREFUSED');
+  }
+  const isReadOnly = (mode & (Mode.kQelStgWrite | Mode.kQelStgReadWrite)) === 0;
+  const how = mode & Mode.kQelStgCreate ? 'either' : 'open';
+  return new RootStorage(
+    FileCore.openPath(path, how, { folder, isReadOnly }),
+    path,
+    (mode & Mode.kQelStgTransacted) !== 0,
+  );
+}
+
+/** Makes the file; fails when it is there. */
+export function createRootStorage(path: string, mode: number): RootStorage {
+  return new RootStorage(FileCore.openPath(path, 'create'), path, (mode & Mode.kQelStgTransacted) !== 0);
+}

@@ -1,0 +1,69 @@
+/** The engine as the models import it: its objects, module functions and numbers. */
+
+import { DriveType } from 'engine/protocol/enums';
+import { kPing } from 'engine/protocol/sample-messages';
+import type { RootStorageSys } from 'engine/protocol/types';
+import { getHost } from 'shell/host/current-host';
+import { getConnection } from './current-connection';
+import { reportLeaks } from './handle';
+import { createRootStorage, openRootStorage } from './storage/root-storage';
+
+export * from 'engine/protocol/enums';
+export { ZorbelError } from 'engine/protocol/error';
+export type * from 'engine/protocol/types';
+export { BlockChannelSysImpl } from './dataset/block-channel';
+export { DatasetSysImpl } from './dataset/memory-dataset';
+export { ProjectSysImpl as ProjectSys } from './project/project';
+export { UnitSysImpl } from './units/unit';
+
+let leaksAreReported = false;
+let enablersFolder: string | undefined;
+
+export function setZorbelPropertiesForRun(properties: { reportLeaks: boolean }): void {
+  leaksAreReported = properties.reportLeaks;
+}
+
+/** Lists what was not released, when the user wants to know; nothing stops. */
+export function shutdownNormally(): void {
+  if (leaksAreReported) reportLeaks();
+}
+
+/** Everything asked of the service by now is done and written. */
+export function shutdownNormallyAsync(): Promise<void> {
+  return new Promise(resolve => getConnection().request(kPing, {}, () => resolve()));
+}
+
+/** Hardware that needs such files is out of reach, so the folder is only kept. */
+export function setPathToQuellanEnablers(folder: string): void {
+  if (typeof folder !== 'string') throw new TypeError('The folder of the enabler files must be a text.');
+  enablersFolder = folder;
+}
+
+export function getPathToQuellanEnablers(): string | undefined {
+  return enablersFolder;
+}
+
+const kDriveTypes = {
+  internal: DriveType.kInternalDrive,
+  external: DriveType.kExternalDrive,
+  network: DriveType.kNetworkDrive,
+  unknown: DriveType.kUnknownDrive,
+} as const;
+
+/** Never throws, also for a missing path. */
+export function getDriveType(path: string): DriveType {
+  try {
+    return kDriveTypes[getHost().driveType(path)];
+  } catch {
+    return DriveType.kUnknownDrive;
+  }
+}
+
+export function openRootFileStorage(path: string, mode: number): RootStorageSys {
+  return openRootStorage(path, mode);
+}
+
+/** Makes the file; fails when it is there. */
+export function createRootFileStorage(path: string, mode: number): RootStorageSys {
+  return createRootStorage(path, mode);
+}

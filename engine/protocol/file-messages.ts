@@ -1,0 +1,85 @@
+import { z } from 'zod';
+import { answers, defineCall, definePost, defineRequest } from './message';
+import type { RecordedBlock, StoredAnnotation } from './records';
+import type { RecoveryResult } from './types';
+
+const file = z.number();
+const bytes = z.custom<Uint8Array>(value => value instanceof Uint8Array);
+const stream = z.object({ file, stream: z.string() });
+
+/** Paths are absolute, or below `folder` with "/"; then whatever leads out of the folder is refused. */
+export const kOpenFile = defineCall(
+  'file.open',
+  z.object({
+    folder: z.string().optional(),
+    path: z.string(),
+    /** "create" fails when it is there; "either" makes a missing file. */
+    how: z.enum(['open', 'create', 'either']),
+    isReadOnly: z.boolean(),
+  }),
+  answers<{ file: number }>(),
+);
+/** Commits what is left. */
+export const kCloseFile = defineCall('file.close', z.object({ file }), answers<undefined>());
+export const kCommitFile = defineCall('file.commit', z.object({ file }), answers<undefined>());
+
+export const kStreamExists = defineCall('stream.exists', stream, answers<boolean>());
+/** Makes a missing stream; answers the size. */
+export const kOpenStream = defineCall('stream.open', stream.extend({ isEmptied: z.boolean() }), answers<number>());
+export const kReadStream = defineCall(
+  'stream.read',
+  stream.extend({ from: z.number(), length: z.number() }),
+  answers<Uint8Array>(),
+);
+export const kWriteStream = defineCall(
+  'stream.write',
+  stream.extend({
+    bytes,
+    /** Absent: the bytes become the whole stream. */
+    position: z.number().optional(),
+    /** The file was opened without transactions, so this write is a commit of its own. */
+    isCommitted: z.boolean(),
+    /** What the recording is like at this moment; it is committed together with the stream. */
+    structure: z.string().optional(),
+    /** What of the recorded blocks is still needed once that structure is in the file. */
+    needed: z.array(z.object({ block: z.number(), first: z.number(), end: z.number() })).optional(),
+  }),
+  answers<undefined>(),
+);
+export const kResizeStream = definePost('stream.resize', stream.extend({ size: z.number(), isCommitted: z.boolean() }));
+
+/** Makes "<folder>/Recordings/<name>.vtxrec" under the first free name. */
+export const kCreateRecording = defineCall(
+  'recording.create',
+  z.object({ folder: z.string(), structure: z.string() }),
+  answers<{ file: number; id: string }>(),
+);
+export const kCloneRecording = defineCall(
+  'recording.clone',
+  z.object({ folder: z.string(), file, name: z.string(), copiesData: z.boolean(), structure: z.string() }),
+  answers<{ file: number; id: string }>(),
+);
+
+/** What a file holds of a recording; the page makes its structure from it. */
+export interface LoadedRecording {
+  structure: string | undefined;
+  blocks: RecordedBlock[];
+  /** A run that outlived its page still samples into it. */
+  filling: RecordedBlock | undefined;
+  /** Made by devices, some of them perhaps after the structure was written. */
+  comments: StoredAnnotation[];
+}
+export const kLoadRecording = defineCall('recording.load', z.object({ file }), answers<LoadedRecording>());
+
+export const kRenameRecording = defineCall(
+  'recording.rename',
+  z.object({ folder: z.string(), from: z.string(), to: z.string() }),
+  answers<string>(),
+);
+/** Renames the project file and, when its folder's name differs, the folder; answers the path given. */
+export const kRenameProject = defineCall('project.rename', z.object({ file, path: z.string() }), answers<string>());
+export const kRecoverData = defineRequest(
+  'project.recover',
+  z.object({ recordings: z.string(), project: z.string() }),
+  answers<RecoveryResult>(),
+);

@@ -1,0 +1,46 @@
+import { itemCount, kItemsPerChunk, type Level } from './levels';
+
+/**
+ * The samples of one channel in one recorded block with their coarser levels, wherever they are kept: in a file, in
+ * memory, or made by a calculation.
+ */
+export interface SampleSource {
+  readonly samples: number;
+  /** Nothing more will come. */
+  readonly isFinished: boolean;
+  /** The items from `position * kItemsPerChunk[level]` on, as many as there are; undefined when they were discarded. */
+  chunk(level: Level, position: number): Float32Array | undefined;
+}
+
+/**
+ * Copies items into `into` from `at` on, as many as there are, and answers their number. Discarded ones become gaps and
+ * are counted apart.
+ */
+export function readItems(
+  source: SampleSource,
+  level: Level,
+  first: number,
+  count: number,
+  into: Float32Array,
+  at = 0,
+): { items: number; discarded: number } {
+  const end = Math.min(first + count, itemCount(level, source.samples, source.isFinished));
+  const size = kItemsPerChunk[level];
+  let discarded = 0;
+  let item = Math.max(0, first);
+  while (item < end) {
+    const position = Math.floor(item / size);
+    const offset = item - position * size;
+    const wanted = Math.min(end - item, size - offset);
+    const chunk = source.chunk(level, position);
+    const target = at + item - first;
+    if (chunk) {
+      into.set(chunk.subarray(offset, offset + wanted), target);
+    } else {
+      into.fill(Number.NaN, target, target + wanted);
+      discarded += wanted;
+    }
+    item += wanted;
+  }
+  return { items: Math.max(0, end - first), discarded };
+}

@@ -1,0 +1,122 @@
+export interface Alarm {
+  cancel(): void;
+}
+
+interface Due extends Alarm {
+  at: number;
+  every: number | undefined;
+  work: () => void;
+}
+
+/**
+ * The time by which the service does everything that is timed. It follows the computer's clock at `speed`; at speed 0 it
+ * moves only by `advance`, which is how tests wait.
+ */
+export class Clock {
+  /** Lets everything that the last alarm set off run its course before time goes on. */
+  settle: () => Promise<void> = () => new Promise(resolve => setImmediate(resolve));
+
+  private due: Due[] = [];
+  private base = 0;
+  private realBase = performance.now();
+  private utcBase = Date.now();
+  private rate: number;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(speed = 1) {
+    this.rate = speed;
+  }
+
+  get speed(): number {
+    return this.rate;
+  }
+
+  set speed(speed: number) {
+    this.base = this.now();
+    this.realBase = performance.now();
+    this.rate = speed;
+    this.wake();
+  }
+
+  /** Milliseconds since the clock began; never goes back. */
+  now(): number {
+    return this.base + (performance.now() - this.realBase) * this.rate;
+  }
+
+  /** Milliseconds since 1970. */
+  utc(): number {
+    return this.utcBase + this.now();
+  }
+
+  /** Makes the present moment this date. */
+  setUtc(utc: number): void {
+    this.utcBase = utc - this.now();
+  }
+
+  after(milliseconds: number, work: () => void): Alarm {
+    return this.add(milliseconds, undefined, work);
+  }
+
+  /** When the work is late, the next one comes at once, so that none is lost. */
+  every(milliseconds: number, work: () => void): Alarm {
+    return this.add(milliseconds, milliseconds, work);
+  }
+
+  /** Moves a clock at speed 0; every alarm on the way goes off at its own time. */
+  async advance(seconds: number): Promise<void> {
+    const end = this.now() + seconds * 1000;
+    await this.settle();
+    for (let next = this.first(); next && next.at <= end; next = this.first()) {
+      this.base = Math.max(this.base, next.at);
+      this.ring(next);
+      await this.settle();
+    }
+    this.base = end;
+  }
+
+  /** No alarm goes off any more. */
+  stop(): void {
+    clearTimeout(this.timer);
+    this.due = [];
+  }
+
+  private add(milliseconds: number, every: number | undefined, work: () => void): Alarm {
+    const due: Due = {
+      at: this.now() + milliseconds,
+      every,
+      work,
+      cancel: () => {
+        this.due = this.due.filter(other => other !== due);
+      },
+    };
+    this.due.push(due);
+    this.wake();
+    return due;
+  }
+
+  private first(): Due | undefined {
+    let first: Due | undefined;
+    for (const due of this.due) if (!first || due.at < first.at) first = due;
+    return first;
+  }
+
+  private ring(due: Due): void {
+    if (due.every === undefined) due.cancel();
+    else due.at += due.every;
+    due.work();
+  }
+
+  private wake(): void {
+    clearTimeout(this.timer);
+    const next = this.first();
+    if (!next || this.rate === 0) return;
+    this.timer = setTimeout(
+      () => {
+        const due = this.first();
+        if (due && due.at <= this.now()) this.ring(due);
+        this.wake();
+      },
+      Math.max(0, (next.at - this.now()) / this.rate),
+    );
+  }
+}

@@ -1,0 +1,35 @@
+import { type Devices, registerDevices } from './devices/register-devices';
+import { registerSamples } from './samples/register-samples';
+import { Stores } from './samples/stores';
+import type { Service } from './service';
+import { Files } from './storage/files';
+import { registerFiles } from './storage/register-files';
+
+export interface Parts {
+  readonly files: Files;
+  readonly stores: Stores;
+  readonly devices: Devices;
+  /** Writes and closes everything, at the end of the run. */
+  close(): void;
+}
+
+/** Every part of the service registers its messages here. */
+export function registerParts(service: Service): Parts {
+  const stores = new Stores(service);
+  const files = new Files(service, stores);
+  registerFiles(service, files);
+  registerSamples(service, stores);
+  const devices = registerDevices(service, stores);
+
+  service.clock.every(1000, () => files.writeSamples());
+  service.onPageGone(() => {
+    stores.closeAllMemory();
+    files.leaveAll();
+  });
+  const close = () => {
+    // What samples writes its last samples first.
+    devices.close();
+    files.closeAll();
+  };
+  return { files, stores, devices, close };
+}

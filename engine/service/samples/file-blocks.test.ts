@@ -1,0 +1,82 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { BlockSetup, ChannelSetup } from 'engine/protocol/records';
+import { kLevels, samplesBeforeTick } from 'engine/samples/levels';
+import { MemorySeries } from 'engine/samples/memory-series';
+import { SamplePiece } from 'engine/samples/sample-piece';
+import type { SampleSource } from 'engine/samples/sample-source';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DatabaseFile } from '../storage/database-file';
+import { ChunkCache } from './chunk-cache';
+import { FileBlocks } from './file-blocks';
+
+let folder: string;
+beforeEach(() => {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), 'blocks-'));
+});
+afterEach(() => fs.rmSync(folder, { recursive: true }));
+
+const kRates = [1, 0.1, 0.4];
+const channels = kRates.map((samplesPerTick, i) => ({ id: String(i), samplesPerTick })) as unknown as ChannelSetup[];
+const kSetup: BlockSetup = { secsPerTick: 0.001, startUtc: 0, zoneMinutes: 0, flags: 0, channels };
+const sampleOf = (channel: number, sample: number) =>
+  Math.fround(Math.sin(sample / 700) * (channel + 1) + (sample % 13));
+const samplesOf = (channel: number, from: number, to: number) =>
+  Float32Array.from({ length: to - from }, (_, i) => sampleOf(channel, from + i));
+
+function readAll(source: SampleSource): number[][] {
+  const piece = new SamplePiece(source, 0, undefined);
+  return kLevels.map(level => {
+    const into = new Float32Array(piece.itemCount(level));
+    piece.read(level, 0, into.length, into);
+    return [...into];
+  });
+}
+
+test('a file copied while its block fills opens with everything written by then, at every level', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const blocks = new FileBlocks(file, new ChunkCache());
+  const filling = blocks.begin(kSetup);
+  const copies: { path: string; ticks: number }[] = [];
+  for (let second = 0, ticks = 0; second < 12; second++) {
+    const end = ticks + 41_117;
+    kRates.forEach((rate, i) => {
+      filling.series[i]?.append(samplesOf(i, samplesBeforeTick(ticks, rate), samplesBeforeTick(end, rate)));
+    });
+    ticks = end;
+    blocks.write();
+    const copy = path.join(folder, `copy-${second}.vtxrec`);
+    fs.copyFileSync(file.path, copy);
+    copies.push({ path: copy, ticks });
+  }
+  blocks.end(filling);
+
+  for (const { path: copy, ticks } of [...copies.filter((_, i) => i % 5 === 1), { path: '', ticks: 12 * 41_117 }]) {
+    const opened = copy ? DatabaseFile.open(copy) : file;
+    const found = copy ? new FileBlocks(opened, new ChunkCache()) : blocks;
+    expect(found.list()).toMatchObject([{ number: 1, ticks, isFilling: false }]);
+    kRates.forEach((rate, i) => {
+      const expected = new MemorySeries();
+      expected.append(samplesOf(i, 0, samplesBeforeTick(ticks, rate)));
+      expected.finish();
+      expect(readAll(found.source(1, i) as SampleSource)).toEqual(readAll(expected));
+    });
+    opened.close();
+  }
+});
+
+test('samples that nothing needs give their room back, needed ones stay', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const blocks = new FileBlocks(file, new ChunkCache());
+  const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
+  filling.series[0]?.append(samplesOf(0, 0, 640_000));
+  blocks.end(filling);
+  const chunks = () => file.prepare('select position from chunk where level = 1').all().length;
+  expect(chunks()).toBe(10);
+  blocks.free([{ block: 1, first: 100_000, end: 200_000 }]);
+  expect(chunks()).toBe(3);
+  const piece = new SamplePiece(blocks.source(1, 0) as SampleSource, 100_000, 200_000);
+  expect([piece.sample(0), piece.sample(99_999)]).toEqual([sampleOf(0, 100_000), sampleOf(0, 199_999)]);
+  file.close();
+});

@@ -1,0 +1,149 @@
+import { LevelBuilder } from 'engine/samples/level-builder';
+import {
+  finerLevel,
+  kCoarserLevels,
+  kItemsPerBin,
+  kItemsPerChunk,
+  kLevels,
+  type Level,
+  writeExtremes,
+} from 'engine/samples/levels';
+import type { SampleSource } from 'engine/samples/sample-source';
+import type { DatabaseFile } from '../storage/database-file';
+import { type ChunkCache, toBytes, toFloats } from './chunk-cache';
+
+/** One channel of a finished block in a file. */
+export class StoredSeries implements SampleSource {
+  readonly isFinished = true;
+
+  constructor(
+    private readonly file: DatabaseFile,
+    private readonly cache: ChunkCache,
+    private readonly id: number,
+    readonly samples: number,
+  ) {}
+
+  chunk(level: Level, position: number): Float32Array | undefined {
+    return this.cache.get(this.file, this.id, level, position);
+  }
+}
+
+/**
+ * One channel of the filling block in a file. Samples can be read at once; they are in the file after the next `store`,
+ * the part that does not fill a chunk as a tail of its own, so that nothing is written over and over.
+ */
+export class FillingSeries implements SampleSource {
+  private readonly unwritten = new Map<string, { level: Level; position: number; items: Float32Array }>();
+  private readonly builder = new LevelBuilder((level, position, items) => {
+    this.unwritten.set(`${level}:${position}`, { level, position, items });
+  });
+  private writtenSamples = 0;
+
+  constructor(
+    private readonly file: DatabaseFile,
+    private readonly cache: ChunkCache,
+    private readonly id: number,
+  ) {}
+
+  get samples(): number {
+    return this.builder.samples;
+  }
+
+  get isFinished(): boolean {
+    return this.builder.isFinished;
+  }
+
+  append(samples: Float32Array): void {
+    this.builder.append(samples);
+  }
+
+  finish(): void {
+    this.builder.finish();
+  }
+
+  chunk(level: Level, position: number): Float32Array | undefined {
+    return (
+      this.builder.openChunk(level, position) ??
+      this.unwritten.get(`${level}:${position}`)?.items ??
+      this.cache.get(this.file, this.id, level, position)
+    );
+  }
+
+  /** Part of a transaction; `forget` follows when that has succeeded. */
+  store(): void {
+    const insert = this.file.prepare('insert into chunk (series, level, position, items) values (?, ?, ?, ?)');
+    let chunkEnd = 0;
+    for (const { level, position, items } of this.unwritten.values()) {
+      insert.run(this.id, level, position, toBytes(items));
+      if (level === 1) chunkEnd = position * kItemsPerChunk[1] + items.length;
+    }
+    if (chunkEnd > 0) this.file.prepare('delete from tail where series = ? and sample < ?').run(this.id, chunkEnd);
+    if (this.samples > chunkEnd && !this.isFinished) {
+      const position = Math.floor(this.samples / kItemsPerChunk[1]);
+      const openStart = position * kItemsPerChunk[1];
+      const from = Math.max(openStart, this.writtenSamples);
+      const items = this.builder.openChunk(1, position)?.subarray(from - openStart);
+      if (items && items.length > 0) {
+        this.file
+          .prepare('insert into tail (series, sample, samples) values (?, ?, ?)')
+          .run(this.id, from, toBytes(items));
+      }
+    }
+    if (this.isFinished) {
+      this.file.prepare('update series set samples = ? where id = ?').run(this.samples, this.id);
+    }
+  }
+
+  forget(): void {
+    this.unwritten.clear();
+    this.writtenSamples = this.samples;
+  }
+
+  /** Takes up a series whose recorder died: everything up to its last `store` is there again. */
+  restore(): void {
+    const counts = new Map(kLevels.map(level => [level, this.storedChunks(level)]));
+    const storedSamples = (counts.get(1) ?? 0) * kItemsPerChunk[1];
+    this.builder.resume(1, counts.get(1) ?? 0, this.readTail(storedSamples));
+    for (const level of kCoarserLevels) {
+      const count = counts.get(level) ?? 0;
+      this.builder.resume(level, count, this.binsFrom(level, count * kItemsPerChunk[level]));
+    }
+    this.writtenSamples = this.samples;
+  }
+
+  private storedChunks(level: Level): number {
+    const row = this.file
+      .prepare('select position from chunk where series = ? and level = ? order by position desc limit 1')
+      .get(this.id, level) as { position: number } | undefined;
+    return row ? row.position + 1 : 0;
+  }
+
+  private readTail(from: number): Float32Array {
+    const rows = this.file
+      .prepare('select samples from tail where series = ? and sample >= ? order by sample')
+      .all(this.id, from) as { samples: Uint8Array }[];
+    return toFloats(new Uint8Array(Buffer.concat(rows.map(({ samples }) => samples))));
+  }
+
+  /** Makes the items of a level anew from the level below, which is complete. */
+  private binsFrom(level: 10 | 200 | 8000, firstItem: number): Float32Array {
+    const finer = finerLevel(level);
+    const size = kItemsPerBin[level];
+    const items: Float32Array[] = [];
+    for (let position = ((firstItem / 2) * size) / kItemsPerChunk[finer]; ; position++) {
+      const chunk = this.chunk(finer, position);
+      const bins = Math.floor((chunk?.length ?? 0) / size);
+      if (!chunk || bins === 0) break;
+      const pairs = new Float32Array(2 * bins);
+      for (let i = 0; i < bins; i++) writeExtremes(chunk, i * size, (i + 1) * size, pairs, 2 * i);
+      items.push(pairs);
+    }
+    const all = new Float32Array(items.reduce((length, { length: more }) => length + more, 0));
+    let at = 0;
+    for (const pairs of items) {
+      all.set(pairs, at);
+      at += pairs.length;
+    }
+    return all;
+  }
+}

@@ -1,0 +1,42 @@
+import { ZorbelError } from 'engine/protocol/error';
+import type { Service } from '../service';
+import type { SamplingStores } from './block-writer';
+import { Store } from './sampling-store';
+
+/** All stores in use: those of open files under the file's number, those in memory under the page's own negative ones. */
+export class Stores implements SamplingStores {
+  private readonly stores = new Map<number, Store>();
+
+  constructor(private readonly service: Service) {}
+
+  get(number: number): Store {
+    const store = this.stores.get(number);
+    if (!store) throw new ZorbelError('The recording is not open.', 'CLOSED');
+    return store;
+  }
+
+  find(number: number): Store | undefined {
+    return this.stores.get(number);
+  }
+
+  add(store: Store): void {
+    this.stores.set(store.number, store);
+  }
+
+  remove(number: number): void {
+    this.stores.delete(number);
+  }
+
+  openMemory(number: number): void {
+    if (!this.stores.has(number)) this.add(new Store(number, this.service, undefined, undefined));
+  }
+
+  closeMemory(number: number): void {
+    this.remove(number);
+  }
+
+  /** The page that numbered them is gone. */
+  closeAllMemory(): void {
+    for (const number of this.stores.keys()) if (number < 0) this.stores.delete(number);
+  }
+}

@@ -1,0 +1,234 @@
+import { simulation } from 'engine/objects/devices/simulation';
+import { AlertTypes, InputHWType, RecordMode, SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
+import type { SamplingSuspenderSys } from 'engine/protocol/types';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { findDevices, openTestRecording, type TestRecording } from './test-recording';
+
+let engine: TestEngine;
+let run: TestRecording;
+
+beforeEach(async () => {
+  engine = startEngine();
+  await findDevices(engine);
+  run = await openTestRecording(engine);
+});
+afterEach(async () => {
+  run.close();
+  await engine.stop();
+});
+
+const kAnswered = 'answer';
+async function start(seconds = 1): Promise<void> {
+  void run.sample(true).then(answer => run.events.push(`${kAnswered} ${answer?.type}`));
+  await engine.clock.advance(seconds);
+}
+async function stop(): Promise<void> {
+  void run.sample(false).then(answer => run.events.push(`${kAnswered} ${answer?.type}`));
+  await engine.settle();
+}
+const last = (type: SysEventType) => run.data.findLast(event => event.type === type)?.data;
+
+test('a run tells its events in order, and each handler finds the state at its event', async () => {
+  const seen: string[] = [];
+  run.onEvent = type => {
+    const { dataset, devices } = run;
+    const length = dataset.getBlockLengthTicks(dataset.numberOfBlocksSys - 1);
+    seen.push(`${type}: ${dataset.numberOfBlocksSys} blocks, ${length} ticks, sampling ${devices.isSampling()}`);
+  };
+  await start(0.1);
+  await stop();
+  expect(run.events).toEqual(['13', 'answer RECORDING_PENDING', '1', '6', '2', '12', '14', 'answer RECORDING_STOPPED']);
+  expect(seen).toEqual([
+    '13: 0 blocks, 0 ticks, sampling false',
+    '1: 1 blocks, 0 ticks, sampling true',
+    '6: 1 blocks, 50 ticks, sampling true',
+    '6: 1 blocks, 100 ticks, sampling true',
+    '2: 1 blocks, 100 ticks, sampling true',
+    '12: 1 blocks, 100 ticks, sampling false',
+    '14: 1 blocks, 100 ticks, sampling false',
+  ]);
+  expect(run.data.find(({ type }) => type === SysEventType.kOnRecordStart)?.data).toMatchObject({
+    recordFlags:
+      SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling |
+      SamplingRecordFlags.kFirstRecordedRecordInSamplingSession,
+    blockIndex: 0,
+  });
+});
+
+test('settings made while preparing are in force at the first sample', async () => {
+  run.onEvent = type => {
+    if (type === SysEventType.kOnPrepareForSampling) run.devices.setSetting(`${kFirstInput}.enabled.value`, 'false');
+  };
+  await start();
+  await stop();
+  expect(run.dataset.getBlockChannelSys(0, '0')).toBeUndefined();
+  expect(run.dataset.getBlockChannelSys(0, '1')?.numberOfSamples()).toBe(1000);
+});
+const kFirstInput = '.deviceClasses.QuellanClass.devices.0.streams.0';
+
+test('switching to monitoring and back loses no sample and keeps nothing of what was monitored', async () => {
+  await start();
+  run.devices.setRecordMode(RecordMode.kMonitor);
+  await engine.clock.advance(1);
+  expect(last(SysEventType.kOnRecordStart)?.recordFlags).toBe(SamplingRecordFlags.kOnlineMonitorMode);
+  expect(run.dataset.numberOfBlocksSys).toBe(2);
+  run.devices.setRecordMode(RecordMode.kRecord);
+  await engine.clock.advance(1);
+  await stop();
+  expect(run.events.slice(2)).toEqual([
+    '1',
+    '6',
+    '2',
+    '1',
+    '6',
+    '2',
+    '1',
+    '6',
+    '2',
+    '12',
+    '14',
+    'answer RECORDING_STOPPED',
+  ]);
+  expect([0, 1, 2].map(block => run.dataset.getBlockLengthTicks(block))).toEqual([1000, 1000, 0]);
+});
+
+test('requests that find nothing to do are answered, and a stop overtakes a start', async () => {
+  await stop();
+  expect(run.events.splice(0)).toEqual(['14', 'answer RECORDING_STOPPED']);
+  void run.sample(true).then(answer => run.events.push(`start ${answer?.type}`));
+  void run.sample(true).then(answer => run.events.push(`again ${answer?.type}`));
+  await stop();
+  expect(run.events.filter(event => !event.includes(' '))).toEqual(['13', '12', '14']);
+  expect(run.events).toContain('start RECORDING_STOPPED');
+  expect(run.events).toContain('again RECORDING_STARTED');
+  expect(run.events.at(-1)).toBe('answer RECORDING_STOPPED');
+});
+
+describe('a start fails', () => {
+  const hang = 'Unable to start sampling because a device is not responding. Switch it off and on.';
+  const away = 'There is a problem communicating with Quellan Q4 (simulated). Check its cable and power.';
+  test.each<[string, () => void, string, string[]]>([
+    ['a device hangs', () => simulation.fail('Q4-0001', 'hang'), hang, ['8', '14']],
+    ['the device is away', () => simulation.unplug('Q4-0001'), away, ['8', '14']],
+    ['another program has it', () => simulation.fail('Q4-0001', 'in use'), 'is in use by another program', ['14']],
+    ['no input is on', () => switchOff(), 'All inputs are switched off', ['14']],
+  ])('%s', async (_what, cause, reason, events) => {
+    cause();
+    await engine.settle();
+    run.events.length = 0;
+    const answer = run.sample(true).then(result => {
+      run.events.push(kAnswered);
+      return result;
+    });
+    await engine.clock.advance(1);
+    expect(await answer).toEqual({ type: 'SET_RECORDING_FAILED', reason: expect.stringContaining(reason) });
+    expect(run.events).toEqual([kAnswered, ...events]);
+  });
+
+  test('a front end needs zeroing', async () => {
+    simulation.plugFrontEnd('Q4-0001', 1, InputHWType.kVorrin);
+    await engine.settle();
+    const failing = run.sample(true);
+    await engine.settle();
+    expect(await failing).toMatchObject({ reason: "You must press 'Zero', before recording data." });
+    const id = run.devices.getDeviceProxies()[0]?.getDeviceProxyId();
+    if (!id) throw new Error('no device');
+    run.devices.performStreamAction(id, 1, 'BPZero', '0', () => {});
+    await start();
+    expect(run.devices.isSampling()).toBe(true);
+  });
+
+  test('the device does so after the preparation: what was prepared is cleaned up', async () => {
+    simulation.fail('Q4-0001', 'start', 'The fuse is blown.');
+    await start();
+    expect(run.events).toEqual(['13', 'answer RECORDING_PENDING', '8', '12', '14']);
+    expect(last(SysEventType.kOnDeviceManagerError)).toMatchObject({ severity: 3, message: 'The fuse is blown.' });
+  });
+
+  test('through the device manager, which always raises an error event', async () => {
+    switchOff();
+    let success: boolean | undefined;
+    run.devices.setSampling(true, (_error, value) => {
+      success = value;
+    });
+    await engine.settle();
+    expect(success).toBe(false);
+    expect(run.events).toEqual(['8', '14']);
+  });
+
+  function switchOff(): void {
+    for (const input of [0, 1, 2, 3]) {
+      run.devices.setSetting(`.deviceClasses.QuellanClass.devices.0.streams.${input}.enabled.value`, 'false');
+    }
+  }
+});
+
+describe('while sampling', () => {
+  test('an unplugged device ends the run and keeps its data; plugged in again it works without being asked', async () => {
+    await start();
+    run.events.length = 0;
+    simulation.unplug('Q4-0001');
+    await engine.settle();
+    expect(run.events).toEqual(['5', '5', '8', '2', '12', '14']);
+    expect(run.dataset.getBlockLengthTicks(0)).toBe(1000);
+    const [proxy] = run.devices.getDeviceProxies();
+    expect(proxy?.getPhysicalDevice()).toBeUndefined();
+    expect(proxy?.getPhysicalDeviceInfo()).toMatchObject({ serial: 'Q4-0001', connectionError: true });
+
+    run.events.length = 0;
+    simulation.replug('Q4-0001');
+    await engine.settle();
+    expect(run.events).toEqual(['15', '5', '5']);
+    expect(last(SysEventType.kOnInputHardwareChanged)).toMatchObject({ channelIds: ['0', '1', '2', '3'] });
+    await start();
+    expect(run.devices.isSampling()).toBe(true);
+  });
+
+  test('an overflow is told, and the run stopped after 5 s when the page does not', async () => {
+    await start();
+    simulation.alert('Q4-0001', AlertTypes.kUSBSampleBufferOverflow);
+    await engine.clock.advance(4);
+    expect(last(SysEventType.kOnDeviceEvent)).toMatchObject({ alertFlags: 1, deviceName: 'Quellan Q4 (simulated)' });
+    expect(run.devices.isSampling()).toBe(true);
+    await engine.clock.advance(2);
+    expect(run.devices.isSampling()).toBe(false);
+  });
+
+  test('the loss of mains is told and changes nothing', async () => {
+    await start();
+    simulation.alert('Q4-0001', AlertTypes.kMainsLost);
+    await engine.clock.advance(10);
+    expect(last(SysEventType.kOnDeviceEvent)).toMatchObject({ alertFlags: 2 });
+    expect(run.dataset.getBlockLengthTicks(0)).toBe(11_000);
+  });
+
+  test('a page that is gone stops nothing: the next one finds the run and can end it', async () => {
+    await start();
+    engine.service.disconnect();
+    await engine.clock.advance(5);
+    const store = engine.parts.stores.get(1);
+    expect(store.fillingBlock?.ticks).toBe(6000);
+    expect((await engine.parts.devices.sampler.stop(1)).type).toBe('RECORDING_STOPPED');
+  });
+});
+
+describe('a device that asks first', () => {
+  const answer = async (allow: boolean) => {
+    simulation.suspendNextStart('Q4-0001', 'Is the subject grounded?');
+    await start(10);
+    expect(run.events).toEqual(['13', 'answer RECORDING_PENDING', '9']);
+    const event = last(SysEventType.kOnDeviceEvent) as { message: string; samplingSuspender: SamplingSuspenderSys };
+    expect(event.message).toBe('Is the subject grounded?');
+    event.samplingSuspender.release(allow);
+    await engine.clock.advance(1);
+  };
+  test('samples when allowed', async () => {
+    await answer(true);
+    expect(run.dataset.getBlockLengthTicks(0)).toBe(1000);
+  });
+  test('does not when refused', async () => {
+    await answer(false);
+    expect(run.events.slice(3)).toEqual(['12', '14']);
+  });
+});

@@ -1,0 +1,267 @@
+import { kPreparing, kSamplingState, kSuspended, type SamplingStart } from 'engine/devices/messages';
+import type { SamplingPlan } from 'engine/devices/sampling-plan';
+import { RecordMode, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import type { SamplingAnswer } from 'engine/protocol/types';
+import type { Alarm } from 'engine/service/clock';
+import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
+import type { Service } from 'engine/service/service';
+import { communicationProblem, type Unit } from '../devices/unit';
+import { deviceEvent, managerError } from './device-events';
+import { InputFeed } from './input-feed';
+
+const kUpdateEvery = 50;
+const kPatience = 5000;
+
+/**
+ * One run of the devices into one dataset, from the preparation to the last event. The page sees the events 13, then 1, 6 …,
+ * 2 for each block, then 12 and 14, whatever happens in between; nothing but the preparation needs a page.
+ */
+export class SamplingRun {
+  /** Answers the start: once, before the devices begin. */
+  readonly answer: Promise<SamplingAnswer>;
+  private answerStart: (answer: SamplingAnswer) => void = () => {};
+  private phase: 'preparing' | 'asking' | 'sampling' | 'ended' = 'preparing';
+  private recordMode: number;
+  private plan: SamplingPlan;
+  private nextPlan: SamplingPlan | undefined;
+  private feeds: InputFeed[] = [];
+  private writer: BlockWriter | undefined;
+  private startedAt = 0;
+  /** Ticks of the run before the present block, and those written so far. */
+  private blockStart = 0;
+  private writtenTicks = 0;
+  private nextFlags = SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling;
+  private hasSampled = false;
+  private hasRecorded = false;
+  private suspender = 0;
+  private timer: Alarm;
+
+  constructor(
+    private readonly service: Service,
+    readonly store: SamplingStore,
+    readonly request: SamplingStart,
+    readonly units: ReadonlyMap<string, Unit>,
+    private readonly onEnded: (run: SamplingRun) => void,
+  ) {
+    this.recordMode = request.recordMode;
+    this.plan = request.plan;
+    this.answer = new Promise(resolve => {
+      this.answerStart = resolve;
+    });
+    store.onWriteFailure = message => this.fail(message);
+    store.raise(SysEventType.kOnPrepareForSampling);
+    service.send(kPreparing, { store: store.number });
+    this.timer = service.clock.after(kPatience, () => this.refuse('The devices were not prepared in time. Try again.'));
+  }
+
+  /** From the first samples on. */
+  get isSampling(): boolean {
+    return this.phase === 'sampling' && this.hasSampled;
+  }
+
+  get mode(): number {
+    return this.recordMode;
+  }
+
+  /** The page has handled event 13, and what it did there is in force. */
+  prepared(): void {
+    if (this.phase !== 'preparing') return;
+    this.timer.cancel();
+    this.phase = 'asking';
+    this.answerStart({ type: 'RECORDING_PENDING' });
+    // Behind the answer, which leaves in a later step of this turn.
+    queueMicrotask(() => this.askDevices());
+  }
+
+  releaseSuspender(suspender: number, allowSampling: boolean): void {
+    if (this.phase !== 'asking' || suspender !== this.suspender) return;
+    if (allowSampling) this.askDevices();
+    else this.end();
+  }
+
+  /** The next block begins at the next tick. */
+  setRecordMode(mode: number): void {
+    if (mode === this.recordMode) return;
+    this.startNewBlock(0, mode);
+  }
+
+  startNewBlock(recordFlags: number, mode = this.recordMode): void {
+    if (this.phase === 'sampling') this.sample();
+    this.endBlock();
+    this.recordMode = mode;
+    this.nextFlags |= recordFlags;
+    if (this.nextPlan) this.adopt(this.nextPlan);
+  }
+
+  /** What is being recorded keeps the settings that it began with; the next block takes the new ones. */
+  changePlan(plan: SamplingPlan): void {
+    this.nextPlan = plan;
+    if (this.phase !== 'sampling') this.adopt(plan);
+    else if (!this.isRecorded) this.startNewBlock(0);
+  }
+
+  /** Takes the samples up to now and ends the run like a user's stop. */
+  stop(): void {
+    if (this.phase === 'sampling') this.sample();
+    this.end();
+  }
+
+  /** Ends the run with a message of error severity; what was sampled is kept. */
+  fail(message: string, unit?: Unit): void {
+    if (this.phase === 'ended') return;
+    if (this.phase === 'preparing') {
+      this.refuse(message, unit);
+      return;
+    }
+    this.tellError(message, unit);
+    this.end();
+  }
+
+  tellError(message: string, unit?: Unit): void {
+    this.store.raise(SysEventType.kOnDeviceManagerError, managerError(this.plan, unit, message));
+  }
+
+  /** Event 9 from one of its units. */
+  raiseDeviceEvent(unit: Unit, data: Record<string, unknown>): void {
+    const message = deviceEvent(this.plan, unit);
+    const stream = { ...message.streamInDevice, ...(data.streamInDevice as object | undefined) };
+    this.store.raise(SysEventType.kOnDeviceEvent, { ...message, ...data, streamInDevice: stream });
+  }
+
+  channelIdsOf(unit: Unit): string[] {
+    return this.plan.inputs.filter(input => input.serial === unit.serial).map(input => input.setup.id);
+  }
+
+  private get isRecorded(): boolean {
+    return this.recordMode !== RecordMode.kMonitor && this.store.filePath !== undefined;
+  }
+
+  /** Each device may ask the user once; then all begin at the same tick. */
+  private askDevices(): void {
+    if (this.phase !== 'asking') return;
+    for (const unit of this.units.values()) {
+      const { question } = unit;
+      if (question === undefined) continue;
+      unit.question = undefined;
+      const data = {
+        ...deviceEvent(this.plan, unit),
+        flags: TMessageFlags.kMessageQueryStop,
+        severity: TMessageSeverity.kMessageWarn,
+        message: question,
+      };
+      this.service.send(kSuspended, { store: this.store.number, suspender: ++this.suspender, data });
+      return;
+    }
+    this.begin();
+  }
+
+  private begin(): void {
+    for (const unit of this.units.values()) {
+      try {
+        unit.start();
+      } catch (error) {
+        this.fail(error instanceof Error ? error.message : String(error), unit);
+        return;
+      }
+    }
+    this.phase = 'sampling';
+    this.startedAt = this.service.clock.now();
+    this.makeFeeds();
+    this.timer = this.service.clock.every(kUpdateEvery, () => this.sample());
+  }
+
+  private adopt(plan: SamplingPlan): void {
+    this.nextPlan = undefined;
+    const seconds = this.writtenTicks / this.plan.samplesPerSec;
+    this.plan = plan;
+    this.writtenTicks = Math.ceil(seconds * plan.samplesPerSec - 1e-6);
+    if (this.phase === 'sampling') this.makeFeeds();
+  }
+
+  private makeFeeds(): void {
+    this.feeds = this.plan.inputs.flatMap(input => {
+      const unit = this.units.get(input.serial);
+      return unit ? new InputFeed(input, unit, this.plan.samplesPerSec) : [];
+    });
+    this.blockStart = this.writtenTicks;
+    for (const feed of this.feeds) feed.beginBlock(this.blockStart);
+  }
+
+  /** Brings the block up to now. However late it comes, nothing is left out. */
+  private sample(): void {
+    const seconds = (this.service.clock.now() - this.startedAt) / 1000;
+    const ticks = Math.floor(seconds * this.plan.samplesPerSec + 1e-6);
+    if (ticks <= this.writtenTicks) return;
+    const writer = this.writer ?? this.beginBlock();
+    for (const [channel, feed] of this.feeds.entries()) {
+      try {
+        feed.write(writer, channel, ticks - this.blockStart);
+      } catch {
+        feed.unit.fail('hang', undefined);
+        this.fail(communicationProblem(feed.unit.name), feed.unit);
+        return;
+      }
+      // The writer has found that the disk is full.
+      if (this.phase !== 'sampling') return;
+    }
+    this.writtenTicks = ticks;
+    writer.publish();
+  }
+
+  private beginBlock(): BlockWriter {
+    const { clock } = this.service;
+    const startUtc = clock.utc() - clock.now() + this.startedAt + (1000 * this.blockStart) / this.plan.samplesPerSec;
+    const isMonitored = this.recordMode === RecordMode.kMonitor;
+    let flags = this.nextFlags | (isMonitored ? SamplingRecordFlags.kOnlineMonitorMode : 0);
+    if (!isMonitored && !this.hasRecorded) flags |= SamplingRecordFlags.kFirstRecordedRecordInSamplingSession;
+    this.hasRecorded ||= !isMonitored;
+    this.nextFlags = 0;
+    if (!this.hasSampled) {
+      this.hasSampled = true;
+      this.service.send(kSamplingState, { store: this.store.number, state: 'sampling' });
+    }
+    this.writer = this.store.begin({
+      secsPerTick: Number((1 / this.plan.samplesPerSec).toPrecision(15)),
+      startUtc,
+      zoneMinutes: -new Date(startUtc).getTimezoneOffset(),
+      flags,
+      channels: this.feeds.map(feed => feed.planned.setup),
+    });
+    return this.writer;
+  }
+
+  private endBlock(): void {
+    const { writer } = this;
+    if (!writer) return;
+    this.writer = undefined;
+    this.blockStart = this.writtenTicks;
+    for (const feed of this.feeds) feed.beginBlock(this.blockStart);
+    writer.end();
+  }
+
+  /** Before the devices began: the reason is the answer. */
+  private refuse(reason: string, unit?: Unit): void {
+    this.answerStart({ type: 'SET_RECORDING_FAILED', reason });
+    this.timer.cancel();
+    queueMicrotask(() => {
+      if (unit || this.request.tellsAllFailures) this.tellError(reason, unit);
+      this.end();
+    });
+  }
+
+  private end(): void {
+    if (this.phase === 'ended') return;
+    this.phase = 'ended';
+    this.timer.cancel();
+    this.answerStart({ type: 'RECORDING_STOPPED' });
+    this.store.onWriteFailure = message => this.tellError(message);
+    this.endBlock();
+    this.store.onWriteFailure = undefined;
+    this.service.send(kSamplingState, { store: this.store.number, state: 'stopped' });
+    this.store.raise(SysEventType.kOnSamplingStopped);
+    // The units are free before the page hears that the run is over.
+    this.onEnded(this);
+    this.store.raise(SysEventType.kOnCleanupAfterSampling);
+    this.service.send(kSamplingState, { store: this.store.number, state: 'over' });
+  }
+}

@@ -1,0 +1,133 @@
+import { ZorbelError } from 'engine/protocol/error';
+import {
+  type AskAnswer,
+  decodeFrame,
+  encodeFrame,
+  type Failure,
+  type ToPage,
+  type ToService,
+} from 'engine/protocol/frames';
+import type { Call, Event, Post, Request } from 'engine/protocol/message';
+import type { Clock } from './clock';
+
+/** The page at the other end of the road. */
+export interface Client {
+  send(frame: Uint8Array): void;
+}
+
+type Handler = (body: unknown) => unknown;
+type Arrived = { message: ToService; reply: (answer: Uint8Array) => void };
+
+/**
+ * Takes the page's messages in the order in which they were sent, on whatever road each came, and hands them to the part
+ * that registered for them. A message that fails ends alone: its sender gets the error, the service goes on.
+ *
+ * There is one page at a time. Without one, events are dropped and everything else goes on.
+ */
+export class Service {
+  private readonly handlers = new Map<string, Handler>();
+  private readonly early = new Map<number, Arrived>();
+  private readonly goneHandlers: (() => void)[] = [];
+  private nextOrder = 0;
+  private client: Client | undefined;
+
+  constructor(
+    readonly clock: Clock,
+    readonly log: (line: string) => void = () => {},
+  ) {}
+
+  /** For a call the handler must answer before it returns; for a request a promise will do. */
+  answer<Question, Answer>(message: Call<Question, Answer>, handler: (question: Question) => Answer): void;
+  answer<Question, Answer>(
+    message: Request<Question, Answer>,
+    handler: (question: Question) => Answer | Promise<Answer>,
+  ): void;
+  answer<Question, Answer>(
+    message: Call<Question, Answer> | Request<Question, Answer>,
+    handler: (question: Question) => unknown,
+  ): void {
+    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
+  }
+
+  take<Content>(message: Post<Content>, handler: (content: Content) => void): void {
+    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
+  }
+
+  send<Content>(event: Event<Content>, body: Content): void {
+    this.tell({ kind: 'event', name: event.name, body });
+  }
+
+  /** A page has come, perhaps in place of one that died; its numbers begin anew. */
+  connect(client: Client): void {
+    this.disconnect();
+    this.client = client;
+  }
+
+  /** What the page held is given back by the parts that registered here. */
+  disconnect(): void {
+    if (!this.client) return;
+    this.client = undefined;
+    this.early.clear();
+    this.nextOrder = 0;
+    for (const handler of this.goneHandlers) handler();
+  }
+
+  onPageGone(handler: () => void): void {
+    this.goneHandlers.push(handler);
+  }
+
+  /** `reply` takes the answer to a message that the page waits for. */
+  receive(frame: Uint8Array, reply: (answer: Uint8Array) => void): void {
+    const message = decodeFrame<ToService>(frame);
+    this.early.set(message.order, { message, reply });
+    for (let next = this.early.get(this.nextOrder); next; next = this.early.get(this.nextOrder)) {
+      this.early.delete(this.nextOrder++);
+      this.handle(next);
+    }
+  }
+
+  private handle({ message, reply }: Arrived): void {
+    if (message.kind === 'ask') {
+      reply(encodeFrame(this.answerNow(message)));
+      return;
+    }
+    const client = this.client;
+    const settle = (answer: AskAnswer) => {
+      if (message.kind === 'request') {
+        // A page that came since knows nothing of this number.
+        if (client === this.client) this.tell({ kind: 'answer', id: message.id, ...answer });
+      } else if (answer.failure) {
+        this.log(`${message.name}: ${answer.failure.message}`);
+      }
+    };
+    const answer = this.answerNow(message);
+    if (answer.body instanceof Promise) {
+      answer.body.then(
+        body => settle({ body }),
+        error => settle({ failure: this.toFailure(error) }),
+      );
+    } else {
+      settle(answer);
+    }
+  }
+
+  private answerNow(message: ToService): AskAnswer {
+    try {
+      const handler = this.handlers.get(message.name);
+      if (!handler) throw new ZorbelError(`The engine does not know "${message.name}".`, 'UNKNOWN');
+      return { body: handler(message.body) };
+    } catch (error) {
+      return { failure: this.toFailure(error) };
+    }
+  }
+
+  private toFailure(error: unknown): Failure {
+    if (error instanceof ZorbelError) return { message: error.message, code: error.code };
+    this.log(error instanceof Error ? (error.stack ?? error.message) : String(error));
+    return { message: error instanceof Error ? error.message : String(error), code: 'ENGINE' };
+  }
+
+  private tell(message: ToPage): void {
+    this.client?.send(encodeFrame(message));
+  }
+}

@@ -1,0 +1,183 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3';
+import { ZorbelError } from 'engine/protocol/error';
+import { FileLock } from './file-lock';
+import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
+
+let lastKey = 0;
+
+/**
+ * A project or recording file: one database, whole after every commit, with nothing beside it but its lock and, while a
+ * commit is under way, the journal from which the next opening restores it. The connection changes when the file is
+ * renamed, so nobody keeps it or its statements: ask `prepare` each time.
+ */
+export class DatabaseFile {
+  /** Tells it apart from every other file opened in this run, whatever their paths. */
+  readonly key = ++lastKey;
+  private statements = new Map<string, Database.Statement>();
+
+  private constructor(
+    private filePath: string,
+    private lock: FileLock | undefined,
+    private connection: Database.Database,
+    readonly isReadOnly: boolean,
+    /** Its last owner died with the file open. */
+    readonly wasLeftBehind: boolean,
+  ) {}
+
+  get path(): string {
+    return this.filePath;
+  }
+
+  static open(file: string, isReadOnly = false): DatabaseFile {
+    if (!fs.existsSync(file)) throw new ZorbelError(`${file} does not exist.`, 'ENOENT');
+    const lock = isReadOnly ? undefined : FileLock.take(file);
+    try {
+      const connection = connect(file, isReadOnly);
+      return new DatabaseFile(file, lock, connection, isReadOnly, lock?.wasLeftBehind ?? false);
+    } catch (error) {
+      lock?.release();
+      throw error;
+    }
+  }
+
+  /** Fails when the file is there. It appears under its name only when it is complete. */
+  static create(file: string): DatabaseFile {
+    if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');
+    fs.mkdirSync(path.dirname(file), { recursive: true });
+    const lock = FileLock.take(file);
+    const unfinished = `${file}.tmp`;
+    try {
+      fs.rmSync(unfinished, { force: true });
+      const connection = new Database(unfinished);
+      connection.pragma(`page_size = ${kPageSize}`);
+      connection.pragma('journal_mode = delete');
+      connection.pragma(`application_id = ${kApplicationId}`);
+      connection.pragma(`user_version = ${kFileVersion}`);
+      connection.exec(`begin; ${kSchema} commit`);
+      connection.close();
+      fs.renameSync(unfinished, file);
+      return new DatabaseFile(file, lock, connect(file, false), false, false);
+    } catch (error) {
+      fs.rmSync(unfinished, { force: true });
+      lock.release();
+      throw describe(error, file);
+    }
+  }
+
+  prepare(sql: string): Database.Statement {
+    let statement = this.statements.get(sql);
+    if (!statement) {
+      statement = this.connection.prepare(sql);
+      this.statements.set(sql, statement);
+    }
+    return statement;
+  }
+
+  /** All of the work is in the file when this returns, or nothing of it when it throws. */
+  transaction(work: () => void): void {
+    if (this.isReadOnly) throw new ZorbelError('Access is denied.', 'EACCES');
+    try {
+      this.connection.transaction(work).immediate();
+    } catch (error) {
+      throw describe(error, this.filePath);
+    }
+  }
+
+  /** Runs a query whose failure means that the file is damaged. */
+  read<T>(work: () => T): T {
+    try {
+      return work();
+    } catch (error) {
+      throw describe(error, this.filePath);
+    }
+  }
+
+  /** Lets go of the file while `move` runs, since a database does not survive a rename under its feet. */
+  moveTo(file: string, move: () => void): void {
+    this.disconnect();
+    try {
+      move();
+      this.filePath = file;
+    } finally {
+      if (!this.isReadOnly) this.lock = FileLock.take(this.filePath);
+      this.connection = connect(this.filePath, this.isReadOnly);
+    }
+  }
+
+  close(): void {
+    this.disconnect();
+  }
+
+  private disconnect(): void {
+    this.statements = new Map();
+    this.connection.close();
+    this.lock?.release();
+    this.lock = undefined;
+  }
+}
+
+function connect(file: string, isReadOnly: boolean): Database.Database {
+  checkHeader(file);
+  let connection: Database.Database | undefined;
+  try {
+    connection = new Database(file, { readonly: isReadOnly, fileMustExist: true });
+    if (!isReadOnly) {
+      connection.pragma('journal_mode = delete');
+      connection.pragma('synchronous = full');
+    }
+    // Reads the first pages, after an unfinished commit was rolled back.
+    connection.prepare('select count(*) from stream').get();
+    return connection;
+  } catch (error) {
+    connection?.close();
+    throw describe(error, file);
+  }
+}
+
+/** Looks before the database does, which would write to some files that are none of ours. */
+function checkHeader(file: string): void {
+  const header = Buffer.alloc(100);
+  let size: number;
+  try {
+    const descriptor = fs.openSync(file, 'r');
+    try {
+      fs.readSync(descriptor, header, 0, 100, 0);
+      size = fs.fstatSync(descriptor).size;
+    } finally {
+      fs.closeSync(descriptor);
+    }
+  } catch (error) {
+    throw describe(error, file);
+  }
+  if (header.toString('latin1', 0, 16) !== 'SQLite format 3\0' || header.readUInt32BE(68) !== kApplicationId) {
+    throw new ZorbelError(`${file} was not made by this program or is damaged.`, 'FOREIGN');
+  }
+  if (header.readUInt32BE(60) > kFileVersion) {
+    throw new ZorbelError(
+      `${file} was made by a newer version of this program. Update the program to open it.`,
+      'NEWER',
+    );
+  }
+  // Cut short, as by a copy that was not finished. With a journal beside it the last commit is still to be rolled back.
+  const pageSize = header.readUInt16BE(16) === 1 ? 65_536 : header.readUInt16BE(16);
+  if (size < pageSize * header.readUInt32BE(28) && !fs.existsSync(`${file}-journal`)) {
+    throw new ZorbelError(`${file} is damaged.`, 'DAMAGED');
+  }
+}
+
+function describe(error: unknown, file: string): ZorbelError {
+  if (error instanceof ZorbelError) return error;
+  const code = (error as { code?: string }).code ?? '';
+  if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
+    return new ZorbelError(`${file} is damaged.`, 'DAMAGED');
+  }
+  if (/SQLITE_FULL|ENOSPC/.test(code)) {
+    return new ZorbelError(`The disk with ${file} is full. Free some space and try again.`, 'ENOSPC');
+  }
+  if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) {
+    return new ZorbelError('Access is denied.', 'EACCES');
+  }
+  return new ZorbelError(`${file}: ${error instanceof Error ? error.message : String(error)}`, code || 'FILE');
+}

@@ -1,0 +1,53 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3';
+import { ZorbelError } from 'engine/protocol/error';
+
+/**
+ * Keeps other programs out of a file. The lock is held by the system on a file beside it, so it ends with the process,
+ * however that ends; a lock file without a lock tells that its owner died.
+ */
+export class FileLock {
+  private constructor(
+    private readonly connection: Database.Database,
+    readonly path: string,
+    /** The file was in use when its last owner died. */
+    readonly wasLeftBehind: boolean,
+  ) {}
+
+  static take(file: string): FileLock {
+    const lockPath = `${file}.lock`;
+    const wasLeftBehind = fs.existsSync(lockPath);
+    let connection: Database.Database | undefined;
+    try {
+      connection = new Database(lockPath, { timeout: 0 });
+      connection.pragma('journal_mode = memory');
+      connection.exec('begin exclusive');
+      return new FileLock(connection, lockPath, wasLeftBehind);
+    } catch (error) {
+      connection?.close();
+      const code = (error as { code?: string }).code ?? '';
+      if (code.startsWith('SQLITE_BUSY')) {
+        throw new ZorbelError(`${path.basename(file)} is open in another program.`, 'LOCKED');
+      }
+      throw new ZorbelError('Access is denied.', 'EACCES');
+    }
+  }
+
+  release(): void {
+    // Removed first: once the lock is gone, another program may have taken a new one under this name.
+    const isRemoved = remove(this.path);
+    this.connection.close();
+    // Windows keeps an open file.
+    if (!isRemoved) remove(this.path);
+  }
+}
+
+function remove(file: string): boolean {
+  try {
+    fs.rmSync(file, { force: true });
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,266 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { ZorbelError } from 'engine/protocol/error';
+import type { LoadedRecording } from 'engine/protocol/file-messages';
+import type { DataError, RecoveryResult } from 'engine/protocol/types';
+import { ChunkCache } from '../samples/chunk-cache';
+import { FileBlocks } from '../samples/file-blocks';
+import { Store } from '../samples/sampling-store';
+import { ShiftedLevelsMaker } from '../samples/shifted-levels';
+import type { Stores } from '../samples/stores';
+import type { Service } from '../service';
+import { DatabaseFile } from './database-file';
+import { OpenFile } from './open-file';
+import { freeFileName, isSameFile, resolveRecording } from './project-paths';
+
+interface Entry {
+  file: OpenFile;
+  blocks: FileBlocks;
+  store: Store;
+  /** The page has it open; otherwise only a run that outlived its page does. */
+  isWanted: boolean;
+}
+
+/** The files in use. Each is open once, whoever uses it; it closes when neither the page nor a sampling run needs it. */
+export class Files {
+  private readonly entries = new Map<number, Entry>();
+  private readonly cache = new ChunkCache();
+  private lastNumber = 0;
+
+  constructor(
+    private readonly service: Service,
+    private readonly stores: Stores,
+  ) {}
+
+  get(number: number): OpenFile {
+    return this.entry(number).file;
+  }
+
+  open(file: string, how: 'open' | 'create' | 'either', isReadOnly: boolean): number {
+    const known = this.find(file);
+    if (known) {
+      if (how === 'create') throw new ZorbelError('The file already exists.', 'EEXIST');
+      known.isWanted = true;
+      return known.file.number;
+    }
+    const isNew = how === 'create' || (how === 'either' && !fs.existsSync(file));
+    return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly));
+  }
+
+  close(number: number): void {
+    const entry = this.entry(number);
+    entry.file.commit();
+    entry.isWanted = false;
+    this.closeUnneeded(entry);
+  }
+
+  /** What the page had not committed is gone with it: half a save must not become the file's state. */
+  leaveAll(): void {
+    for (const entry of [...this.entries.values()]) {
+      entry.file.abandon();
+      entry.isWanted = false;
+      this.closeUnneeded(entry);
+    }
+  }
+
+  closeAll(): void {
+    for (const { file, blocks } of this.entries.values()) {
+      blocks.write();
+      file.commit();
+      file.database.close();
+    }
+    this.entries.clear();
+  }
+
+  /** The recorders' own commit; a file that cannot be written ends its run and leaves the others alone. */
+  writeSamples(): void {
+    for (const { file, blocks, store } of this.entries.values()) {
+      if (!blocks.isFilling) continue;
+      try {
+        // A deleted file could still be written, into nothing.
+        if (!fs.existsSync(file.database.path))
+          throw new Error(`${file.database.path} was removed, or its drive is gone.`);
+        blocks.write();
+      } catch (error) {
+        store.onWriteFailure?.((error as Error).message);
+      }
+    }
+  }
+
+  load(number: number): LoadedRecording {
+    const { file, blocks, store } = this.entry(number);
+    return {
+      structure: file.readStructure(),
+      blocks: blocks.list().filter(({ isFilling }) => !isFilling),
+      filling: store.fillingBlock,
+      comments: blocks.comments(),
+    };
+  }
+
+  createRecording(folder: string, structure: string): { file: number; id: string } {
+    for (let number = 1; ; number++) {
+      const id = `Recordings/Recording ${number}.vtxrec`;
+      const file = resolveRecording(folder, id);
+      if (fs.existsSync(file)) continue;
+      return { file: this.createWith(file, structure), id };
+    }
+  }
+
+  cloneRecording(
+    number: number,
+    { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
+  ): { file: number; id: string } {
+    const safeName = name.replace(/[\\/:*?"<>|]/g, '-');
+    const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`));
+    const id = `Recordings/${path.basename(target)}`;
+    if (!copiesData) return { file: this.createWith(target, structure), id };
+
+    const { file, blocks } = this.entry(number);
+    blocks.write();
+    const unfinished = `${target}.tmp`;
+    try {
+      fs.mkdirSync(path.dirname(target), { recursive: true });
+      // Between two commits the file is whole. Where the file system can, the copy takes no room.
+      fs.copyFileSync(file.database.path, unfinished, fs.constants.COPYFILE_FICLONE);
+      const copy = DatabaseFile.open(unfinished);
+      copy.transaction(() => {
+        copy.prepare('delete from stream').run();
+        copy.prepare('delete from stream_part').run();
+        copy.prepare('delete from comment').run();
+        copy.prepare('insert or replace into structure (id, text) values (1, ?)').run(structure);
+      });
+      copy.close();
+      fs.renameSync(unfinished, target);
+    } catch (error) {
+      fs.rmSync(unfinished, { force: true });
+      throw error;
+    }
+    return { file: this.add(DatabaseFile.open(target)), id };
+  }
+
+  renameRecording(folder: string, from: string, to: string): string {
+    const source = resolveRecording(folder, from);
+    const target = freeFileName(resolveRecording(folder, to), source);
+    if (target !== source) this.move(source, target);
+    return path.relative(folder, target).split(path.sep).join('/');
+  }
+
+  renameProject(number: number, target: string): string {
+    const source = this.get(number).database.path;
+    if (target === source) return target;
+    const [sourceFolder, targetFolder] = [path.dirname(source), path.dirname(target)];
+    const isTaken = (to: string, from: string) => fs.existsSync(to) && !isSameFile(to, from);
+    const inSourceFolder = path.join(sourceFolder, path.basename(target));
+    if (isTaken(inSourceFolder, source) || (targetFolder !== sourceFolder && isTaken(targetFolder, sourceFolder))) {
+      throw new ZorbelError('The file already exists.', 'EEXIST');
+    }
+    if (inSourceFolder !== source) this.move(source, inSourceFolder);
+    if (targetFolder === sourceFolder) return target;
+    try {
+      this.move(sourceFolder, targetFolder);
+    } catch (error) {
+      if (inSourceFolder !== source) this.move(inSourceFolder, source);
+      throw error;
+    }
+    return target;
+  }
+
+  /** Opens what a dead process left open, which brings it to its last commit and closes its unfinished block. */
+  recover(recordings: string, project: string): RecoveryResult {
+    const dataErrors: DataError[] = [];
+    for (const [folder, ending] of [
+      [project, '.vtxproj'],
+      [recordings, '.vtxrec'],
+    ] as const) {
+      let names: string[];
+      try {
+        names = fs.existsSync(folder) ? fs.readdirSync(folder) : [];
+      } catch {
+        return { anyError: `${folder} cannot be read.`, dataErrors };
+      }
+      for (const name of names) {
+        const file = path.join(folder, name);
+        if (!name.endsWith(ending) || this.find(file)) continue;
+        if (!names.includes(`${name}.lock`) && !names.includes(`${name}-journal`)) continue;
+        try {
+          const database = DatabaseFile.open(file);
+          try {
+            new FileBlocks(database, this.cache);
+          } finally {
+            database.close();
+          }
+        } catch (error) {
+          if (error instanceof ZorbelError && error.code === 'LOCKED') continue;
+          const recordingId = path.relative(project, file).split(path.sep).join('/');
+          dataErrors.push({ recordingId, reason: (error as Error).message, filePath: file });
+        }
+      }
+    }
+    return { dataErrors };
+  }
+
+  private createWith(file: string, structure: string): number {
+    const database = DatabaseFile.create(file);
+    database.transaction(() => database.prepare('insert into structure (id, text) values (1, ?)').run(structure));
+    return this.add(database);
+  }
+
+  private add(database: DatabaseFile): number {
+    const number = ++this.lastNumber;
+    try {
+      const file = new OpenFile(number, database);
+      const blocks = new FileBlocks(database, this.cache);
+      const shifted = new ShiftedLevelsMaker(database);
+      file.parts.push(shifted);
+      file.onStructureStored = needed => blocks.free(needed);
+      const store: Store = new Store(number, this.service, database.path, blocks, shifted, () => {
+        const entry = this.entries.get(number);
+        if (entry) this.closeUnneeded(entry);
+      });
+      this.entries.set(number, { file, blocks, store, isWanted: true });
+      this.stores.add(store);
+      return number;
+    } catch (error) {
+      database.close();
+      throw error;
+    }
+  }
+
+  private closeUnneeded({ file, store, isWanted }: Entry): void {
+    if (isWanted || store.isHeld) return;
+    this.entries.delete(file.number);
+    this.stores.remove(file.number);
+    file.database.close();
+  }
+
+  /** Renames a file or a folder with all open files in it; on failure everything is as before. */
+  private move(from: string, to: string): void {
+    const rename = () => {
+      try {
+        fs.renameSync(from, to);
+      } catch (error) {
+        const code = (error as NodeJS.ErrnoException).code ?? '';
+        if (code === 'EEXIST' || code === 'ENOTEMPTY') throw new ZorbelError('The file already exists.', 'EEXIST');
+        throw new ZorbelError('Access is denied.', 'EACCES');
+      }
+    };
+    const databases = [...this.entries.values()].map(({ file }) => file.database);
+    const moved = databases.filter(({ path: file }) => file === from || file.startsWith(from + path.sep));
+    moved.reduce<() => void>(
+      (move, database) => () => database.moveTo(to + database.path.slice(from.length), move),
+      rename,
+    )();
+  }
+
+  private entry(number: number): Entry {
+    const entry = this.entries.get(number);
+    if (!entry) throw new ZorbelError('The file is not open.', 'CLOSED');
+    return entry;
+  }
+
+  private find(file: string): Entry | undefined {
+    return [...this.entries.values()].find(
+      ({ file: { database } }) => database.path === file || isSameFile(database.path, file),
+    );
+  }
+}

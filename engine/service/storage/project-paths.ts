@@ -1,0 +1,44 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { ZorbelError } from 'engine/protocol/error';
+
+/**
+ * The file that a recording id names. Ids come from project files that others made: one that leads out of the project
+ * folder, by itself or through a link, is refused.
+ */
+export function resolveRecording(folder: string, id: string): string {
+  const refused = () => new ZorbelError(`"${id}" does not lie in the project folder.`, 'EREFUSED');
+  if (id === '' || path.isAbsolute(id) || path.win32.isAbsolute(id) || /^[a-z]:/i.test(id)) throw refused();
+  if (id.split(/[\\/]/).includes('..')) throw refused();
+  const file = path.join(folder, ...id.split('/'));
+  const inside = path.relative(realPath(folder), realPath(file));
+  if (inside === '' || inside.startsWith('..') || path.isAbsolute(inside)) throw refused();
+  return file;
+}
+
+/** "Name.vtxrec", "Name (1).vtxrec", … : the first that no file has. `own` may be taken, as it is the file to rename. */
+export function freeFileName(file: string, own?: string): string {
+  const { dir, name, ext } = path.parse(file);
+  for (let number = 0; ; number++) {
+    const candidate = path.join(dir, `${name}${number === 0 ? '' : ` (${number})`}${ext}`);
+    if (!fs.existsSync(candidate) || (own !== undefined && isSameFile(candidate, own))) return candidate;
+  }
+}
+
+/** Where letter case does not count, a file is found under more than one name. */
+export function isSameFile(a: string, b: string): boolean {
+  const [first, second] = [a, b].map(file => fs.statSync(file, { throwIfNoEntry: false }));
+  return first !== undefined && second !== undefined && first.ino === second.ino && first.dev === second.dev;
+}
+
+/** Follows links as far as the path exists. */
+function realPath(file: string): string {
+  try {
+    return fs.realpathSync(file);
+  } catch {
+    // A link that leads nowhere would be followed when the file is made.
+    if (fs.lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink()) return path.resolve('/');
+    const parent = path.dirname(file);
+    return parent === file ? file : path.join(realPath(parent), path.basename(file));
+  }
+}

@@ -1,0 +1,66 @@
+import path from 'node:path';
+import { ZorbelError } from 'engine/protocol/error';
+import {
+  kCloneRecording,
+  kCloseFile,
+  kCommitFile,
+  kCreateRecording,
+  kLoadRecording,
+  kOpenFile,
+  kOpenStream,
+  kReadStream,
+  kRecoverData,
+  kRenameProject,
+  kRenameRecording,
+  kResizeStream,
+  kStreamExists,
+  kWriteStream,
+} from 'engine/protocol/file-messages';
+import type { Service } from '../service';
+import type { Files } from './files';
+import { resolveRecording } from './project-paths';
+
+/** Answers what the page asks about files and their streams. */
+export function registerFiles(service: Service, files: Files): void {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly }) => {
+    if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
+    return { file: files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly) };
+  });
+  service.answer(kCloseFile, ({ file }) => {
+    files.close(file);
+    return undefined;
+  });
+  service.answer(kCommitFile, ({ file }) => {
+    files.get(file).commit();
+    return undefined;
+  });
+
+  service.answer(kStreamExists, ({ file, stream }) => files.get(file).streams.exists(stream));
+  service.answer(kOpenStream, ({ file, stream, isEmptied }) => {
+    const { streams } = files.get(file);
+    streams.create(stream);
+    if (isEmptied) streams.resize(stream, 0);
+    return streams.size(stream);
+  });
+  service.answer(kReadStream, ({ file, stream, from, length }) => files.get(file).streams.read(stream, from, length));
+  service.answer(kWriteStream, ({ file, stream, bytes, position, isCommitted, structure, needed }) => {
+    const open = files.get(file);
+    if (position === undefined) open.streams.replace(stream, bytes);
+    else open.streams.write(stream, position, bytes);
+    if (structure !== undefined) open.setStructure(structure, needed ?? []);
+    if (isCommitted) open.commit();
+    return undefined;
+  });
+  service.take(kResizeStream, ({ file, stream, size, isCommitted }) => {
+    const open = files.get(file);
+    open.streams.resize(stream, size);
+    if (isCommitted) open.commit();
+  });
+
+  service.answer(kCreateRecording, ({ folder, structure }) => files.createRecording(folder, structure));
+  service.answer(kCloneRecording, ({ file, ...clone }) => files.cloneRecording(file, clone));
+  service.answer(kLoadRecording, ({ file }) => files.load(file));
+  service.answer(kRenameRecording, ({ folder, from, to }) => files.renameRecording(folder, from, to));
+  service.answer(kRenameProject, ({ file, path: target }) => files.renameProject(file, target));
+  service.answer(kRecoverData, ({ recordings, project }) => files.recover(recordings, project));
+}

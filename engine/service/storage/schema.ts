@@ -1,0 +1,29 @@
+/** The tables of a project or recording file. Files live long: a new version must read every earlier one. */
+
+/** "VTxf": tells our files from other databases. */
+export const kApplicationId = 0x56547866;
+export const kFileVersion = 1;
+export const kPageSize = 16_384;
+
+export const kSchema = `
+  create table stream (id integer primary key, name text not null unique);
+  -- One after another the parts are the stream; "start" is a part's first byte.
+  create table stream_part (stream integer, start integer, bytes blob not null, primary key (stream, start)) without rowid;
+
+  -- What the page knows of the recording, as it stood when the snapshot stream was written.
+  create table structure (id integer primary key check (id = 1), text text not null);
+
+  -- Blocks as they were recorded; what was deleted of them since stands in the structure.
+  create table block (number integer primary key autoincrement, setup text not null, ticks integer not null, finished integer not null);
+  create table series (id integer primary key, block integer not null, place integer not null, samples integer not null);
+  create index series_of_block on series (block, place);
+  create table chunk (series integer, level integer, position integer, items blob not null, primary key (series, level, position)) without rowid;
+  -- Samples that do not fill a chunk yet, second by second.
+  create table tail (series integer, sample integer, samples blob not null, primary key (series, sample)) without rowid;
+  -- Coarse levels counted from another sample than the first, for blocks that a deletion cut.
+  create table shifted_chunk (series integer, sample integer, level integer, position integer, items blob not null,
+    primary key (series, sample, level, position)) without rowid;
+
+  -- Comments made by devices while recording.
+  create table comment (id integer primary key, record text not null);
+`;

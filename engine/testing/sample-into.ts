@@ -1,0 +1,65 @@
+import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
+import type { ChannelSetup } from 'engine/protocol/records';
+import type { DatasetSys } from 'engine/protocol/types';
+import { samplesBeforeTick } from 'engine/samples/levels';
+import type { BlockWriter } from 'engine/service/samples/block-writer';
+import type { TestEngine } from './start-engine';
+
+export interface TestChannel {
+  samplesPerTick?: number;
+  value: (sample: number) => number;
+  setup?: Partial<ChannelSetup>;
+}
+
+/** Begins a block in a dataset without any device. */
+export function beginBlock(
+  engine: TestEngine,
+  dataset: DatasetSys,
+  channels: readonly TestChannel[],
+  { secsPerTick = 0.001, startUtc = 0, zoneMinutes = 0, flags = 0 } = {},
+): BlockWriter {
+  const store = engine.parts.stores.get(sampledDatasetOf(dataset)?.store ?? 0);
+  return store.begin({
+    secsPerTick,
+    startUtc,
+    zoneMinutes,
+    flags,
+    channels: channels.map(({ samplesPerTick = 1, setup }, i) => ({
+      id: String(i),
+      defaultName: `Input ${i + 1}`,
+      samplesPerTick,
+      fullScale: 10,
+      baseUnit: 'V',
+      basePrefix: 1,
+      settings: { samplesPerSec: samplesPerTick / secsPerTick },
+      ...setup,
+    })),
+  });
+}
+
+/** Adds the samples up to a tick, as the channels define them. */
+export function appendUpTo(writer: BlockWriter, channels: readonly TestChannel[], tick: number): void {
+  channels.forEach(({ samplesPerTick = 1, value }, i) => {
+    const from = samplesBeforeTick(writer.block.ticks, samplesPerTick);
+    const to = samplesBeforeTick(tick, samplesPerTick);
+    writer.append(
+      i,
+      Float32Array.from({ length: to - from }, (_, k) => value(from + k)),
+    );
+  });
+  writer.publish();
+}
+
+/** A whole block of the given length. */
+export async function recordBlock(
+  engine: TestEngine,
+  dataset: DatasetSys,
+  channels: readonly TestChannel[],
+  ticks: number,
+  setup?: Parameters<typeof beginBlock>[3],
+): Promise<void> {
+  const writer = beginBlock(engine, dataset, channels, setup);
+  appendUpTo(writer, channels, ticks);
+  writer.end();
+  await engine.settle();
+}

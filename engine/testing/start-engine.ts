@@ -1,0 +1,54 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { connectEngine } from 'engine/objects/connect';
+import { Connection } from 'engine/objects/connection';
+import { setConnection } from 'engine/objects/current-connection';
+import { Clock } from 'engine/service/clock';
+import { type Parts, registerParts } from 'engine/service/parts';
+import { Service } from 'engine/service/service';
+import { DirectRoad } from './direct-road';
+
+export interface TestEngine {
+  /** A new project folder, removed at the end. */
+  readonly folder: string;
+  readonly service: Service;
+  readonly parts: Parts;
+  readonly connection: Connection;
+  readonly road: DirectRoad;
+  /** Stands still: `await clock.advance(seconds)` moves it and lets both halves do what is due. */
+  readonly clock: Clock;
+  /** Resolves when nothing is on its way between the halves and no event waits for its turn. */
+  settle(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** Starts both halves of the engine in this process, on a temporary folder and a clock that tests advance. */
+export function startEngine(options: { speed?: number; folder?: string } = {}): TestEngine {
+  const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
+  const clock = new Clock(options.speed ?? 0);
+  const service = new Service(clock, line => console.error(line));
+  const parts = registerParts(service);
+  const road = new DirectRoad(service);
+  const connection = new Connection(road);
+  connectEngine(connection);
+
+  const settle = async () => {
+    do {
+      // Twice: what one half does in its turn may reach the other only in the next.
+      await new Promise(resolve => setImmediate(resolve));
+      await new Promise(resolve => setImmediate(resolve));
+    } while (!connection.turns.isEmpty || !road.isEmpty);
+  };
+  clock.settle = settle;
+
+  const stop = async () => {
+    await settle();
+    service.disconnect();
+    parts.close();
+    clock.stop();
+    setConnection(undefined);
+    if (!options.folder) fs.rmSync(folder, { recursive: true, force: true });
+  };
+  return { folder, service, parts, connection, road, clock, settle, stop };
+}

@@ -1,0 +1,109 @@
+/** A button that lays out an icon or spinner, a label, a drop-down arrow and more in one row. */
+import styled from 'libs/varn-styled-components';
+import type { ButtonHTMLAttributes, MouseEvent, ReactNode, Ref } from 'react';
+import { BaseButton, type BaseButtonProps, ButtonICON, type ButtonSize, getButtonSizes } from './base-button';
+import { Spinner } from './spinner-new';
+
+export interface HorizontalButtonProps
+  extends BaseButtonProps,
+    Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'title' | 'disabled' | 'children'> {
+  text?: string;
+  /** Such as "vki-tick". */
+  icon?: string;
+  size?: ButtonSize;
+  showSpinner?: boolean;
+  /** Keeps room for the spinner, so that nothing moves when it comes and goes. */
+  canShowSpinner?: boolean;
+  showDownArrow?: boolean;
+  iconColor?: string;
+  /** Drawn after everything else: the popup that the button opens. */
+  extraContent?: ReactNode;
+  /** Instead of `onClick` while the key is held. */
+  onShiftClick?(): void;
+  onAltClick?(): void;
+  dataTestId?: string;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+export function HorizontalButton({
+  text,
+  icon,
+  size,
+  showSpinner,
+  canShowSpinner,
+  showDownArrow,
+  iconColor,
+  extraContent,
+  onClick,
+  onShiftClick,
+  onAltClick,
+  dataTestId,
+  ...base
+}: HorizontalButtonProps) {
+  const { height, padding, fontSize, iconFontSize, itemPadding, arrowFontSize, downArrowPadding } =
+    getButtonSizes(size);
+
+  const dispatch = (event: MouseEvent<HTMLButtonElement>) => {
+    if (event.shiftKey && onShiftClick) onShiftClick();
+    else if (event.altKey && !event.shiftKey && onAltClick) onAltClick();
+    else onClick?.(event);
+  };
+
+  return (
+    <BaseButton
+      data-testid={dataTestId}
+      fontSize={fontSize}
+      padding={padding}
+      height={height}
+      // An icon alone makes a square.
+      style={text || showDownArrow ? undefined : { minWidth: base.height ?? height }}
+      aria-pressed={base.isToggledOn}
+      aria-busy={showSpinner || undefined}
+      {...base}
+      onClick={dispatch}
+    >
+      {(icon || showSpinner || canShowSpinner) && (
+        <IconSlot style={{ width: iconFontSize, marginRight: text || showDownArrow ? itemPadding : undefined }}>
+          {showSpinner ? (
+            <Spinner mode="color" sizeInPixels={iconFontSize} aria-hidden />
+          ) : (
+            <ButtonICON
+              className={icon && `vki ${icon}`}
+              fontSizeInPixels={iconFontSize}
+              contentColor={iconColor === base.contentColor ? undefined : iconColor}
+            />
+          )}
+        </IconSlot>
+      )}
+      {text && <Label>{text}</Label>}
+      {showDownArrow && (
+        <>
+          <Spacer />
+          <ButtonICON
+            className="vki vki-caret-down-large"
+            fontSizeInPixels={arrowFontSize}
+            style={{ paddingLeft: downArrowPadding, opacity: 0.8 }}
+          />
+        </>
+      )}
+      {extraContent}
+    </BaseButton>
+  );
+}
+
+const IconSlot = styled.span`
+  display: inline-flex;
+  flex: none;
+  justify-content: center;
+`;
+
+const Label = styled.span`
+  min-width: 0;
+  overflow: hidden;
+  line-height: 1.3;
+  text-overflow: ellipsis;
+`;
+
+const Spacer = styled.span`
+  flex: 1;
+`;

@@ -1,0 +1,66 @@
+/**
+ * The program's own small files beside the projects, written so that a crash, a full disk or a read-only folder costs at
+ * most the latest change: a new version is whole on the disk before the old one is touched.
+ */
+import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+
+export const backupOf = (file: Path): Path => `${file}.bak`;
+
+export const kHandleFailedWrite: HowToHandle = {
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: 'Project data not saved',
+  errorMessage: message => `Project data unabled to be saved. Error was: ${message}`,
+};
+
+/**
+ * Replaces the file and keeps its previous version as the backup. Between the two renames there is a backup and no file,
+ * so readers look for the backup when the file is missing. A failure is reported, not raised.
+ */
+export function writeFileSafelySync(file: Path, content: string): void {
+  handleError(() => {
+    const host = getHost();
+    if (!host.exists(file)) {
+      host.writeText(file, content);
+      host.flush(file);
+      return;
+    }
+    const temporary = writeTemporary(file, content);
+    const backup = backupOf(file);
+    if (host.exists(backup)) host.remove(backup);
+    host.rename(file, backup);
+    host.rename(temporary, file);
+    host.flush(file);
+    host.flush(backup);
+  }, kHandleFailedWrite);
+}
+
+/** Replaces the file in one step and keeps no backup. Raises its failures. */
+export function replaceFileSync(file: Path, content: string): void {
+  getHost().rename(writeTemporary(file, content), file);
+}
+
+/** The first of `path.ext`, `path1.ext`, `path2.ext`, … at which nothing exists; the extension comes with its dot. */
+export function getUniquePathNameSync(path: Path, extension: string): Path {
+  const host = getHost();
+  let candidate = path + extension;
+  for (let number = 1; host.exists(candidate); number++) candidate = `${path}${number}${extension}`;
+  return candidate;
+}
+
+export const flushFile = (file: Path): void => getHost().flush(file);
+
+function writeTemporary(file: Path, content: string): Path {
+  const host = getHost();
+  const temporary = getUniquePathNameSync(file, '.tmp');
+  try {
+    host.writeText(temporary, content);
+    host.flush(temporary);
+  } catch (error) {
+    if (host.exists(temporary)) host.remove(temporary); // part of a version, and on a full disk one more at each try
+    throw error;
+  }
+  return temporary;
+}

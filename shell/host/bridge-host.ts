@@ -1,0 +1,53 @@
+/** `Host` for the main page: every call is carried out by the main process. */
+import type { ToBridgeWorker } from './bridge-worker';
+import type { Facts, Host, LongRun } from './host';
+import { laterCallNames, nowCallNames } from './host-calls';
+import { createNowMemory, NowAsker } from './now-memory';
+import { PageBridge } from './page-bridge';
+
+/** `copyText` is the page's own work: only a window reaches the clipboard. */
+export function createBridgeHost(facts: Facts, bridge: PageBridge, copyText: Host['copyText']): Host {
+  const calls: Record<string, unknown> = {};
+  for (const name of nowCallNames) calls[name] = (...args: unknown[]) => bridge.callNow(name, args);
+  for (const name of laterCallNames) calls[name] = (...args: unknown[]) => bridge.callLater(name, args);
+  return {
+    ...(calls as unknown as Host),
+    facts,
+    copyText,
+    holdAwake: (holder, on) => {
+      bridge
+        .callLater('holdAwake', [holder, on])
+        .catch(error => console.warn('Cannot keep the computer awake:', error));
+    },
+    writeZip: async (file, entries, run: LongRun = {}) =>
+      void (await bridge.callLater('writeZip', [file, entries], run)),
+    readZip: async (file, into, run: LongRun = {}) => void (await bridge.callLater('readZip', [file, into], run)),
+  };
+}
+
+/** Resolves when both sockets stand: from then on calls that answer at once work too. */
+export async function connectPageBridge(load: string): Promise<PageBridge> {
+  const addressOf = (road: string) => `ws://${location.host}/bridge/${road}?load=${load}`;
+  const memory = createNowMemory();
+  const worker = new Worker(new URL('./bridge-worker.ts', import.meta.url), { type: 'module', name: 'bridge' });
+  const workerReady = new Promise<void>((resolve, reject) => {
+    worker.addEventListener('message', ({ data }) => (data === 'ready' ? resolve() : reject(refused())));
+    worker.addEventListener('error', () => reject(refused()));
+  });
+  const tell = (message: ToBridgeWorker, moved: Transferable[] = []) => worker.postMessage(message, moved);
+  tell({ memory, address: addressOf('now') });
+
+  const socket = new WebSocket(addressOf('later'));
+  socket.binaryType = 'arraybuffer';
+  const socketReady = new Promise<void>((resolve, reject) => {
+    socket.addEventListener('open', () => resolve());
+    socket.addEventListener('close', () => reject(refused()));
+  });
+  const asker = new NowAsker(memory, (question, message) => tell({ question, message }, [message.buffer]));
+  await socketReady;
+  const bridge = new PageBridge(socket, asker); // before anything else runs: messages may have come with the opening
+  await workerReady;
+  return bridge;
+}
+
+const refused = () => new Error('The main process takes no connection of this page.');

@@ -1,0 +1,23 @@
+/** What the main page learns from its own HTML, before any road to the main process stands. */
+import type { Facts } from './host';
+
+export interface PageStart {
+  facts: Facts;
+  /** Names this load of the page to the bridge; from `BridgeServer.newLoad()`. */
+  load: string;
+}
+
+const id = 'page-start';
+
+/** The page's HTML with its start record before the first script. */
+export function embedPageStart(html: string, start: PageStart): string {
+  // A path may hold "</script>".
+  const json = JSON.stringify(start).replaceAll('<', '\\u003c');
+  return html.replace(/<head>/i, () => `<head>\n    <script type="application/json" id="${id}">${json}</script>`);
+}
+
+export function readPageStart(page: Document): PageStart {
+  const text = page.getElementById(id)?.textContent;
+  if (!text) throw new Error('The page was not served by the program.');
+  return JSON.parse(text);
+}

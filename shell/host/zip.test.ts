@@ -1,0 +1,57 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ZipFile } from 'yazl';
+import { getHost } from './current-host';
+
+let folder: string;
+const at = (...names: string[]) => path.join(folder, ...names);
+
+beforeEach(() => {
+  folder = fs.mkdtempSync(path.join(getHost().facts.current, 'zip-'));
+  fs.mkdirSync(at('root', 's', 'empty'), { recursive: true });
+  for (const name of ['a.lock', 'b.tmp', 'c.dat', 'e.LOCK', 's/d.txt', 's/none']) {
+    fs.writeFileSync(at('root', name), name === 's/none' ? '' : `<${name}>`);
+  }
+});
+
+it('packs a folder without locks and temporary files, and unpacks it', async () => {
+  const progress = vi.fn();
+  await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }], { progress });
+  expect(progress).toHaveBeenCalledOnce(); // the first piece always reports, the next not before 250 ms
+  expect(await getHost().isZip(at('all.zip'))).toBe(true);
+  await getHost().readZip(at('all.zip'), at('new', 'copy'));
+  expect(fs.readdirSync(at('new', 'copy'), { recursive: true }).sort()).toEqual([
+    'c.dat',
+    'e.LOCK',
+    's',
+    path.join('s', 'd.txt'),
+    path.join('s', 'none'),
+  ]);
+  expect(fs.readFileSync(at('new', 'copy', 's', 'd.txt'), 'utf8')).toBe('<s/d.txt>');
+});
+
+it('leaves nothing behind when it is cancelled, and takes that for no failure', async () => {
+  await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
+  await getHost().writeZip(at('b.zip'), [{ path: at('root'), name: '' }], { cancelled: () => true });
+  await getHost().readZip(at('all.zip'), at('copy'), { cancelled: () => true });
+  expect(fs.readdirSync(folder).sort()).toEqual(['all.zip', 'root']);
+});
+
+it.each(['../outside', '/outside'])('refuses an entry named %s and removes what it had unpacked', async name => {
+  const zip = new ZipFile();
+  zip.addBuffer(Buffer.from('x'), 'inside', { compress: true });
+  zip.addBuffer(Buffer.from('y'), 'x'.repeat(name.length));
+  zip.end();
+  const pieces: Buffer[] = [];
+  for await (const piece of zip.outputStream) pieces.push(piece as Buffer);
+  const bytes = Buffer.concat(pieces).toString('latin1').replaceAll('x'.repeat(name.length), name);
+  fs.writeFileSync(at('bad.zip'), bytes, 'latin1');
+  await expect(getHost().readZip(at('bad.zip'), at('copy'))).rejects.toMatchObject({ name: 'HostError' });
+  expect(fs.readdirSync(folder).sort()).toEqual(['bad.zip', 'root']);
+});
+
+it('fails for a file that is gone', async () => {
+  const missing = [{ path: at('gone'), name: 'gone' }];
+  await expect(getHost().writeZip(at('b.zip'), missing)).rejects.toMatchObject({ code: 'ENOENT' });
+});

@@ -1,0 +1,118 @@
+/** One life of the browser: its windows, the main page in it, and what is done when that page hangs or crashes. */
+import type { Connection } from 'puppeteer-core';
+import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
+import { BrowserWindows } from './browser-windows';
+import { HangWatch } from './hang-watch';
+import { blankPage } from './local-server';
+import { MainPage } from './main-page';
+import { NoticeWindow, noticePage } from './notice-window';
+import { type Bounds, boundsOnScreen } from './window-state';
+
+export interface BrowserSessionOptions {
+  setup: BrowserSetup;
+  origin: string;
+  cookie: { name: string; value: string };
+  bounds: (Bounds & { maximised: boolean }) | undefined;
+  /** The page is gone with its process; it is loaded again as soon as this returns. */
+  onCrash(after: 'hang' | 'crash'): void;
+  /** The main window is closed, and nobody asked the page. */
+  onClosed(): void;
+  onDevTools(areOpen: boolean): void;
+}
+
+export class BrowserSession {
+  readonly startedAt = Date.now();
+  readonly ended: Promise<BrowserEnd>;
+  /** Settles when the empty main window stands. */
+  readonly begun: Promise<void>;
+  private readonly browser: Browser;
+  private parts: { connection: Connection; windows: BrowserWindows; page: MainPage; watch: HangWatch } | undefined;
+  private notice: NoticeWindow | undefined;
+  private restartAsked = false;
+  private devToolsWereOpen = false;
+
+  constructor(private readonly options: BrowserSessionOptions) {
+    this.browser = new Browser(options.setup, `${options.origin}${blankPage}`);
+    this.ended = this.browser.ended;
+    this.begun = this.begin();
+    this.ended.then(() => this.parts?.watch.stop());
+  }
+
+  get windows(): BrowserWindows {
+    return this.running.windows;
+  }
+
+  get page(): MainPage {
+    return this.running.page;
+  }
+
+  /** Ends the browser with all its windows, whatever they show. */
+  async close(): Promise<void> {
+    this.parts?.watch.stop();
+    const connection = await Promise.race([this.browser.connection, this.ended]);
+    if ('send' in connection) connection.send('Browser.close').catch(() => {});
+    const patience = setTimeout(() => this.browser.kill(), 5000);
+    await this.ended;
+    clearTimeout(patience);
+  }
+
+  private get running() {
+    if (!this.parts) throw new Error('The browser has not started yet.');
+    return this.parts;
+  }
+
+  private async begin(): Promise<void> {
+    const { origin, cookie, onClosed } = this.options;
+    const connection = await this.browser.connection;
+    const windows = new BrowserWindows(connection);
+    const session = await windows.begin();
+    const page = await MainPage.take(session, origin, {
+      onLoad: () => this.parts?.watch.reset(),
+      onCrash: () => void this.restartPage(),
+    });
+    const watch = new HangWatch({
+      ask: () => page.evaluate('1'),
+      isPaused: () => windows.mainHasDevTools,
+      onChange: hangs => void (hangs ? this.askAboutHang() : this.notice?.close()),
+    });
+    this.parts = { connection, windows, page, watch };
+    windows.onChange = () => {
+      if (!windows.mainIsOpen) onClosed();
+      if (windows.mainHasDevTools === this.devToolsWereOpen) return;
+      this.devToolsWereOpen = windows.mainHasDevTools;
+      this.options.onDevTools(this.devToolsWereOpen);
+    };
+    const secret = { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' as const };
+    await Promise.all([
+      connection.send('Storage.setCookies', { cookies: [secret] }),
+      connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      this.placeWindow(windows),
+    ]);
+  }
+
+  private async placeWindow(windows: BrowserWindows): Promise<void> {
+    const { bounds } = this.options;
+    const screens = await windows.readScreens().catch(() => []); // an older browser does not tell
+    await windows.setBounds(boundsOnScreen(bounds, screens), bounds?.maximised ?? false);
+  }
+
+  private async askAboutHang(): Promise<void> {
+    const { connection, windows, page } = this.running;
+    const { setup, origin } = this.options;
+    console.error('The main window does not respond.');
+    this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}`);
+    if (!(await this.notice.ask())) return;
+    this.restartAsked = true;
+    page.crash();
+  }
+
+  private async restartPage(): Promise<void> {
+    const { windows, page, watch } = this.running;
+    const after = this.restartAsked ? 'hang' : 'crash';
+    this.restartAsked = false;
+    watch.reset();
+    this.options.onCrash(after);
+    await windows.closeChildren(({ url }) => url.endsWith(noticePage));
+    await page.reload(false);
+  }
+}

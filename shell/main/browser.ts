@@ -1,0 +1,104 @@
+/** Starts the browser that shows the program's windows, and speaks with it through a pipe: no port is open for it. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { statfsSync } from 'node:fs';
+import type { Readable, Writable } from 'node:stream';
+import type { Connection } from 'puppeteer-core';
+import type { Path } from 'shell/host/host';
+import { BrowserPipe } from './browser-pipe';
+
+export interface BrowserSetup {
+  /** The browser's program */
+  program: Path;
+  profile: Path;
+  headless: boolean;
+}
+
+export interface BrowserEnd {
+  code: number | null;
+  /** What the browser said last, for messages about a start that failed */
+  lastWords: string;
+}
+
+export class Browser {
+  readonly ended: Promise<BrowserEnd>;
+  readonly connection: Promise<Connection>;
+
+  private readonly child: ChildProcess;
+
+  /** Shows `address` in a window of its own. */
+  constructor(setup: BrowserSetup, address: string) {
+    const child = spawn(setup.program, [`--app=${address}`, '--remote-debugging-pipe', ...browserArguments(setup)], {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal reaches the whole group of processes, and the browser would end before the page has saved.
+      detached: process.platform !== 'win32',
+    });
+    this.child = child;
+    this.ended = watchEnd(child);
+    this.connection = connect(child);
+    this.connection.catch(() => {}); // told by `ended`
+  }
+
+  /** For a browser that does not end when it is asked to. */
+  kill(): void {
+    this.child.kill('SIGKILL');
+  }
+}
+
+export function browserArguments({ profile, headless }: Omit<BrowserSetup, 'program'>): string[] {
+  return [
+    `--user-data-dir=${profile}`,
+    '--class=varnel-tarvix',
+    ...(headless ? ['--headless=new', '--screen-info={1600x1000}', '--mute-audio'] : []),
+    // Readout windows open without a click.
+    '--disable-popup-blocking',
+    // A covered window goes on working.
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    // Without a usable graphics card there would be no WebGL, and no trace.
+    '--enable-unsafe-swiftshader',
+    // The program notices a page that hangs itself.
+    '--disable-hang-monitor',
+    ...['--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble', '--disable-extensions'],
+    ...['--disable-sync', '--disable-background-networking', '--disable-component-update', '--disable-default-apps'],
+    ...['--disable-breakpad', '--disable-search-engine-choice-screen', '--disable-save-password-bubble'],
+    ...['--deny-permission-prompts', '--password-store=basic', '--use-mock-keychain', '--metrics-recording-only'],
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    // Under Wayland no program can place or raise its windows.
+    ...(process.platform === 'linux' && process.env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
+    ...(process.platform === 'linux' && hasLittleSharedMemory() ? ['--disable-dev-shm-usage'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(headless && process.env.VARNEL_DEBUGGING_PORT
+      ? [`--remote-debugging-port=${process.env.VARNEL_DEBUGGING_PORT}`]
+      : []),
+  ];
+}
+
+/** As in containers, where pages would crash. */
+function hasLittleSharedMemory(): boolean {
+  try {
+    const { blocks, bsize } = statfsSync('/dev/shm');
+    return blocks * bsize < 1 << 29;
+  } catch {
+    return true;
+  }
+}
+
+function watchEnd(child: ChildProcess): Promise<BrowserEnd> {
+  let lastWords = '';
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    lastWords = (lastWords + text).slice(-4000);
+  });
+  return new Promise(done => {
+    child.on('error', error => done({ code: -1, lastWords: error.message }));
+    child.on('exit', code => done({ code, lastWords }));
+  });
+}
+
+async function connect(child: ChildProcess): Promise<Connection> {
+  const [, , , toBrowser, fromBrowser] = child.stdio as [null, null, Readable, Writable, Readable];
+  const pipe = new BrowserPipe(toBrowser, fromBrowser);
+  // Loaded while the browser starts, which takes longer.
+  const { Connection } = await import('puppeteer-core');
+  return new Connection('', pipe, 0, 0);
+}

@@ -1,0 +1,56 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { getHost } from 'shell/host/current-host';
+import { expect, onTestFinished, test } from 'vitest';
+import { EngineServiceRoad } from './engine-road';
+
+/** A service that tells everything it hears, and answers what blocks. */
+const service = `
+  const heard = [];
+  process.on('disconnect', () => process.exit());
+  process.on('message', record => {
+    heard.push(record.kind === 'page' ? record.state : record.kind);
+    if (record.message === 'die') process.exit(3);
+    if (record.kind === 'end') process.exit();
+    if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
+    else if (record.kind === 'message') process.send({ kind: 'message', message: 'heard ' + record.message });
+  });`;
+
+function startService() {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'engine-road-'));
+  const entry = path.join(folder, 'engine-service.cjs');
+  fs.writeFileSync(entry, service);
+  const lost: unknown[] = [];
+  const road = new EngineServiceRoad({ entry, facts: getHost().facts, onLost: code => lost.push(code) });
+  onTestFinished(async () => {
+    await road.end(1000);
+    fs.rmSync(folder, { recursive: true });
+  });
+  const ask = (message: string, bytes?: Uint8Array) =>
+    new Promise<[unknown, Uint8Array?]>(done => road.receive(message, bytes, (...answer) => done(answer)));
+  return { road, lost, ask };
+}
+
+test('the service hears of every page and outlives it', async () => {
+  const { road, ask } = startService();
+  const toPage = new Promise(done => road.connect(done));
+  road.receive('hello', undefined);
+  expect(await toPage).toBe('heard hello');
+  road.pageEnded('crashed');
+  road.pageEnded('closed');
+  road.connect(() => {});
+  road.connect(() => {});
+  const [heard, bytes] = await ask('?', new Uint8Array([1, 2]));
+  expect(heard).toBe('start began message crashed began reloaded began message');
+  expect([...(bytes ?? [])]).toEqual([1, 2]);
+});
+
+test('a page that waits for an answer is set free when the service dies, and the next page has a new one', async () => {
+  const { road, lost, ask } = startService();
+  expect(await ask('die')).toEqual([undefined]);
+  expect(lost).toEqual([3]);
+  expect(await ask('anybody?')).toEqual([undefined]);
+  road.connect(() => {});
+  expect(await ask('?')).toEqual(['start began message', undefined]);
+});

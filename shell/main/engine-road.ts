@@ -1,0 +1,123 @@
+/**
+ * Starts the engine service and carries messages between it and the page. The service is a process of its own: it goes on
+ * recording when a page dies, and must commit and end by itself when its channel closes, for then this process is gone.
+ * The service sends and receives the records below through Node.js's channel between parent and child.
+ */
+import { type ChildProcess, fork } from 'node:child_process';
+import fs from 'node:fs';
+import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
+import type { Facts, Path } from 'shell/host/host';
+
+export type PageEnd = 'closed' | 'reloaded' | 'crashed';
+
+export type ToEngineService =
+  /** Always the first */
+  | { kind: 'start'; facts: Facts }
+  | { kind: 'page'; state: 'began' | PageEnd }
+  /** With `ask` the page stands still until the answer comes. */
+  | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
+  /** A plug-in file that the user trusts, as it was when that was checked */
+  | { kind: 'plug-in'; file: Path; text: string }
+  /** Commit and exit */
+  | { kind: 'end' };
+
+export type FromEngineService =
+  | { kind: 'message'; message: unknown; bytes?: Uint8Array }
+  | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };
+
+export interface EngineServiceOptions {
+  entry: Path;
+  facts: Facts;
+  /** The service has ended although nobody asked it to. The next page gets a new one. */
+  onLost(code: number | null): void;
+}
+
+export class EngineServiceRoad implements EngineRoad {
+  private service: ChildProcess | undefined;
+  private readonly asking = new Map<number, EngineAnswer>();
+  private lastAsk = 0;
+  private pageIsOpen = false;
+  private ending = false;
+  private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
+
+  constructor(private readonly options: EngineServiceOptions) {
+    this.start();
+  }
+
+  /** For debuggers; without a service this process's own. */
+  get processId(): number {
+    return this.service?.pid ?? process.pid;
+  }
+
+  receive(message: unknown, bytes: Uint8Array | undefined, answer?: EngineAnswer): void {
+    if (!answer) {
+      this.post({ kind: 'message', message, bytes });
+    } else if (!this.service?.connected) {
+      answer(undefined);
+    } else {
+      this.asking.set(++this.lastAsk, answer);
+      this.post({ kind: 'message', message, bytes, ask: this.lastAsk });
+    }
+  }
+
+  connect(send: (message: unknown, bytes?: Uint8Array) => void): void {
+    if (this.pageIsOpen) this.pageEnded('reloaded');
+    if (!this.service?.connected) this.start();
+    this.toPage = send;
+    this.pageIsOpen = true;
+    this.post({ kind: 'page', state: 'began' });
+  }
+
+  /** The service releases what the page held. Only the first word on a page counts. */
+  pageEnded(how: PageEnd): void {
+    if (!this.pageIsOpen) return;
+    this.pageIsOpen = false;
+    this.toPage = () => {};
+    this.post({ kind: 'page', state: how });
+  }
+
+  offerPlugin(file: Path, text: string): void {
+    this.post({ kind: 'plug-in', file, text });
+  }
+
+  /** Resolves when everything is on the disk. */
+  async end(patience: number): Promise<void> {
+    this.ending = true;
+    const { service } = this;
+    if (!service || service.exitCode !== null || service.signalCode !== null) return;
+    const exited = new Promise(done => service.once('exit', done));
+    this.post({ kind: 'end' });
+    const timer = setTimeout(() => service.kill('SIGKILL'), patience);
+    await exited;
+    clearTimeout(timer);
+  }
+
+  private start(): void {
+    const { entry, facts, onLost } = this.options;
+    if (!fs.existsSync(entry)) return;
+    const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+    this.service = service;
+    service.on('message', record => this.deliver(record as FromEngineService));
+    service.on('error', error => console.error('The engine service failed:', error.message));
+    service.on('exit', code => {
+      // The page must not stand still for ever.
+      for (const answer of this.asking.values()) answer(undefined);
+      this.asking.clear();
+      if (!this.ending) onLost(code);
+    });
+    this.post({ kind: 'start', facts });
+  }
+
+  private deliver(record: FromEngineService): void {
+    if (record.kind === 'message') {
+      this.toPage(record.message, record.bytes);
+    } else {
+      this.asking.get(record.ask)?.(record.message, record.bytes);
+      this.asking.delete(record.ask);
+    }
+  }
+
+  private post(record: ToEngineService): void {
+    if (this.service?.connected) this.service.send(record, () => {});
+  }
+}

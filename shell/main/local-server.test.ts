@@ -1,0 +1,94 @@
+import http from 'node:http';
+import { text } from 'node:stream/consumers';
+import { beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { LocalServer } from './local-server';
+
+let server: LocalServer;
+let port: string;
+
+beforeAll(async () => {
+  const file = (text: string) => ({ type: 'text/html', read: () => Buffer.from(text), lasting: false });
+  server = await LocalServer.open({
+    files: new Map([
+      ['/main.html', file('<head><title>Main</title></head>')],
+      ['/notice.html', file('notice')],
+    ]),
+    background: 'black',
+    pageStart: () => ({ load: '7', facts: { current: '/</script>' } as never }),
+    offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
+    expectsSocket: address => address === '/expected',
+    takeSocket: socket => socket.send('taken'),
+    takeDrop: async (name, content) => `${name}: ${await text(content)}`,
+  });
+  port = new URL(server.origin).port;
+  return () => server.close();
+});
+
+const ours = () => ({ Cookie: `other=1; ${server.cookie.name}=${server.cookie.value}`, Host: `127.0.0.1:${port}` });
+
+function ask(path: string, headers: http.OutgoingHttpHeaders = {}, method = 'GET', content = '') {
+  return new Promise<{ status?: number; headers: http.IncomingHttpHeaders; body: string }>((done, fail) => {
+    const request = http.request(
+      { host: '127.0.0.1', port, path, method, headers: { ...ours(), ...headers } },
+      answer => {
+        let body = '';
+        answer.on('data', part => {
+          body += part;
+        });
+        answer.on('end', () => done({ status: answer.statusCode, headers: answer.headers, body }));
+      },
+    );
+    request.on('error', fail).end(content);
+  });
+}
+
+test('the main page carries its start record, which no path can break out of', async () => {
+  const { status, body, headers } = await ask('/main.html?window=1');
+  expect(status).toBe(200);
+  expect(body).toContain('"load":"7"');
+  expect(body.match(/<\/script>/g)).toHaveLength(1);
+  expect(headers['cross-origin-embedder-policy']).toBe('require-corp');
+  expect(headers['content-security-policy']).toContain("default-src 'none'");
+});
+
+test('offered scripts are served, and the empty page also without the secret', async () => {
+  expect((await ask('/plug-in/1.js')).body).toBe('run');
+  expect((await ask('/blank', { Cookie: '' })).status).toBe(200);
+});
+
+test('the page may store a file that was dropped on it', async () => {
+  const { body } = await ask('/drop?name=rat%201.csv', { Origin: server.origin }, 'POST', '1,2');
+  expect(body).toBe('rat 1.csv: 1,2');
+});
+
+test.each<[string, string, http.OutgoingHttpHeaders, string?]>([
+  ['without the secret', '/main.html', { Cookie: '' }],
+  ['with a wrong secret', '/main.html', { Cookie: 'varnel-run=0' }],
+  ['that came by another name', '/main.html', { Host: 'evil.example' }],
+  ['for the empty page by another name', '/blank', { Host: `localhost` }],
+  ['from a foreign page', '/main.html', { Origin: 'http://evil.example' }],
+  ['that would store something, without an origin', '/drop?name=a', {}, 'POST'],
+  ['for a path outside the pages', '/../package.json', {}],
+  ['for an encoded path outside the pages', '/%2e%2e/package.json', {}],
+  ['for an unknown page', '/secret.html', {}],
+])('a request %s gets 403 and no body', async (_, path, headers, method) => {
+  expect(await ask(path, headers, method)).toMatchObject({ status: 403, body: '' });
+});
+
+test.each([
+  ['an expected socket is taken', '/expected', {}, 'taken'],
+  ['an unexpected one is refused', '/other', {}, '403'],
+  ['one of a foreign page is refused', '/expected', { Origin: 'http://evil.example' }, '403'],
+  ['one without the secret is refused', '/expected', { Cookie: '' }, '403'],
+])('%s', async (_, path, headers, expected) => {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, {
+    headers: { ...ours(), Origin: server.origin, ...headers },
+  });
+  const outcome = await new Promise(done => {
+    socket.on('message', data => done(String(data)));
+    socket.on('error', error => done(error.message));
+  });
+  expect(outcome).toContain(expected);
+  socket.terminate();
+});

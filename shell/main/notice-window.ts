@@ -1,0 +1,60 @@
+/** Tells the user that the main window hangs. Runs in a process of its own, so it works while the window does not. */
+import { spawn } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Connection } from 'puppeteer-core';
+import { type BrowserSetup, browserArguments } from './browser';
+import type { BrowserWindows } from './browser-windows';
+
+export const noticePage = '/notice.html';
+
+/** The value of the button that the user presses. The page needs no script of its own. */
+const awaitAnswer = `new Promise(answered => {
+  const listen = () => {
+    for (const button of document.querySelectorAll('button')) button.onclick = () => answered(button.value);
+  };
+  if (document.readyState === 'complete') listen();
+  else addEventListener('load', listen);
+})`;
+
+export class NoticeWindow {
+  private targetId: string | undefined;
+  private closed = false;
+
+  constructor(
+    private readonly browser: { setup: BrowserSetup; connection: Connection; windows: BrowserWindows },
+    private readonly address: string,
+  ) {}
+
+  /** True when the user wants the main window restarted; false also when the notice is closed. */
+  async ask(): Promise<boolean> {
+    const { connection, setup, windows } = this.browser;
+    if (setup.headless) {
+      await connection.send('Target.createTarget', { url: this.address, newWindow: true });
+    } else {
+      // A browser that is started again only hands the address over to the running one.
+      const child = spawn(setup.program, [`--app=${this.address}`, ...browserArguments(setup)], { stdio: 'ignore' });
+      child.on('error', error => console.error('The notice could not be shown:', error.message));
+    }
+    const { targetId } = await windows.waitFor(target => target.url === this.address);
+    this.targetId = targetId;
+    while (!this.closed && windows.isOpen(targetId)) {
+      try {
+        const session = await windows.sessionOf(targetId);
+        const request = { expression: awaitAnswer, awaitPromise: true, returnByValue: true };
+        const { result } = await session.send('Runtime.evaluate', request);
+        this.close();
+        return result.value === 'restart';
+      } catch {
+        await wait(50); // the window still had its first, empty page
+      }
+    }
+    this.close();
+    return false;
+  }
+
+  close(): void {
+    this.closed = true;
+    if (!this.targetId) return;
+    this.browser.connection.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
+  }
+}

@@ -1,0 +1,225 @@
+/**
+ * One run of the program, from its first window to its last. The page decides when the program closes; a signal, a lost
+ * window or a browser that will not stay up also lead to `end`.
+ */
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { configureLogFileName, log } from 'libs/varn-log/log';
+import { BridgeServer } from 'shell/host/bridge-server';
+import { setHost } from 'shell/host/current-host';
+import type { Facts, Path } from 'shell/host/host';
+import { createNodeHost, type NodeHost } from 'shell/host/node-host';
+import type { PageStart } from 'shell/host/page-start';
+import type { BrowserEnd, BrowserSetup } from './browser';
+import { unlockProfile } from './browser-profile';
+import { BrowserSession } from './browser-session';
+import type { CommandLine } from './command-line';
+import { Drops } from './drops';
+import { EngineServiceRoad } from './engine-road';
+import { LocalServer } from './local-server';
+import { listPageFiles } from './page-files';
+import { answerPage } from './page-requests';
+import type { SingleInstance } from './single-instance';
+import { watchSleep } from './sleep-watch';
+import { readWindowBackground } from './window-background';
+import { readWindowState, type WindowState, writeWindowState } from './window-state';
+
+export interface ProgramOptions {
+  commandLine: CommandLine;
+  facts: Facts;
+  dataFolder: Path;
+  browser: BrowserSetup;
+  instance: SingleInstance;
+}
+
+/** How long the program waits for whatever was asked to end. */
+const patience = 10_000;
+
+export class Program {
+  readonly host: NodeHost;
+  readonly bridge: BridgeServer;
+  readonly state: WindowState;
+  readonly engine: EngineServiceRoad;
+  private session: BrowserSession | undefined;
+  private readonly crashes: number[] = [];
+  private browserRestartedAt = 0;
+  private sessionEnds = false;
+  private isFirstPage = true;
+  private restarted: Pick<Facts, 'restartedAfter' | 'openNothing'> = {};
+  private end: (code: number) => void = () => {};
+  private readonly ended = new Promise<number>(resolve => {
+    this.end = resolve;
+  });
+
+  constructor(private readonly options: ProgramOptions) {
+    const { commandLine, dataFolder } = options;
+    // Without windows nothing reaches the desktop either.
+    this.host = createNodeHost({ facts: options.facts, ...(commandLine.headless && { folder: dataFolder }) });
+    setHost(this.host);
+    // In headless runs the host has a record of its own.
+    const facts = this.host.facts;
+    facts.logFileName = configureLogFileName();
+    this.engine = new EngineServiceRoad({
+      entry: path.join(facts.program, 'dist', 'node', 'engine-service.js'),
+      facts,
+      onLost: code => {
+        report(`The engine service has ended unexpectedly (${code}).`);
+        this.bridge.send('engine-lost');
+      },
+    });
+    facts.processId = this.engine.processId;
+    this.bridge = new BridgeServer({ host: this.host, engine: this.engine });
+    this.state = readWindowState(dataFolder);
+  }
+
+  /** Resolves with the exit code. */
+  async run(): Promise<number> {
+    const { browser, commandLine, dataFolder, facts, instance } = this.options;
+    await unlockProfile(browser.profile);
+    const drops = new Drops();
+    const server = await LocalServer.open({
+      files: listPageFiles(path.join(facts.program, 'dist', 'pages')),
+      background: readWindowBackground(dataFolder),
+      pageStart: () => this.pageStart(),
+      offeredScript: address => this.host.offered.get(address)?.script,
+      expectsSocket: address => this.bridge.expects(address),
+      takeSocket: (socket, address) => this.bridge.connect(socket, address),
+      takeDrop: (name, content) => drops.take(name, content),
+      devServer: commandLine.devServer,
+    });
+    this.startBrowser(server);
+    answerPage(this, commandLine.files, dataFolder);
+    instance.onFiles(files => this.openFromOutside(files));
+    const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.endSession());
+
+    const code = await this.ended;
+    instance.closing = true;
+    stopWatchingSleep?.();
+    await this.closeWindows();
+    this.bridge.close();
+    this.engine.pageEnded('closed');
+    await this.engine.end(patience);
+    server.close();
+    drops.clear();
+    await instance.release();
+    return code;
+  }
+
+  get browser(): BrowserSession {
+    if (!this.session) throw new Error('There is no window yet.');
+    return this.session;
+  }
+
+  /** Without a question: the page has saved. */
+  close(): void {
+    this.end(0);
+  }
+
+  refuseFiles(): void {
+    this.options.instance.closing = true;
+  }
+
+  async reload(pastCache: boolean): Promise<void> {
+    this.engine.pageEnded('reloaded');
+    await this.browser.windows.closeChildren();
+    await this.browser.page.reload(pastCache);
+  }
+
+  saveState(): void {
+    try {
+      writeWindowState(this.options.dataFolder, this.state);
+    } catch (error) {
+      report('The place of the window could not be stored:', error);
+    }
+  }
+
+  private startBrowser(server: LocalServer): void {
+    const session = new BrowserSession({
+      setup: this.options.browser,
+      origin: server.origin,
+      cookie: server.cookie,
+      bounds: this.state.main,
+      onCrash: after => this.noteCrash(after),
+      onClosed: () => this.end(0),
+      onDevTools: areOpen => this.bridge.send(areOpen ? 'dev-tools-opened' : 'dev-tools-closed'),
+    });
+    this.session = session;
+    const ended = session.ended.then(end => this.browserEnded(end, server));
+    const shown = session.begun.then(() => session.page.show());
+    // A browser that ends meanwhile tells so itself.
+    shown.catch(error => Promise.race([ended, wait(1000).then(() => report('The window could not be set up:', error))]));
+  }
+
+  /** A click on close before the first page stands ends the browser too, in good order. */
+  private browserEnded({ code, lastWords }: BrowserEnd, server: LocalServer): void {
+    if (code === 0 || this.sessionEnds) {
+      this.end(0);
+      return;
+    }
+    report(`The browser has ended unexpectedly (${code}).`, lastWords);
+    if (Date.now() - this.browserRestartedAt < patience) {
+      console.error(`The browser ${this.options.browser.program} does not stay open.`);
+      this.end(1);
+      return;
+    }
+    this.browserRestartedAt = Date.now();
+    this.noteCrash('crash');
+    this.startBrowser(server);
+  }
+
+  private noteCrash(after: 'hang' | 'crash'): void {
+    report(`The main window is restarted after a ${after}.`);
+    this.engine.pageEnded('crashed');
+    this.options.instance.closing = this.sessionEnds;
+    const now = Date.now();
+    this.crashes.push(now);
+    const recent = this.crashes.filter(time => now - time < 60_000);
+    this.restarted = { restartedAfter: after, ...(recent.length >= 3 && { openNothing: true }) };
+  }
+
+  private pageStart(): PageStart {
+    const facts: Facts = { ...this.host.facts, ...this.restarted, lastFolders: this.state.lastFolders };
+    // A later page of the run must not open the file anew, in place of the project that is open by now.
+    if (this.isFirstPage) facts.launchFile = this.options.commandLine.files[0];
+    this.isFirstPage = false;
+    this.restarted = {};
+    return { facts, load: this.bridge.newLoad() };
+  }
+
+  private openFromOutside(files: readonly Path[]): void {
+    this.session?.begun.then(() => this.browser.windows.raise('1')).catch(() => {});
+    for (const filePath of files) this.bridge.send('open-file', { filePath, isTarvixStartingUp: false });
+  }
+
+  /** The user's session ends, or somebody ends the program from outside: the page saves without questions. */
+  private endSession(): void {
+    if (this.sessionEnds || !this.bridge.connected) {
+      this.end(0);
+      return;
+    }
+    this.sessionEnds = true;
+    this.refuseFiles();
+    this.bridge.send('end-session');
+    setTimeout(() => this.end(0), patience).unref();
+  }
+
+  private async closeWindows(): Promise<void> {
+    try {
+      const bounds = await this.browser.windows.readBounds();
+      // A maximised window tells its present size; it shall return to the one before.
+      this.state.main = bounds.maximised && this.state.main ? { ...this.state.main, maximised: true } : bounds;
+    } catch {
+      // The window went before the program: it opens where it did this time.
+    }
+    this.state.lastProgramVersion = this.host.facts.build.version;
+    this.saveState();
+    await this.session?.close();
+  }
+}
+
+/** For whoever looks into a fault later: standard error and the run's log file. */
+function report(...words: unknown[]): void {
+  console.error(...words);
+  log(...words);
+}

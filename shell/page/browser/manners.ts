@@ -1,0 +1,22 @@
+/** Keeps the browser from acting as one: no context menu, no page that a link or a script opens in a window of ours. */
+export function installManners(view: Window, openOutside: (address: string) => Promise<void>): void {
+  view.addEventListener('contextmenu', event => {
+    if (!isTextField(event.target)) event.preventDefault();
+  });
+  const follow = (event: MouseEvent) => {
+    const link = (event.target as Element | null)?.closest?.('a[href], area[href]');
+    const address = link?.getAttribute('href') ?? '#';
+    if (event.defaultPrevented || address.startsWith('#')) return;
+    event.preventDefault();
+    if (!/^(https?|mailto):/i.test(address)) return;
+    openOutside(address).catch(error => console.warn(`Could not open ${address}:`, error));
+  };
+  view.addEventListener('click', follow);
+  view.addEventListener('auxclick', follow); // the middle button opens links too
+  view.open = () => null;
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  const element = target as HTMLElement | null;
+  return !!element?.closest?.('input, textarea') || !!element?.isContentEditable;
+}

@@ -1,0 +1,139 @@
+import type { ApplicationMenu } from 'shell/page/menu/application-menu';
+import { type Combination, combinationOf, isFunctionKey, modifier, type System } from './combination';
+import type { ShortcutTable } from './shortcuts';
+import { textFieldOf } from './text-field';
+
+export interface KeyNeeds {
+  menu: ApplicationMenu;
+  shortcuts: ShortcutTable;
+  /** While one of the shell's dialogs is open, no key reaches the menu or a shortcut. */
+  dialogIsOpen(): boolean;
+}
+
+/**
+ * Settles who gets a key of this window: first the page's controls, then the application menu, then the user's
+ * shortcuts, and never the browser, but for what belongs to text fields and the clipboard. Call it before anything else
+ * listens for keys in the window. Returns what ends it.
+ */
+export function installKeys(target: Window, needs: KeyNeeds): () => void {
+  const { system } = needs.menu;
+  const arrived = new WeakSet<Event>();
+
+  const settle = (event: KeyboardEvent) => {
+    const owner = ownerOf(event, system);
+    if (owner === 'field') {
+      if (leavesPage(event, system)) event.preventDefault();
+      return;
+    }
+    if (owner === 'page' && browserWouldAct(event)) keepFromBrowser(event);
+    const combination = combinationOf(event, system);
+    if (!combination || needs.dialogIsOpen()) return;
+    // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing.
+    setTimeout(() => {
+      if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
+      offer(combination, { repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
+    });
+  };
+  const arrive = (event: Event) => {
+    arrived.add(event);
+  };
+  const keepSize = (event: WheelEvent) => {
+    if (event.ctrlKey) event.preventDefault();
+  };
+
+  target.addEventListener('keydown', settle, { capture: true });
+  target.addEventListener('keydown', arrive);
+  target.addEventListener('wheel', keepSize, { capture: true, passive: false });
+  return () => {
+    target.removeEventListener('keydown', settle, { capture: true });
+    target.removeEventListener('keydown', arrive);
+    target.removeEventListener('wheel', keepSize, { capture: true });
+  };
+}
+
+function offer(
+  combination: Combination,
+  { repeated, clipboard }: { repeated: boolean; clipboard: boolean },
+  { menu, shortcuts }: KeyNeeds,
+): void {
+  if (shortcuts.takesAccelerators && menu.hasAccelerator(combination)) {
+    if (!repeated) shortcuts.report(combination);
+    return;
+  }
+  // The browser has cut, copied or pasted already; the menu's items would do it a second time.
+  if (clipboard) return;
+  if (repeated && !isUndo(combination) && !isRedo(combination)) return;
+  const item = menu.itemFor(combination);
+  if (item) menu.run(item);
+  else if (shortcuts.isRegistered(combination)) shortcuts.report(combination);
+  else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') menu.openByLetter?.(combination.key);
+}
+
+/** Whose key it is before anyone else sees it. */
+function ownerOf(event: KeyboardEvent, system: System): 'field' | 'clipboard' | 'page' {
+  if (event.isComposing || event.keyCode === 229) return 'field';
+  const typesCharacter = event.key.length === 1 || event.key === 'Dead';
+  if (event.getModifierState('AltGraph') && typesCharacter) return 'field';
+  const combination = combinationOf(event, system);
+  const field = textFieldOf(event);
+  if (field && system === 'darwin' && typesCharacter && event.altKey && !event.metaKey && !event.ctrlKey)
+    return 'field';
+  if (!combination) return 'page';
+  if (field && fieldKeeps(combination, field)) return 'field';
+  return isClipboardKey(combination) ? 'clipboard' : 'page';
+}
+
+const editingKeys = new Set(['Left', 'Right', 'Up', 'Down', 'Home', 'End', 'Backspace', 'Delete']);
+const fieldKeysWithCtrl = new Set(['X', 'C', 'V', 'A', 'Insert']);
+
+function fieldKeeps(combination: Combination, field: HTMLElement): boolean {
+  const { modifiers, key } = combination;
+  if ((modifiers & ~modifier.shift) === 0) return !isFunctionKey(key);
+  if (editingKeys.has(key)) return true;
+  if (modifiers === modifier.cmdOrCtrl && fieldKeysWithCtrl.has(key)) return true;
+  if (isUndo(combination)) return field.ownerDocument.queryCommandEnabled('undo');
+  if (isRedo(combination)) return field.ownerDocument.queryCommandEnabled('redo');
+  return false;
+}
+
+function isUndo({ modifiers, key }: Combination): boolean {
+  return key === 'Z' && modifiers === modifier.cmdOrCtrl;
+}
+
+function isRedo({ modifiers, key }: Combination): boolean {
+  return (
+    (key === 'Z' && modifiers === (modifier.cmdOrCtrl | modifier.shift)) ||
+    (key === 'Y' && modifiers === modifier.cmdOrCtrl)
+  );
+}
+
+function isClipboardKey({ modifiers, key }: Combination): boolean {
+  if (modifiers === modifier.cmdOrCtrl) return ['X', 'C', 'V', 'Insert'].includes(key);
+  return modifiers === modifier.shift && (key === 'Insert' || key === 'Delete');
+}
+
+/** Text fields know no Alt with these keys, except on macOS; the browser goes back, forward or to its home page. */
+function leavesPage(event: KeyboardEvent, system: System): boolean {
+  return system !== 'darwin' && event.altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(event.key);
+}
+
+function browserWouldAct(event: KeyboardEvent): boolean {
+  return event.ctrlKey || event.metaKey || event.altKey || isFunctionKey(event.key);
+}
+
+/**
+ * Cancels the browser's own action, yet leaves the event looking untouched: the controls' `preventDefault` must still
+ * tell that one of them took the key.
+ */
+function keepFromBrowser(event: KeyboardEvent): void {
+  event.preventDefault();
+  let taken = false;
+  Object.defineProperties(event, {
+    defaultPrevented: { get: () => taken },
+    preventDefault: {
+      value: () => {
+        taken = true;
+      },
+    },
+  });
+}

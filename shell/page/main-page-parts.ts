@@ -1,0 +1,37 @@
+/** What the main page needs of the program before its entry loads. Imported when its host is there: modules read files. */
+import { createUserPreferences, getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import type { Host } from 'shell/host/host';
+import { followTheme } from './browser/page-theme';
+import { createDialogs, type ShellDialogs } from './dialogs/create-dialogs';
+import type { ApplicationMenu } from './menu/application-menu';
+import { installMenuBar } from './menu/menu-bar';
+import { mainWindowId } from './messages/message-hub';
+import type { Messages } from './shell';
+
+export function setUpMainPage(): void {
+  createUserPreferences(); // some libraries read the theme while they load
+  followTheme(document);
+}
+
+export function showDialogs(host: Host, messages: Messages, focusedWindow: () => string): ShellDialogs {
+  return createDialogs({
+    element: elementOf('shell-dialogs'),
+    host,
+    comeToFront: () => {
+      if (focusedWindow() !== mainWindowId) messages.send('windowFocus', mainWindowId);
+    },
+    keepFolder: (purpose, folder) => messages.send('keep-folder', purpose, folder),
+  });
+}
+
+export const showMenuBar = (menu: ApplicationMenu): void => void installMenuBar(elementOf('menu-bar'), menu);
+
+/** For a child window, as they are now. */
+export const readPreferencesForChild = (): Record<string, unknown> =>
+  Object.fromEntries(getUserPreferencesStore().prefs);
+
+function elementOf(id: string): HTMLElement {
+  const element = document.getElementById(id);
+  if (!element) throw new Error(`The page has no element "${id}".`);
+  return element;
+}

@@ -1,0 +1,29 @@
+/**
+ * The application menu as plain records: what the assembly in the window sends with "set-application-menu" and the shell
+ * draws and runs. Handlers stay in the window, which is told the `id` of the chosen item.
+ */
+export type MenuDescription = readonly MenuItem[];
+
+export interface MenuItem {
+  /** "normal" when absent. */
+  type?: 'normal' | 'checkbox' | 'separator';
+  /** An ampersand stands before the access letter; two are one ampersand. Roles for the clipboard bring their own. */
+  label?: string;
+  /** Names the item to the window when it is chosen. */
+  id?: string;
+  /** The name that the item's contributor gave it, for tests and styles: `data-menu-id`. */
+  menuId?: string;
+  /** What the shell does by itself when the item is chosen. */
+  role?: MenuRole;
+  submenu?: MenuDescription;
+  /** As "CmdOrCtrl+Shift+H". */
+  accelerator?: string;
+  checked?: boolean;
+  enabled?: boolean;
+  visible?: boolean;
+  acceleratorWorksWhenHidden?: boolean;
+  /** Has put the item in its place already. */
+  priority?: number;
+}
+
+export type MenuRole = 'cut' | 'copy' | 'paste' | 'selectAll' | 'toggleDevTools' | 'quit';

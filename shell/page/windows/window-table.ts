@@ -1,0 +1,230 @@
+/**
+ * The child windows of the program, opened, watched and closed by the main window. Whoever opened one is told of every
+ * closing, whatever caused it, and no answer is ever owed, also when the browser opens no window.
+ */
+import { type MessageHub, mainWindowId } from 'shell/page/messages/message-hub';
+import type { WindowPort } from 'shell/page/messages/window-messages';
+import type { Messages } from 'shell/page/shell';
+import { type Bounds, type ChildStart, ChildWindow, type WindowOptions } from './child-window';
+import { fedKinds, proxiedKind, type WindowKind } from './window-kinds';
+
+const lookEvery = 250; // milliseconds
+const loadsWithin = 20_000;
+const stepDown = 24; // pixels between the first places of windows
+const themeToggleKey = 'varn-theme-toggle';
+
+interface DataRecord {
+  dataKey: string;
+  data: unknown;
+}
+
+/** Data for a window whose page has not asked for any yet. */
+interface Feed {
+  initial: DataRecord | undefined;
+  waiting: DataRecord[];
+  hasTheme: boolean;
+  isOpen: boolean;
+}
+
+interface Entry {
+  window: ChildWindow;
+  feed: Feed;
+  start: ChildStart;
+  announce(): void;
+  loadTimer: ReturnType<typeof setTimeout>;
+}
+
+type OpenWindow = (address: string, target: string, features: string) => Window | null;
+
+export class WindowTable {
+  private readonly entries = new Map<string, Entry>();
+  private lastId = Number(mainWindowId);
+  private timer: ReturnType<typeof setInterval> | undefined;
+
+  constructor(
+    private readonly hub: MessageHub,
+    messages: Messages,
+    private readonly mainView: Pick<Window, 'screenX' | 'screenY' | 'outerWidth'>,
+    /** The browser's own `window.open` */
+    private readonly openWindow: OpenWindow,
+  ) {
+    hub.handle('open-win', (from, options) => this.openProxied(from, options as NativeOptions));
+    hub.handle('close-window', (_from, id) => this.close(String(id), 'silently'));
+    hub.handle('window-events', (from, event) => this.takeEvent(from, event));
+    messages.on('window-announced', id => this.entries.get(String(id))?.announce());
+    // Ids of observables begin with the number of the window that reads them.
+    hub.handle('observable:', (_from, id, answer) => hub.tell(String(id).split(':')[0], `observable:${id}`, answer));
+    hub.handle('theme-change', (_from, themeId) => this.tellProxied('theme-change', themeId));
+    hub.handle('createWindow', (from, type, requestId, options) =>
+      this.openFed(from, String(type), requestId, options as FedOptions),
+    );
+    hub.handle('closeWindow', (from, id) => {
+      if (this.entries.has(String(id))) this.close(String(id));
+      else hub.tell(from, 'closeWindowFinished', id);
+    });
+    hub.handle('sendChildWindowData', (_from, id, record) => this.feed(String(id), record as DataRecord));
+    hub.handle('sendMainWindowData', (_from, id, record) =>
+      hub.tell(mainWindowId, 'sendMainWindowData', Number(id), record),
+    );
+    hub.handle('initialData', (_from, id) => this.openFeed(String(id)));
+  }
+
+  /** For the first script of a child's page; nothing for a page that was left over or loaded by hand. */
+  enter(id: string, port: WindowPort): ChildStart | undefined {
+    const entry = this.entries.get(id);
+    if (entry) this.hub.add(id, port);
+    return entry?.start;
+  }
+
+  /** The window with the focus; the main window when none has it. */
+  focused(): string {
+    for (const [id, { window }] of this.entries) if (window.hasFocus()) return id;
+    return mainWindowId;
+  }
+
+  closeAll(): void {
+    for (const id of [...this.entries.keys()]) this.close(id);
+  }
+
+  private openProxied(from: string, options: NativeOptions): string {
+    const id = String(++this.lastId);
+    const additional = options.webPreferences?.additionalArguments ?? options.additionalArguments ?? [];
+    if (!this.open(id, from, proxiedKind, options, additional)) throw new Error('The browser opened no window.');
+    return id;
+  }
+
+  private openFed(from: string, type: string, requestId: unknown, options: FedOptions = {}): void {
+    const id = ++this.lastId;
+    const kind = fedKinds.get(type);
+    if (!kind) console.error(`There is no window of the type "${type}".`);
+    const { bounds, title, backgroundColor, initialData } = options;
+    const isOpen = kind && this.open(String(id), from, kind, { ...bounds, title, backgroundColor }, [], initialData);
+    this.hub.tell(from, 'createWindowFinished', requestId, id);
+    if (!isOpen) this.hub.tell(from, 'closeWindowFinished', id);
+  }
+
+  private open(
+    id: string,
+    owner: string,
+    kind: WindowKind,
+    options: WindowOptions,
+    args: readonly string[],
+    initial?: DataRecord,
+  ): boolean {
+    const { screenX, screenY, outerWidth } = this.mainView;
+    const left = Math.round(options.x ?? screenX + outerWidth);
+    const top = Math.round(options.y ?? screenY + this.entries.size * stepDown);
+    const size = `width=${Math.round(options.width ?? kind.width)},height=${Math.round(options.height ?? kind.height)}`;
+    const view = this.openWindow(`${kind.page}?window=${id}`, '_blank', `popup,left=${left},top=${top},${size}`);
+    if (!view) return false;
+    const feed: Feed = { initial: structuredClone(initial), waiting: [], hasTheme: false, isOpen: false };
+    let announce = () => {};
+    const announced = new Promise<void>(resolve => {
+      announce = resolve;
+    });
+    const start: ChildStart = {
+      id,
+      arguments: [...args],
+      title: options.title ?? '',
+      backgroundColor: options.backgroundColor ?? '',
+      announced,
+      takesTheme: () => {
+        feed.hasTheme = true;
+      },
+      leaves: () => void setTimeout(() => this.look(), 50),
+    };
+    const loadTimer = setTimeout(() => {
+      console.error(`The window ${id} did not load in time and is closed.`);
+      this.close(id);
+    }, loadsWithin);
+    this.entries.set(id, { window: new ChildWindow(id, owner, kind, options, view), feed, start, announce, loadTimer });
+    this.timer ??= setInterval(() => this.look(), lookEvery);
+    // Behind the answer on the same road: when it arrives, the owner listens to the new window.
+    queueMicrotask(() => this.hub.tell(mainWindowId, 'window-announced', id));
+    return true;
+  }
+
+  private look(): void {
+    for (const [id, { window }] of this.entries) {
+      const changes = window.look(performance.now());
+      if (changes.includes('closed')) this.forget(id);
+      else if (changes.length && window.bounds) this.tellBounds(window, window.bounds, changes.includes('resized'));
+    }
+  }
+
+  private tellBounds({ id, kind, owner }: ChildWindow, bounds: Bounds, isResized: boolean): void {
+    if (kind.isProxied) this.hub.tell(owner, `window-events:${id}`, { type: 'position-changed', bounds });
+    else this.hub.tell(owner, isResized ? 'windowResized' : 'windowMoved', Number(id), bounds);
+  }
+
+  private takeEvent(from: string, event: unknown): void {
+    const entry = this.entries.get(from);
+    if (!entry) return;
+    if ((event as { type?: unknown })?.type === 'load-complete') this.hasLoaded(entry);
+    this.hub.tell(entry.window.owner, `window-events:${from}`, event);
+  }
+
+  private hasLoaded(entry: Entry): void {
+    clearTimeout(entry.loadTimer);
+    entry.window.hasLoaded = true;
+  }
+
+  private feed(id: string, record: DataRecord): void {
+    const feed = this.entries.get(id)?.feed;
+    if (!feed) return;
+    if (feed.isOpen) this.hub.tell(id, 'sendChildWindowData', record);
+    // Before the page has taken its theme, it will take the newest one.
+    else if (feed.hasTheme || record.dataKey !== themeToggleKey) feed.waiting.push(structuredClone(record));
+  }
+
+  private openFeed(id: string): void {
+    const entry = this.entries.get(id);
+    if (!entry) return;
+    this.hasLoaded(entry);
+    const { feed } = entry;
+    feed.isOpen = true;
+    for (const record of [feed.initial, ...feed.waiting.splice(0)]) {
+      if (record) this.hub.tell(id, 'sendChildWindowData', record);
+    }
+  }
+
+  private tellProxied(name: string, ...args: unknown[]): void {
+    for (const [id, { window }] of this.entries) if (window.kind.isProxied) this.hub.tell(id, name, ...args);
+  }
+
+  /** 'silently': its owner asked for it and needs no message; only proxied windows are closed so. */
+  private close(id: string, how?: 'silently'): void {
+    const entry = this.entries.get(id);
+    if (!entry) return;
+    entry.window.close();
+    this.forget(id, how);
+  }
+
+  private forget(id: string, how?: 'silently'): void {
+    const entry = this.entries.get(id);
+    if (!entry) return;
+    clearTimeout(entry.loadTimer);
+    this.entries.delete(id);
+    this.hub.remove(id);
+    if (!this.entries.size) {
+      clearInterval(this.timer);
+      this.timer = undefined;
+    }
+    const { kind, owner } = entry.window;
+    if (!kind.isProxied) this.hub.tell(owner, 'closeWindowFinished', Number(id));
+    else if (!how) this.hub.tell(owner, `window-events:${id}`, { type: 'closed' });
+  }
+}
+
+/** Of a native window; what is not named here is taken and ignored. */
+interface NativeOptions extends WindowOptions {
+  additionalArguments?: string[];
+  webPreferences?: { additionalArguments?: string[] };
+}
+
+interface FedOptions {
+  bounds?: Partial<Bounds>;
+  title?: string;
+  backgroundColor?: string;
+  initialData?: DataRecord;
+}
