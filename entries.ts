@@ -16,4 +16,5 @@ export const pageEntries = {
 /** What runs in Node.js. */
 export const nodeEntries = {
   main: at('shell/main/main.ts'),
+  'engine-service': at('engine/service/main.ts'),
 };

@@ -11,6 +11,8 @@ export default defineConfig(({ mode }) =>
     ? {
         resolve: { alias: aliases },
         oxc: { target: 'es2022' },
+        // One file instead of a hundred: the program starts a tenth of a second sooner.
+        ssr: { noExternal: ['path-unified', 'puppeteer-core', 'ws', 'zod'] },
         build: {
           ssr: true,
           outDir: 'dist/node',

@@ -217,7 +217,10 @@ export class App {
     return code;
   }
 
+  /** Ends the program without letting it save, and removes a folder that was made for it. */
   async dispose(): Promise<void> {
+    // The second signal tells it not to wait for the page.
+    this.process.kill('SIGINT');
     await this.stop();
     if (this.ownsData) fs.rmSync(this.data, { recursive: true, force: true, maxRetries: 5 });
   }

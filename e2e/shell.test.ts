@@ -1,11 +1,128 @@
-import { expect, test } from 'vitest';
-import { startApp } from './harness';
+import { execFileSync } from 'node:child_process';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { type App, runProgram, startApp } from './harness';
 
-test('starts and ends', async () => {
-  const before = performance.now();
+/** What the program's own modules reach as `getShell()`. */
+const shell = '__varnelMainWindow.shell';
+
+/** Collects the messages of one name that reach the main window. */
+async function listen(app: App, name: string): Promise<() => Promise<unknown[]>> {
+  await app.page.evaluate(
+    `(globalThis.heard ??= {})['${name}'] = []; ${shell}.messages.on('${name}', (...args) => void heard['${name}'].push(...args))`,
+  );
+  return () => app.page.evaluate(`heard['${name}']`) as Promise<unknown[]>;
+}
+
+function makeFolder(): string {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'varnel-e2e-'));
+  onTestFinished(() => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return folder;
+}
+
+/** Processes of the browser that use this data folder; what has ended but was not yet buried does not count. */
+function browsersOf({ data }: App): string[] {
+  const lines = execFileSync('ps', ['-ww', '-eo', 'stat=,args='], { encoding: 'utf8' }).split('\n');
+  return lines.filter(line => line.includes(`--user-data-dir=${data}`) && !line.startsWith('Z'));
+}
+
+test.each([
+  ['no browser', ['--headless', '--browser=/nowhere/chromium'], 3, 'There is no browser at /nowhere/chromium.'],
+  ['a browser that does not start', ['--headless', '--browser=/bin/false'], 1, 'does not stay open'],
+  ['an unknown option', ['--headles'], 2, "Unknown option '--headles'"],
+  ['no display', [], 1, 'There is no display'],
+])('%s ends in a clear sentence and its exit code', async (_, words, code, sentence) => {
+  const noDisplay = { DISPLAY: '', WAYLAND_DISPLAY: '' };
+  const ended = await runProgram([`--data=${makeFolder()}`, ...words], noDisplay);
+  expect(ended.said).toContain(sentence);
+  expect(ended.code).toBe(code);
+});
+
+test('a second start hands its files over and ends', async () => {
   const app = await startApp();
-  console.log('start', performance.now() - before);
-  await app.picture('start');
-  expect(await app.stop()).toBe(0);
-  console.log(app.said, app.errors);
+  const opened = await listen(app, 'open-file');
+  const { code } = await runProgram(['--headless', `--data=${app.data}`, '/tmp/rat 1.qelcht']);
+  expect(code).toBe(0);
+  expect(await opened()).toEqual([{ filePath: '/tmp/rat 1.qelcht', isTarvixStartingUp: false }]);
+});
+
+test('the files of the command line come when the page asks for them, once in a run', async () => {
+  const app = await startApp({ words: ['/tmp/a', '/tmp/b'] });
+  const ask = async () => {
+    const opened = await listen(app, 'open-file');
+    await app.page.evaluate(`${shell}.messages.send('process-any-file-arguments')`);
+    await app.page.evaluate(`${shell}.host.places()`); // answered after whatever the message caused
+    return opened();
+  };
+  expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBe('/tmp/a');
+  expect(await ask()).toEqual(['/tmp/a', '/tmp/b'].map(filePath => ({ filePath, isTarvixStartingUp: true })));
+  await Promise.all([app.page.waitForNavigation(), app.page.evaluate(`void ${shell}.reload()`)]);
+  await app.findMainPage();
+  expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBeUndefined();
+  expect(await ask()).toEqual([]);
+});
+
+test('starts over a broken window state and a profile that a crash left locked', async () => {
+  const data = makeFolder();
+  const own = path.join(data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix');
+  fs.mkdirSync(path.join(own, 'Browser'), { recursive: true });
+  fs.writeFileSync(path.join(own, 'window-state.json'), '{"version":1,"main":');
+  fs.symlinkSync(`${os.hostname()}-999999`, path.join(own, 'Browser', 'SingletonLock'));
+  const app = await startApp({ data });
+  expect(await app.page.evaluate('[innerWidth, innerHeight]')).toEqual([1400, 900]);
+});
+
+test('a profile in use on another computer is left alone', async () => {
+  const data = makeFolder();
+  const profile = path.join(data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix', 'Browser');
+  fs.mkdirSync(profile, { recursive: true });
+  fs.symlinkSync('laboratory-7-4711', path.join(profile, 'SingletonLock'));
+  const { code, said } = await runProgram(['--headless', `--data=${data}`]);
+  expect(said).toContain('in use on the computer "laboratory-7"');
+  expect(code).toBe(1);
+});
+
+test('nobody else is served', async () => {
+  const app = await startApp();
+  const { origin } = new URL(app.page.url());
+  const answer = await fetch(`${origin}/main.html`);
+  expect([answer.status, await answer.text()]).toEqual([403, '']);
+});
+
+test('the window can refuse to close, and ends the program when it has saved', async () => {
+  const app = await startApp();
+  await app.page.evaluate(
+    `addEventListener('beforeunload', event => { globalThis.asked = true; event.preventDefault(); })`,
+  );
+  await app.clickClose();
+  await app.page.waitForFunction('globalThis.asked');
+  await app.page.evaluate(`void ${shell}.destroy()`).catch(() => {}); // the answer may come too late
+  expect(await app.ended()).toBe(0);
+  expect(browsersOf(app)).toEqual([]);
+});
+
+test('a killed page comes back alone, and starts empty after the third time', async () => {
+  const app = await startApp();
+  const facts = () =>
+    app.page.evaluate(
+      `(({ restartedAfter, openNothing = false }) => [restartedAfter, openNothing])(${shell}.host.facts)`,
+    );
+  await app.page.evaluate(`void ${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
+  await app.window('readout');
+  await app.killPage();
+  expect(await facts()).toEqual(['crash', false]);
+  expect((await app.browser.pages()).length).toBe(1);
+  await app.killPage();
+  await app.killPage();
+  expect(await facts()).toEqual(['crash', true]);
+});
+
+test('a killed program leaves no browser behind and starts again', async () => {
+  const app = await startApp();
+  await app.killProcess();
+  await expect.poll(() => browsersOf(app), { timeout: 5000 }).toEqual([]);
+  await app.start();
+  expect(await app.page.evaluate(`${shell}.host.facts.restartedAfter`)).toBeUndefined();
 });

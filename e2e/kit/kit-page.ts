@@ -69,7 +69,11 @@ export class KitPage {
   }
 }
 
-const pseudoClasses = { hover: ['hover'], active: ['hover', 'active'], focus: ['focus', 'focus-visible', 'focus-within'] };
+const pseudoClasses = {
+  hover: ['hover'],
+  active: ['hover', 'active'],
+  focus: ['focus', 'focus-visible', 'focus-within'],
+};
 
 /** Puts the marked controls into their states, as if the pointer or the keyboard were on each. */
 async function forceStates(page: Page): Promise<void> {

@@ -28,17 +28,20 @@ beforeAll(async () => {
 });
 afterAll(() => kit?.dispose());
 
-test.each(Object.entries(looks))('the kit, %s: no errors, and nothing for the accessibility checker', async (name, look) => {
-  const errors: string[] = [];
-  const page = await kit.open(look, errors);
-  await page.evaluate(axe);
-  const { violations } = (await page.evaluate('axe.run()')) as AxeResults;
-  if (pictures) await photograph(page, path.join(pictures, `kit-${name}.png`));
-  await page.close();
+test.each(Object.entries(looks))(
+  'the kit, %s: no errors, and nothing for the accessibility checker',
+  async (name, look) => {
+    const errors: string[] = [];
+    const page = await kit.open(look, errors);
+    await page.evaluate(axe);
+    const { violations } = (await page.evaluate('axe.run()')) as AxeResults;
+    if (pictures) await photograph(page, path.join(pictures, `kit-${name}.png`));
+    await page.close();
 
-  const found = violations.flatMap(({ id, nodes }) =>
-    nodes.map(node => `${id}: ${node.html.slice(0, 200)} ${node.any[0]?.message ?? node.all[0]?.message ?? ''}`),
-  );
-  expect(found).toEqual([]);
-  expect(errors).toEqual([]);
-});
+    const found = violations.flatMap(({ id, nodes }) =>
+      nodes.map(node => `${id}: ${node.html.slice(0, 200)} ${node.any[0]?.message ?? node.all[0]?.message ?? ''}`),
+    );
+    expect(found).toEqual([]);
+    expect(errors).toEqual([]);
+  },
+);

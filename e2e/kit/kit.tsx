@@ -10,8 +10,8 @@ import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-s
 import { ThemeProvider } from 'libs/varn-styled-components';
 import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
-import type { Host } from 'shell/host/host';
 import { setHost } from 'shell/host/current-host';
+import type { Host } from 'shell/host/host';
 import { Card, Columns } from './parts';
 
 interface Section {
@@ -31,7 +31,8 @@ getUserPreferencesStore().rxUserPreferences({ theme: isLight ? 'LIGHT' : 'DEFAUL
 /** A computer with one file of 1.5 MB at every path that does not say "missing". */
 const host: Partial<Host> = {
   facts: { system: 'linux' } as Host['facts'],
-  status: path => (path.includes('missing') ? undefined : ({ kind: 'file', size: 1_500_000 } as ReturnType<Host['status']>)),
+  status: path =>
+    path.includes('missing') ? undefined : ({ kind: 'file', size: 1_500_000 } as ReturnType<Host['status']>),
   openOutside: async () => undefined,
 };
 setHost(host as Host);
@@ -40,6 +41,7 @@ const shown = Object.entries(sections).filter(([path]) => path.includes(choice.g
 
 createRoot(document.getElementById('reactMain') as HTMLElement).render(
   <ThemeProvider theme={getActiveTheme()}>
+    <h1 style={{ margin: '14px 14px 0', font: '300 21px var(--font)' }}>Every control in every state</h1>
     <Columns>
       {shown.map(([path, { title, default: Content }]) => (
         <Card key={path} title={title}>

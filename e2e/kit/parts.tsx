@@ -67,12 +67,12 @@ interface StateProps {
 }
 
 /** A table of controls: a row for each, a column for each state. */
-export const StatesTable = ({ rows }: { rows: Record<string, (state: StateProps) => ReactNode> }) => (
+export const StatesTable = ({ rows }: { rows: [name: string, draw: (state: StateProps) => ReactNode][] }) => (
   <Grid>
     {['', 'Rest', 'Pointer over', 'Pressed', 'Focused', 'On', 'Disabled'].map(title => (
       <span key={title}>{title}</span>
     ))}
-    {Object.entries(rows).flatMap(([name, draw]) => [
+    {rows.flatMap(([name, draw]) => [
       <span key={name}>{name}</span>,
       <span key={`${name} rest`}>{draw({})}</span>,
       ...(['hover', 'active', 'focus'] as const).map(state => (

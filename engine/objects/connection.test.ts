@@ -1,6 +1,6 @@
 import { answers, defineCall, defineEvent, definePost, defineRequest } from 'engine/protocol/message';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 
 let engine: TestEngine;
@@ -50,14 +50,17 @@ test('contents arrive as they were, numbers that JSON lacks and arrays included'
 
 test('what fails ends alone, and every open request is answered when the service dies', async () => {
   const errors: unknown[] = [];
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   engine.service.answer(kLater, () => new Promise(() => {}));
   engine.connection.request(kLater, { text: 5 as never }, error => errors.push(error !== null));
   engine.connection.request(kLater, { text: 'waits for ever' }, error => errors.push(error?.message));
   await engine.settle();
   expect(errors).toEqual([true]);
+  expect(log).toHaveBeenCalledOnce();
   engine.road.cut('The service has ended.');
   engine.connection.request(kLater, { text: 'too late' }, error => errors.push(error?.message));
   expect(() => engine.connection.ask(kNotes, {})).toThrow('The service has ended.');
+  log.mockRestore();
   await engine.settle();
   expect(errors).toEqual([true, 'The service has ended.', 'The service has ended.']);
 });

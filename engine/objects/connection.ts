@@ -20,6 +20,8 @@ export interface Road {
   onFrame: (frame: Uint8Array) => void;
   /** The service is gone: nothing sent from now on is answered. */
   onClosed: (reason: string) => void;
+  /** Leads to a new service, after the former one was lost. Without it the loss is final. */
+  reopen?(): void;
 }
 
 type Open = { callback: (failure: Failure | undefined, body: unknown) => void };
@@ -36,7 +38,9 @@ export class Connection {
   private readonly open = new Map<number, Open>();
   private readonly handlers = new Map<string, (body: unknown) => void>();
   private readonly closedHandlers: ((reason: string) => void)[] = [];
+  private readonly reopenedHandlers: (() => void)[] = [];
   private closedBecause: string | undefined;
+  private wasReopened = false;
 
   constructor(private readonly road: Road) {
     road.onFrame = frame => this.receive(decodeFrame<ToPage>(frame));
@@ -79,6 +83,11 @@ export class Connection {
     this.handlers.set(event.name, handler as (body: unknown) => void);
   }
 
+  /** A new service has taken the place of a lost one and knows nothing yet. Runs before anything else reaches it. */
+  onReopened(handler: () => void): void {
+    this.reopenedHandlers.push(handler);
+  }
+
   /** In a turn of its own, after all requests were answered with the reason. */
   onClosed(handler: (reason: string) => void): void {
     this.closedHandlers.push(handler);
@@ -108,8 +117,19 @@ export class Connection {
       const left = [...this.open.values()];
       this.open.clear();
       for (const { callback } of left) this.turns.add(() => callback({ message: reason, code: 'SERVICE' }, undefined));
+      this.turns.add(() => this.reopen());
       for (const handler of this.closedHandlers) this.turns.add(() => handler(reason));
     });
+  }
+
+  /** Once: a service that dies again would die for ever. */
+  private reopen(): void {
+    if (this.wasReopened || !this.road.reopen) return;
+    this.wasReopened = true;
+    this.road.reopen();
+    this.order = 0;
+    this.closedBecause = undefined;
+    for (const handler of this.reopenedHandlers) handler();
   }
 }
 

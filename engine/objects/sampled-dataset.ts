@@ -21,6 +21,8 @@ export interface SampledDataset {
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void;
   /** A run that outlived its page still samples: raises event 1 for its block. Called once the dataset is connected. */
   announceFilling(): void;
+  /** The service died while it sampled: ends the filling block at what is known of it, with event 2. */
+  endFilling(): void;
   /** A running recorder keeps the recording open, as a handle does: one `letGo` for each `retain`. */
   retain(): unknown;
   letGo(): void;

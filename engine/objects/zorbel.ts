@@ -1,8 +1,8 @@
 /** The engine as the models import it: its objects, module functions and numbers. */
 
 import { DriveType } from 'engine/protocol/enums';
-import { kPing } from 'engine/protocol/sample-messages';
-import type { RootStorageSys } from 'engine/protocol/types';
+import { kNameLog, kPing, kStartWorker } from 'engine/protocol/service-messages';
+import type { Cb, RootStorageSys } from 'engine/protocol/types';
 import { getHost } from 'shell/host/current-host';
 import { getConnection } from './current-connection';
 import { reportLeaks } from './handle';
@@ -13,6 +13,8 @@ export { ZorbelError } from 'engine/protocol/error';
 export type * from 'engine/protocol/types';
 export { BlockChannelSysImpl } from './dataset/block-channel';
 export { DatasetSysImpl } from './dataset/memory-dataset';
+export * from './devices/device-functions';
+export { simulation } from './devices/simulation';
 export { ProjectSysImpl as ProjectSys } from './project/project';
 export { UnitSysImpl } from './units/unit';
 
@@ -31,6 +33,35 @@ export function shutdownNormally(): void {
 /** Everything asked of the service by now is done and written. */
 export function shutdownNormallyAsync(): Promise<void> {
   return new Promise(resolve => getConnection().request(kPing, {}, () => resolve()));
+}
+
+/** Calls back when the service has died; its last log lines stand under `fileName` in the engine's log folder. */
+export function registerSegFaultHandler(fileName: string, callback: (exitCode: number) => void): void {
+  getConnection().post(kNameLog, { fileName });
+  getConnection().onClosed(() => callback(1));
+}
+
+/**
+ * The text from which a page makes a handle on one of the service's worker threads. The service has these threads itself, so
+ * the text is one fixed line that carries the arguments as JSON; only that is ever read, the line is never run.
+ */
+export function generateWebWorkerScript(
+  isProduction: boolean,
+  isTest: boolean,
+  rootPath: string,
+  nativeFolder: string,
+  isSampling: boolean,
+  compiledPluginsFolder: string,
+  disabledClasses: string[],
+): string {
+  const settings = { isProduction, isTest, rootPath, nativeFolder, isSampling, compiledPluginsFolder, disabledClasses };
+  return `engineWorker(${JSON.stringify(settings)});`;
+}
+
+/** Makes the settings of such a text known to the service, and calls back when the thread is ready. */
+export function startEngineWorker(script: string, ready: Cb): void {
+  const settings = JSON.parse(script.slice(script.indexOf('(') + 1, script.lastIndexOf(')')));
+  getConnection().request(kStartWorker, settings, error => ready(error));
 }
 
 /** Hardware that needs such files is out of reach, so the folder is only kept. */

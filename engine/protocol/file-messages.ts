@@ -1,11 +1,17 @@
 import { z } from 'zod';
-import { answers, defineCall, definePost, defineRequest } from './message';
+import { answers, defineCall, defineEvent, definePost, defineRequest } from './message';
 import type { RecordedBlock, StoredAnnotation } from './records';
 import type { RecoveryResult } from './types';
 
 const file = z.number();
 const bytes = z.custom<Uint8Array>(value => value instanceof Uint8Array);
 const stream = z.object({ file, stream: z.string() });
+
+export interface OpenedFile {
+  file: number;
+  /** Absolute. */
+  path: string;
+}
 
 /** Paths are absolute, or below `folder` with "/"; then whatever leads out of the folder is refused. */
 export const kOpenFile = defineCall(
@@ -16,8 +22,10 @@ export const kOpenFile = defineCall(
     /** "create" fails when it is there; "either" makes a missing file. */
     how: z.enum(['open', 'create', 'either']),
     isReadOnly: z.boolean(),
+    /** The number it had in a service that died. */
+    number: z.number().optional(),
   }),
-  answers<{ file: number }>(),
+  answers<OpenedFile>(),
 );
 /** Commits what is left. */
 export const kCloseFile = defineCall('file.close', z.object({ file }), answers<undefined>());
@@ -52,12 +60,12 @@ export const kResizeStream = definePost('stream.resize', stream.extend({ size: z
 export const kCreateRecording = defineCall(
   'recording.create',
   z.object({ folder: z.string(), structure: z.string() }),
-  answers<{ file: number; id: string }>(),
+  answers<OpenedFile & { id: string }>(),
 );
 export const kCloneRecording = defineCall(
   'recording.clone',
   z.object({ folder: z.string(), file, name: z.string(), copiesData: z.boolean(), structure: z.string() }),
-  answers<{ file: number; id: string }>(),
+  answers<OpenedFile & { id: string }>(),
 );
 
 /** What a file holds of a recording; the page makes its structure from it. */
@@ -71,6 +79,8 @@ export interface LoadedRecording {
 }
 export const kLoadRecording = defineCall('recording.load', z.object({ file }), answers<LoadedRecording>());
 
+/** An open file has another path, by itself or with its folder. */
+export const kFileMoved = defineEvent('file.moved', answers<OpenedFile>());
 export const kRenameRecording = defineCall(
   'recording.rename',
   z.object({ folder: z.string(), from: z.string(), to: z.string() }),

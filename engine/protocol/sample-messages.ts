@@ -44,9 +44,6 @@ export const kFindExtremes = defineRequest(
 /** Exact items of a cut block are there; those answered before were the nearest ones. */
 export const kLevelsMade = defineEvent('samples.levels', answers<Omit<PieceRef, 'end'>>());
 
-/** Its answer comes behind every event sent before. */
-export const kPing = defineCall('service.ping', z.object({}), answers<undefined>());
-
 export const kOpenMemory = definePost('memory.open', z.object({ store: z.number() }));
 export const kCloseMemory = definePost('memory.close', z.object({ store: z.number() }));
 

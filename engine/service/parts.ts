@@ -1,3 +1,4 @@
+import { kKillService, kPing, kStartWorker } from 'engine/protocol/service-messages';
 import { type Devices, registerDevices } from './devices/register-devices';
 import { registerSamples } from './samples/register-samples';
 import { Stores } from './samples/stores';
@@ -15,6 +16,12 @@ export interface Parts {
 
 /** Every part of the service registers its messages here. */
 export function registerParts(service: Service): Parts {
+  service.answer(kPing, () => undefined);
+  service.take(kKillService, () => service.die());
+  service.answer(kStartWorker, ({ disabledClasses }) => {
+    service.disabledClasses = new Set(disabledClasses);
+    return undefined;
+  });
   const stores = new Stores(service);
   const files = new Files(service, stores);
   registerFiles(service, files);

@@ -31,6 +31,13 @@ export class Service {
   private nextOrder = 0;
   private client: Client | undefined;
 
+  /** Texts of plug-in files that the user trusts, by path: nothing else may run. Absent in tests, where any file may. */
+  offeredFiles: Map<string, string> | undefined;
+  /** Device classes that the user has switched off. */
+  disabledClasses: ReadonlySet<string> = new Set();
+  /** Ends the service without any care, as a crash would. */
+  die: () => void = () => {};
+
   constructor(
     readonly clock: Clock,
     readonly log: (line: string) => void = () => {},

@@ -8,11 +8,16 @@ import type { Service } from 'engine/service/service';
 export class DirectRoad implements Road {
   onFrame: (frame: Uint8Array) => void = () => {};
   onClosed: (reason: string) => void = () => {};
+  service: Service;
   private readonly sent: Uint8Array[] = [];
   private isOpen = true;
 
-  constructor(private readonly service: Service) {
-    service.connect({ send: frame => this.isOpen && this.onFrame(frame) });
+  constructor(
+    private readonly startService: () => Service,
+    service = startService(),
+  ) {
+    this.service = service;
+    this.connect();
   }
 
   get isEmpty(): boolean {
@@ -36,9 +41,24 @@ export class DirectRoad implements Road {
 
   /** As if the service had died. */
   cut(reason: string): void {
+    this.leave();
+    this.onClosed(reason);
+  }
+
+  /** As if the page had died. */
+  leave(): void {
     this.isOpen = false;
     this.sent.length = 0;
-    this.onClosed(reason);
+  }
+
+  reopen(): void {
+    this.isOpen = true;
+    this.service = this.startService();
+    this.connect();
+  }
+
+  private connect(): void {
+    this.service.connect({ send: frame => this.isOpen && this.onFrame(frame) });
   }
 
   private flush(): void {

@@ -1,7 +1,6 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { connectEngine } from 'engine/objects/connect';
 import { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { Clock } from 'engine/service/clock';
@@ -12,6 +11,7 @@ import { DirectRoad } from './direct-road';
 export interface TestEngine {
   /** A new project folder, removed at the end. */
   readonly folder: string;
+  /** Another one after the first was killed. */
   readonly service: Service;
   readonly parts: Parts;
   readonly connection: Connection;
@@ -20,6 +20,8 @@ export interface TestEngine {
   readonly clock: Clock;
   /** Resolves when nothing is on its way between the halves and no event waits for its turn. */
   settle(): Promise<void>;
+  /** The page has died and another one comes: everything in the service that needs no page goes on. */
+  reloadPage(): void;
   stop(): Promise<void>;
 }
 
@@ -27,11 +29,24 @@ export interface TestEngine {
 export function startEngine(options: { speed?: number; folder?: string } = {}): TestEngine {
   const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   const clock = new Clock(options.speed ?? 0);
-  const service = new Service(clock, line => console.error(line));
-  const parts = registerParts(service);
-  const road = new DirectRoad(service);
-  const connection = new Connection(road);
-  connectEngine(connection);
+  let parts: Parts;
+  const startService = (): Service => {
+    const service = new Service(clock, line => console.error(line));
+    parts = registerParts(service);
+    service.die = () => {
+      clock.stop();
+      parts.files.drop();
+      road.cut('The recording engine has ended unexpectedly.');
+    };
+    return service;
+  };
+  let road = new DirectRoad(startService);
+  const connect = () => {
+    const connection = new Connection(road);
+    setConnection(connection);
+    return connection;
+  };
+  let connection = connect();
 
   const settle = async () => {
     do {
@@ -42,13 +57,35 @@ export function startEngine(options: { speed?: number; folder?: string } = {}): 
   };
   clock.settle = settle;
 
-  const stop = async () => {
-    await settle();
-    service.disconnect();
-    parts.close();
-    clock.stop();
-    setConnection(undefined);
-    if (!options.folder) fs.rmSync(folder, { recursive: true, force: true });
+  return {
+    folder,
+    get service() {
+      return road.service;
+    },
+    get parts() {
+      return parts;
+    },
+    get connection() {
+      return connection;
+    },
+    get road() {
+      return road;
+    },
+    clock,
+    settle,
+    reloadPage: () => {
+      const { service } = road;
+      road.leave();
+      road = new DirectRoad(startService, service);
+      connection = connect();
+    },
+    stop: async () => {
+      await settle();
+      road.service.disconnect();
+      parts.close();
+      clock.stop();
+      setConnection(undefined);
+      if (!options.folder) fs.rmSync(folder, { recursive: true, force: true });
+    },
   };
-  return { folder, service, parts, connection, road, clock, settle, stop };
 }

@@ -5,9 +5,7 @@ import { buttonTitleWithDisabledReason, type StandardButtonProps } from './stand
 
 export function PrimaryActionButton({ hideDisabledText, isAssignedElsewhere, ...props }: StandardButtonProps) {
   const theme = useTheme();
-  const fill = theme.otherColor(
-    props.intent === 'destructive' ? 'warning' : theme.isLight() ? 'accent' : 'accentLow',
-  );
+  const fill = theme.otherColor(props.intent === 'destructive' ? 'warning' : theme.isLight() ? 'accent' : 'accentLow');
   return (
     <HorizontalButton
       weight="semibold"

@@ -162,7 +162,8 @@ const colorsCss = css<BaseButtonStyle>`
     const mix = (color: string, percent: number, target = towards) =>
       `color-mix(in srgb, ${color}, ${target} ${percent}%)`;
     // A fill under white text may grow only a little lighter.
-    const hover = own.backgroundHoverColor ?? mix(ground, isSeeThrough(ground) ? 10 : isOnFill && theme.isLight() ? 12 : 4);
+    const hover =
+      own.backgroundHoverColor ?? mix(ground, isSeeThrough(ground) ? 10 : isOnFill && theme.isLight() ? 12 : 4);
     const pressed = own.backgroundHoverColor
       ? mix(own.backgroundHoverColor, 10, 'currentColor')
       : isOnFill

@@ -48,7 +48,13 @@ export function Glyph({ iconId = '', className = '', style }: GlyphProps) {
   const character = kIconCharacters[name];
   const { paths, isFilled } = drawingOf(name);
   return (
-    <Drawing viewBox="0 0 24 24" className={`vki ${iconId} ${className}`} style={style} aria-hidden $isFilled={isFilled}>
+    <Drawing
+      viewBox="0 0 24 24"
+      className={`vki ${iconId} ${className}`}
+      style={style}
+      aria-hidden
+      $isFilled={isFilled}
+    >
       {character ? (
         <text x="12" y="17.5" textAnchor="middle" fontSize="20" fill="currentColor" stroke="none">
           {character}

@@ -43,6 +43,10 @@ export function HorizontalButton({
   const { height, padding, fontSize, iconFontSize, itemPadding, arrowFontSize, downArrowPadding } =
     getButtonSizes(size);
 
+  const gap = text || showDownArrow ? itemPadding : 0;
+  // As much on both sides, so that a label without an icon stays in the middle.
+  const roomAfter = canShowSpinner && !icon ? iconFontSize + gap : 0;
+
   const dispatch = (event: MouseEvent<HTMLButtonElement>) => {
     if (event.shiftKey && onShiftClick) onShiftClick();
     else if (event.altKey && !event.shiftKey && onAltClick) onAltClick();
@@ -55,15 +59,13 @@ export function HorizontalButton({
       fontSize={fontSize}
       padding={padding}
       height={height}
-      // An icon alone makes a square.
-      style={text || showDownArrow ? undefined : { minWidth: base.height ?? height }}
       aria-pressed={base.isToggledOn}
       aria-busy={showSpinner || undefined}
       {...base}
       onClick={dispatch}
     >
       {(icon || showSpinner || canShowSpinner) && (
-        <IconSlot style={{ width: iconFontSize, marginRight: text || showDownArrow ? itemPadding : undefined }}>
+        <IconSlot style={{ width: iconFontSize, marginRight: gap }}>
           {showSpinner ? (
             <Spinner mode="color" sizeInPixels={iconFontSize} aria-hidden />
           ) : (
@@ -75,7 +77,7 @@ export function HorizontalButton({
           )}
         </IconSlot>
       )}
-      {text && <Label>{text}</Label>}
+      {text && <Label style={{ marginRight: roomAfter }}>{text}</Label>}
       {showDownArrow && (
         <>
           <Spacer />

@@ -48,7 +48,15 @@ interface CircleIconProps {
 }
 
 /** The glyph takes six tenths of the disc. */
-export function CircleIcon({ iconId, baseSize, backgroundColor, contentColor, title, className, style }: CircleIconProps) {
+export function CircleIcon({
+  iconId,
+  baseSize,
+  backgroundColor,
+  contentColor,
+  title,
+  className,
+  style,
+}: CircleIconProps) {
   return (
     <Disc
       {...named(title)}

@@ -6,10 +6,17 @@ const kInks: readonly ColorKey[] = ['accent', 'accentHigh', 'accentLow', 'warnin
 
 export const isSeeThrough = (color: string): boolean => color === 'transparent' || (colorChannels(color)[3] ?? 1) < 1;
 
-/** The ground is that of the strongest panel unless the text is known to stand on something else. */
-export function textInk(theme: Theme, color: string, ground?: string): string {
+/** `ground` is what the text stands on; where it lets something through, that is the strongest panel. */
+export function textInk(theme: Theme, color: string, ground = 'transparent'): string {
   if (!kInks.some(key => theme.otherColor(key) === color)) return color;
-  return readable(color, ground && !isSeeThrough(ground) ? ground : theme.backgroundColor(6));
+  return readable(color, layOver(ground, theme.backgroundColor(6)));
+}
+
+function layOver(color: string, below: string): string {
+  if (color === 'transparent') return below;
+  const [r, g, b, alpha = 1] = colorChannels(color);
+  const mixed = colorChannels(below).map((value, i) => Math.round([r, g, b][i] * alpha + value * (1 - alpha)));
+  return `rgb(${mixed.slice(0, 3).join(', ')})`;
 }
 
 /** For named colours under white text. The dark theme's accent is too bright for it and has a darker relative. */

@@ -17,14 +17,7 @@ interface SpinnerProps extends HTMLAttributes<HTMLSpanElement> {
   rightPadding?: string;
 }
 
-export function Spinner({
-  sizeInPixels,
-  mode,
-  customColors,
-  rightPadding = '0',
-  style,
-  ...rest
-}: SpinnerProps) {
+export function Spinner({ sizeInPixels, mode, customColors, rightPadding = '0', style, ...rest }: SpinnerProps) {
   const size = sizeInPixels ?? kSpinnerDefaultSizeInPixels;
   const thickness = ringThickness(sizeInPixels ?? 0);
   const offset = size > 22 ? 2 : 1;

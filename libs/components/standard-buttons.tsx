@@ -2,7 +2,8 @@
 import { getActiveTheme } from 'app/theme/active-theme';
 import type { Theme } from 'app/theme/theme-interfaces';
 import { localise } from 'libs/localisation/localise';
-import { useTheme } from 'libs/varn-styled-components';
+import styled, { useTheme } from 'libs/varn-styled-components';
+import type { ComponentType } from 'react';
 import { getButtonTitleWithDisabledReason, type MaybeDisabled } from './base-button';
 import { HorizontalButton, type HorizontalButtonProps } from './horizontal-button';
 
@@ -59,10 +60,15 @@ export function buttonTitleWithDisabledReason(props: TitleProperties): string {
 }
 
 /** The button with the colours and texts that a variant has worked out. */
-function themed(props: StandardButtonProps, contentColor: string, colors: HorizontalButtonProps) {
+function themed(
+  props: StandardButtonProps,
+  contentColor: string,
+  colors: HorizontalButtonProps,
+  Element: ComponentType<HorizontalButtonProps> = HorizontalButton,
+) {
   const { hideDisabledText, isAssignedElsewhere, ...rest } = props;
   return (
-    <HorizontalButton
+    <Element
       {...rest}
       {...colors}
       contentColor={contentColor}
@@ -109,15 +115,20 @@ export function BorderlessButton(props: StandardButtonProps) {
 /** Opens a choice: it stands on a base line as fields do. */
 export function DropdownButton(props: StandardButtonProps) {
   const theme = useTheme();
-  return themed(props, props.contentColor ?? getContentColor(props, true, theme), {
+  const colors = {
     showDownArrow: true,
     weight: 'regular',
     borderColor: props.borderColor ?? theme.uiColor(0),
     backgroundColor: props.backgroundColor ?? (props.isToggledOn ? toggledTint(theme) : theme.backgroundColor(0)),
     useOutlineFocus: props.useOutlineFocus ?? true,
-    style: props.style ?? { minWidth: 120, boxShadow: `inset 0 -1px 0 ${theme.fieldBaseline}` },
-  });
+    style: props.style ?? { minWidth: 120 },
+  } as const;
+  return themed(props, props.contentColor ?? getContentColor(props, true, theme), colors, ButtonOnBaseLine);
 }
+
+const ButtonOnBaseLine = styled(HorizontalButton)`
+  box-shadow: inset 0 -1px 0 ${({ theme }) => theme.fieldBaseline};
+`;
 
 /** One part of a segmented control; touching parts have straight edges. */
 export function SegmentControlButton(props: StandardButtonProps) {

@@ -25,29 +25,29 @@ export function createBridgeHost(facts: Facts, bridge: PageBridge, copyText: Hos
   };
 }
 
-/** Resolves when both sockets stand: from then on calls that answer at once work too. */
+/**
+ * Resolves when both sockets stand: from then on calls that answer at once work too. Whoever awaits it must listen to the
+ * bridge before it awaits anything else, since the main process may have messages waiting.
+ */
 export async function connectPageBridge(load: string): Promise<PageBridge> {
   const addressOf = (road: string) => `ws://${location.host}/bridge/${road}?load=${load}`;
   const memory = createNowMemory();
   const worker = new Worker(new URL('./bridge-worker.ts', import.meta.url), { type: 'module', name: 'bridge' });
-  const workerReady = new Promise<void>((resolve, reject) => {
+  const tell = (message: ToBridgeWorker, moved: Transferable[] = []) => worker.postMessage(message, moved);
+  tell({ memory, address: addressOf('now') });
+  await new Promise<void>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => (data === 'ready' ? resolve() : reject(refused())));
     worker.addEventListener('error', () => reject(refused()));
   });
-  const tell = (message: ToBridgeWorker, moved: Transferable[] = []) => worker.postMessage(message, moved);
-  tell({ memory, address: addressOf('now') });
 
   const socket = new WebSocket(addressOf('later'));
   socket.binaryType = 'arraybuffer';
-  const socketReady = new Promise<void>((resolve, reject) => {
+  await new Promise<void>((resolve, reject) => {
     socket.addEventListener('open', () => resolve());
     socket.addEventListener('close', () => reject(refused()));
   });
   const asker = new NowAsker(memory, (question, message) => tell({ question, message }, [message.buffer]));
-  await socketReady;
-  const bridge = new PageBridge(socket, asker); // before anything else runs: messages may have come with the opening
-  await workerReady;
-  return bridge;
+  return new PageBridge(socket, asker);
 }
 
 const refused = () => new Error('The main process takes no connection of this page.');

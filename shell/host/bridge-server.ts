@@ -19,10 +19,14 @@ import {
   type HostQuestion,
   type LaterCallName,
   laterCallNames,
+  type NowAnswer,
   type NowCallName,
+  type NowQuestion,
   nowCallNames,
+  trimArguments,
 } from './host-calls';
 import { HostError } from './host-error';
+import { putBackText, takeOutText } from './long-text';
 import { type MessageListener, type MessageRecord, NamedMessages } from './named-messages';
 import type { NodeHost } from './node-host';
 import { protectedFolders } from './refusals';
@@ -161,22 +165,26 @@ export class BridgeServer {
   private takeLater(road: Road, message: WireMessage): void {
     if (message.kind === 'shell') this.messages.receive(message.content as MessageRecord);
     else if (message.kind === 'engine') this.options.engine?.receive(message.content, message.bytes);
-    else void this.answerLater(road, message.content as HostQuestion);
+    else void this.answerLater(road, message.content as HostQuestion, message.bytes);
   }
 
-  private async answerLater(road: Road, question: HostQuestion): Promise<void> {
+  private async answerLater(road: Road, question: HostQuestion, bytes?: Uint8Array): Promise<void> {
     if ('cancel' in question) {
       this.cancelled.add(question.cancel);
       return;
     }
-    const { id, call, args, isLong } = question;
-    const answer = (content: HostAnswer) => road.sender.send(firstFreeLane + id, encode('host', content));
+    const { id, call, isLong } = question;
+    const answer = (content: HostAnswer, text?: Uint8Array) =>
+      road.sender.send(firstFreeLane + id, encode('host', content, text));
     const run: LongRun = {
       progress: (...progress) => answer({ id, progress }),
       cancelled: () => this.cancelled.has(id) || road.socket.readyState !== 1,
     };
     try {
-      answer({ id, result: await this.carryOutLater(call as LaterCallName, isLong ? [...args, run] : args) });
+      const args = putBackText(question.args, bytes);
+      const value = await this.carryOutLater(call as LaterCallName, isLong ? [...args, run] : args);
+      const { bytes: text, ...result } = takeOutText(trimArguments([value]));
+      answer({ id, result }, text);
     } catch (error) {
       answer({ id, error: packError(error) });
     }
@@ -207,17 +215,26 @@ export class BridgeServer {
       else answer(null);
       return;
     }
-    const { call, args } = content as { call: NowCallName; args: unknown[] };
     this.lastNowCall = this.lastNowCall.then(async () => {
-      let answer: { result?: unknown; error?: unknown };
-      try {
-        if (!nowCallNames.includes(call)) throw new HostError(`Refused: no such call, '${call}'`, 'EREFUSED');
-        answer = { result: await (this.nowCalls[call] as (...args: unknown[]) => Promise<unknown>)(...args) };
-      } catch (error) {
-        answer = { error: packError(error) };
-      }
-      road.sender.send(lane, encode('host', answer));
+      const { answer, text } = await this.carryOutNow(content as NowQuestion, bytes);
+      road.sender.send(lane, encode('host', answer, text));
     });
+  }
+
+  private async carryOutNow(
+    question: NowQuestion,
+    bytes?: Uint8Array,
+  ): Promise<{ answer: NowAnswer; text?: Uint8Array }> {
+    const call = question.call as NowCallName;
+    try {
+      if (!nowCallNames.includes(call)) throw new HostError(`Refused: no such call, '${call}'`, 'EREFUSED');
+      const carryOut = this.nowCalls[call] as (...args: unknown[]) => Promise<unknown>;
+      const value = await carryOut(...putBackText(question.args, bytes));
+      const { bytes: text, ...result } = takeOutText(trimArguments([value]));
+      return { answer: { result }, text };
+    } catch (error) {
+      return { answer: { error: packError(error) } };
+    }
   }
 
   private endRoads(): void {

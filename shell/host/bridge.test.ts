@@ -86,12 +86,16 @@ it('carries calls that answer at once, longer answers in pieces', async () => {
   const { askNow } = await openPage();
   const text = 'a'.repeat(9 << 20);
   getHost().writeText(file('long'), text);
-  const { content } = await askNow('host', { call: 'readText', args: [file('long')] });
-  expect((content as { result: string }).result === text).toBe(true);
-  expect((await askNow('host', { call: 'list', args: [file('none')] })).content).toMatchObject({
+  const { bytes } = await askNow('host', { call: 'readText', args: { values: [file('long')] } });
+  expect(new TextDecoder().decode(bytes) === text).toBe(true);
+  expect((await askNow('host', { call: 'list', args: { values: [file('none')] } })).content).toMatchObject({
     error: { code: 'ENOENT' },
   });
-  expect((await askNow('host', { call: 'constructor', args: [] })).content).toMatchObject({
+  // Nothing stays nothing: JSON would make `null` of it.
+  expect((await askNow('host', { call: 'status', args: { values: [file('none')] } })).content).toEqual({
+    result: { values: [] },
+  });
+  expect((await askNow('host', { call: 'constructor', args: { values: [] } })).content).toMatchObject({
     error: { code: 'EREFUSED' },
   });
 });
@@ -99,8 +103,8 @@ it('carries calls that answer at once, longer answers in pieces', async () => {
 it('gives up on a blocking call that nobody answers, and takes no late answer for the next one', async () => {
   const { host, askNow } = await openPage();
   expect(() => host.exists(file('a'))).toThrow(expect.objectContaining({ code: 'EHOST' }));
-  expect((await askNow('host', { call: 'exists', args: [getHost().facts.documents] })).content).toEqual({
-    result: true,
+  expect((await askNow('host', { call: 'exists', args: { values: [getHost().facts.documents] } })).content).toEqual({
+    result: { values: [true] },
   });
 });
 

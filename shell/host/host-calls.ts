@@ -1,14 +1,24 @@
 /** The records in which a page's calls of `Host` travel. */
 import type { Host } from './host';
+import type { WithText } from './long-text';
 import type { SentError } from './sent-error';
 
 export type CallName = Exclude<keyof Host, 'facts'>;
 
-/** `isLong`: the call reports progress and can be cancelled. */
-export type HostQuestion = { id: number; call: CallName; args: unknown[]; isLong?: boolean } | { cancel: number };
+export interface NowQuestion {
+  call: CallName;
+  args: WithText;
+}
 
+export type NowAnswer = { result: WithText } | { error: SentError };
+
+/** `isLong`: the call reports progress and can be cancelled. */
+export type HostQuestion = { id: number; call: CallName; args: WithText; isLong?: boolean } | { cancel: number };
+
+/** `result` holds one value. */
 export type HostAnswer =
-  | { id: number; result?: unknown; error?: SentError }
+  | { id: number; result: WithText }
+  | { id: number; error: SentError }
   | { id: number; progress: [share: number, entries: number, entriesBegun: number] };
 
 export const nowCallNames = [
@@ -49,7 +59,7 @@ export const laterCallNames = [
 export type NowCallName = (typeof nowCallNames)[number];
 export type LaterCallName = (typeof laterCallNames)[number];
 
-/** JSON makes `null` of what is left out at the end, and no default would take its place. */
+/** Nothing at the end is left out: JSON would make `null` of it, and no default would take its place. */
 export function trimArguments(args: readonly unknown[]): unknown[] {
   let length = args.length;
   while (length > 0 && args[length - 1] === undefined) length--;

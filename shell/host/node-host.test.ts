@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { beforeEach, describe, expect, it } from 'vitest';
@@ -154,13 +155,23 @@ describe('files, answered later', () => {
 });
 
 describe('plug-in scripts', () => {
+  it('compiles in a process of its own, which sees no environment', async () => {
+    const program = at('program');
+    fs.mkdirSync(path.join(program, 'workers'), { recursive: true });
+    const compiler = 'console.log(process.argv.slice(2).join("\\n"), Object.keys(process.env).length, process.cwd())';
+    fs.writeFileSync(path.join(program, 'workers', 'compile-typescript.js'), compiler);
+    const other = createNodeHost({ folder: at('user'), facts: { program } });
+    expect(await other.compilePlugin(at('a b.ts'), at('out'))).toBe(`'${at('a b.ts')}'\n'${at('out')}' 0 ${program}\n`);
+    fs.writeFileSync(path.join(program, 'workers', 'compile-typescript.js'), 'process.exit(3)');
+    await expect(other.compilePlugin(at('a.ts'), at('out'))).rejects.toMatchObject({ name: 'HostError' });
+  });
+
   it('offers a file of a plug-in folder as it was when it was checked', async () => {
     const file = path.join(host.facts.documents, 'Varnel Tarvix', 'Plugins', 'Devices', 'one', 'one.js');
     host.makeFolder(path.dirname(file), 'make');
     host.writeText(file, '#!/usr/bin/env node\nmodule.exports = 7; // end');
-    const digest = '2c6a1c2c1dbf4c9c0d8d7e3a6d6a6b0a1b5e7f11';
+    const digest = '0'.repeat(40);
     expect(await outcome(() => host.offerScript(file, digest))).toBe('EREFUSED');
-    const { createHash } = await import('node:crypto');
     const address = await host.offerScript(file, createHash('sha1').update(host.readText(file)).digest('hex'));
     new Function(host.offered.get(address)?.script ?? '')();
     const module = { exports: {} };

@@ -1,11 +1,20 @@
 /** The main page's end of the bridge: two sockets, one of them held by a worker, for everything that leaves the page. */
 import type { PageEngineRoad } from './engine-road';
 import type { LongRun } from './host';
-import { type HostAnswer, type HostQuestion, type LaterCallName, type NowCallName, trimArguments } from './host-calls';
+import {
+  type HostAnswer,
+  type HostQuestion,
+  type LaterCallName,
+  type NowAnswer,
+  type NowCallName,
+  type NowQuestion,
+  trimArguments,
+} from './host-calls';
 import { HostError } from './host-error';
+import { putBackText, takeOutText } from './long-text';
 import { type MessageRecord, NamedMessages } from './named-messages';
 import type { NowAsker } from './now-memory';
-import { makeError, type SentError } from './sent-error';
+import { makeError } from './sent-error';
 import {
   decodeMessage,
   encodeMessage,
@@ -55,10 +64,12 @@ export class PageBridge {
   }
 
   callNow(call: NowCallName, args: readonly unknown[]): unknown {
-    const question = encodeMessage({ kind: 'host', content: { call, args: trimArguments(args) } });
-    const answer = decodeMessage(this.asker.ask(question)).content as { result?: unknown; error?: SentError };
-    if (answer.error) throw makeError(answer.error);
-    return answer.result;
+    const { bytes, ...sent } = takeOutText(trimArguments(args));
+    const question: NowQuestion = { call, args: sent };
+    const answer = decodeMessage(this.asker.ask(encodeMessage({ kind: 'host', content: question, bytes })));
+    const content = answer.content as NowAnswer;
+    if ('error' in content) throw makeError(content.error);
+    return putBackText(content.result, answer.bytes)[0];
   }
 
   /** With `run` the call reports to it, and ends when it says that it is cancelled. */
@@ -66,7 +77,8 @@ export class PageBridge {
     if (this.socket.readyState !== 1) return Promise.reject(gone());
     const id = ++this.lastCall;
     const done = new Promise<unknown>((resolve, reject) => this.open.set(id, { resolve, reject, run }));
-    this.ask({ id, call, args: trimArguments(args), isLong: run && true });
+    const { bytes, ...sent } = takeOutText(trimArguments(args));
+    this.ask({ id, call, args: sent, isLong: run && true }, bytes);
     if (!run?.cancelled) return done;
     const timer = setInterval(() => this.askWhetherCancelled(id, run), 100);
     return done.finally(() => clearInterval(timer));
@@ -76,9 +88,9 @@ export class PageBridge {
     if (run.cancelled?.()) this.ask({ cancel: id });
   }
 
-  private ask(question: HostQuestion): void {
+  private ask(question: HostQuestion, bytes?: Uint8Array): void {
     const lane = 'id' in question ? question.id : question.cancel;
-    this.send('host', firstFreeLane + lane, question);
+    this.send('host', firstFreeLane + lane, question, bytes);
   }
 
   private send(kind: WireMessage['kind'], lane: number, content: unknown, bytes?: Uint8Array): void {
@@ -89,7 +101,7 @@ export class PageBridge {
     if (kind === 'shell') {
       this.messages.receive(content as MessageRecord);
     } else if (kind === 'host') {
-      this.receiveAnswer(content as HostAnswer);
+      this.receiveAnswer(content as HostAnswer, bytes);
     } else if (this.hearEngine) {
       this.hearEngine(content, bytes);
     } else {
@@ -97,7 +109,7 @@ export class PageBridge {
     }
   }
 
-  private receiveAnswer(answer: HostAnswer): void {
+  private receiveAnswer(answer: HostAnswer, bytes: Uint8Array | undefined): void {
     const call = this.open.get(answer.id);
     if (!call) return;
     if ('progress' in answer) {
@@ -106,8 +118,8 @@ export class PageBridge {
       return;
     }
     this.open.delete(answer.id);
-    if (answer.error) call.reject(makeError(answer.error));
-    else call.resolve(answer.result);
+    if ('error' in answer) call.reject(makeError(answer.error));
+    else call.resolve(putBackText(answer.result, bytes)[0]);
   }
 
   private fail(): void {

@@ -9,11 +9,12 @@ export interface PageStart {
 
 const id = 'page-start';
 
-/** The page's HTML with its start record before the first script. */
-export function embedPageStart(html: string, start: PageStart): string {
+/** The page's HTML with its start record before the first script, and a colour for the time before its first style. */
+export function embedPageStart(html: string, start: PageStart, background = 'Canvas'): string {
   // A path may hold "</script>".
   const json = JSON.stringify(start).replaceAll('<', '\\u003c');
-  return html.replace(/<head>/i, () => `<head>\n    <script type="application/json" id="${id}">${json}</script>`);
+  const style = `<style>html { background: ${background} }</style>`;
+  return html.replace(/<head>/i, () => `<head>${style}<script type="application/json" id="${id}">${json}</script>`);
 }
 
 export function readPageStart(page: Document): PageStart {

@@ -74,7 +74,7 @@ export class PartSender {
     for (let message = queue[0]; message; message = queue[0]) {
       for (let begin = 0; begin < message.length; begin += largestPart) {
         this.sendPart(lane, message.subarray(begin, begin + largestPart), begin + largestPart >= message.length);
-        while (this.socket.bufferedAmount > 2 * largestPart && this.socket.readyState === 1) {
+        while (this.socket.bufferedAmount > 4 * largestPart && this.socket.readyState === 1) {
           await new Promise(resolve => setTimeout(resolve, 1));
         }
       }

@@ -1,4 +1,5 @@
 /** The page in the main window: brings it up, answers for it where its own thread cannot, and notices when it is gone. */
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { mainPage } from './local-server';
 
@@ -23,7 +24,8 @@ export class MainPage {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
-      if (/^(https?|file|data):/.test(frame.url) && !frame.url.startsWith(`${origin}/`)) void page.show();
+      if (/^(https?|file|data):/.test(frame.url) && !frame.url.startsWith(`${origin}/`))
+        void page.leaveForeignPage().catch(() => {});
       else void page.allowVeto();
     });
     session.on('Page.loadEventFired', () => {
@@ -35,9 +37,17 @@ export class MainPage {
     return page;
   }
 
-  /** Replaces what is shown, so that no mouse button or key leads back to it. */
+  /** Replaces the empty page, so that no mouse button or key leads back to it. */
   async show(): Promise<void> {
-    await this.evaluate(`location.replace(${JSON.stringify(`${this.origin}${mainPage}`)})`);
+    // The document before the empty page counts as a foreign one, and the browser would withhold the secret.
+    const replace = `location.origin === '${this.origin}' && (location.replace('${mainPage}'), true)`;
+    while (!this.session.detached && !(await this.evaluate(replace).catch(() => false))) await wait(5);
+  }
+
+  /** Away from a foreign address, and never back to it. */
+  private async leaveForeignPage(): Promise<void> {
+    await this.session.send('Page.navigate', { url: `${this.origin}${mainPage}` });
+    await this.session.send('Page.resetNavigationHistory');
   }
 
   async evaluate(expression: string, userGesture = false): Promise<unknown> {

@@ -148,7 +148,9 @@ export class Program {
     const ended = session.ended.then(end => this.browserEnded(end, server));
     const shown = session.begun.then(() => session.page.show());
     // A browser that ends meanwhile tells so itself.
-    shown.catch(error => Promise.race([ended, wait(1000).then(() => report('The window could not be set up:', error))]));
+    shown.catch(error =>
+      Promise.race([ended, wait(1000).then(() => report('The window could not be set up:', error))]),
+    );
   }
 
   /** A click on close before the first page stands ends the browser too, in good order. */

@@ -5,6 +5,7 @@ import { configureLog } from './browser/log-file';
 import { installManners } from './browser/manners';
 import { installPointerCapture } from './browser/pointer-capture';
 import { setShell } from './current-shell';
+import { installDrops } from './drops/install-drops';
 import { findMainWindow } from './main-window-end';
 import { WindowMessages } from './messages/window-messages';
 
@@ -27,6 +28,7 @@ export async function startChildPage(importEntry: () => Promise<unknown>): Promi
   const { host } = main.shell;
   installManners(window, address => host.openOutside(address));
   main.installKeys(window);
+  installDrops(window);
   setHost(host);
   setShell({
     ...main.shell,

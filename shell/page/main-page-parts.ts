@@ -1,8 +1,10 @@
 /** What the main page needs of the program before its entry loads. Imported when its host is there: modules read files. */
 import { createUserPreferences, getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import type { Host } from 'shell/host/host';
+import { findDroppedFiles } from './browser/dropped-files';
 import { followTheme } from './browser/page-theme';
 import { createDialogs, type ShellDialogs } from './dialogs/create-dialogs';
+import { installDrops } from './drops/install-drops';
 import type { ApplicationMenu } from './menu/application-menu';
 import { installMenuBar } from './menu/menu-bar';
 import { mainWindowId } from './messages/message-hub';
@@ -13,8 +15,9 @@ export function setUpMainPage(): void {
   followTheme(document);
 }
 
+/** Dialogs, and the drops that they hold back. */
 export function showDialogs(host: Host, messages: Messages, focusedWindow: () => string): ShellDialogs {
-  return createDialogs({
+  const dialogs = createDialogs({
     element: elementOf('shell-dialogs'),
     host,
     comeToFront: () => {
@@ -22,6 +25,8 @@ export function showDialogs(host: Host, messages: Messages, focusedWindow: () =>
     },
     keepFolder: (purpose, folder) => messages.send('keep-folder', purpose, folder),
   });
+  installDrops(window, { ...findDroppedFiles(messages), dialogs });
+  return dialogs;
 }
 
 export const showMenuBar = (menu: ApplicationMenu): void => void installMenuBar(elementOf('menu-bar'), menu);

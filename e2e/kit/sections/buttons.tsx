@@ -16,17 +16,17 @@ export default function Buttons() {
   return (
     <>
       <StatesTable
-        rows={{
-          Standard: state => <StandardButton text="Scale" icon="vki-refresh" {...state} />,
-          Outlined: state => <OutlinedButton text="Scale" icon="vki-refresh" {...state} />,
-          Borderless: state => <BorderlessButton text="Scale" icon="vki-refresh" {...state} />,
-          Dropdown: state => <DropdownButton text="1 kHz" {...state} style={{ minWidth: 70 }} />,
-          Primary: ({ disabled }) => <PrimaryActionButton text="New" disabled={disabled} />,
-          Secondary: ({ disabled }) => <SecondaryActionButton text="Open..." disabled={disabled} />,
-          'Inline icon': state => <InlineICONButton icon="vki-propspanel-outline" title="Properties" {...state} />,
-          Toolbar: state => <BorderlessButton size="toolbar" icon="vki-datawave-1" title="Chart" {...state} />,
-          Close: ({ disabled }) => <CloseButton disabled={disabled} />,
-        }}
+        rows={[
+          ['Standard', state => <StandardButton text="Scale" icon="vki-refresh" {...state} />],
+          ['Outlined', state => <OutlinedButton text="Scale" icon="vki-refresh" {...state} />],
+          ['Borderless', state => <BorderlessButton text="Scale" icon="vki-refresh" {...state} />],
+          ['Dropdown', state => <DropdownButton text="1 kHz" {...state} style={{ minWidth: 70 }} />],
+          ['Primary', ({ disabled }) => <PrimaryActionButton text="New" disabled={disabled} />],
+          ['Secondary', ({ disabled }) => <SecondaryActionButton text="Open..." disabled={disabled} />],
+          ['Inline icon', state => <InlineICONButton icon="vki-propspanel-outline" title="Properties" {...state} />],
+          ['Toolbar', state => <BorderlessButton size="toolbar" icon="vki-datawave-1" title="Chart" {...state} />],
+          ['Close', ({ disabled }) => <CloseButton disabled={disabled} />],
+        ]}
       />
       <br />
       <Row>

@@ -1,5 +1,6 @@
 import { SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import { kLoadRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
 import {
   type BlockChange,
@@ -9,10 +10,11 @@ import {
   kDatasetEvent,
   kLevelsMade,
   kOpenMemory,
-  kPing,
   kSetNextUnits,
 } from 'engine/protocol/sample-messages';
+import { kPing } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
+import type { Connection } from '../connection';
 import { Core } from '../core';
 import { getConnection } from '../current-connection';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
@@ -77,12 +79,15 @@ export class DatasetCore extends Core implements SampledDataset {
     this.channels = new Channels(options.slots ?? 0, () => this.slotsWithData());
     // What the samples lie in must stay open as long as they are shown.
     this.held = (options.holds ?? []).map(core => core.retain());
+    if (options.store !== undefined) listen();
     all.add(this);
     if (options.store !== undefined) this.joinStore(options.store);
   }
 
   get store(): number {
     if (this.sampledStore === undefined) {
+      listen();
+      all.add(this);
       const store = --lastMemoryStore;
       getConnection().post(kOpenMemory, { store });
       this.joinStore(store);
@@ -239,6 +244,29 @@ export class DatasetCore extends Core implements SampledDataset {
     this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds }, () => this.values.forget());
   }
 
+  /** Exact items of a cut block are there; those handed out before were only near. */
+  levelsMade(store: number, block: number, place: number, first: number): void {
+    const ids = this.blocks.blocks.flatMap(shown => {
+      if (shown.source.store !== store || shown.source.recorded.number !== block) return [];
+      const id = shown.source.recorded.channels[place]?.id;
+      return id !== undefined && shown.channel(id)?.piece.first === first ? [id] : [];
+    });
+    if (ids.length > 0) this.raiseDataChanged(ids);
+  }
+
+  endFilling(): void {
+    const block = this.fillingBlock;
+    if (!block) return;
+    const { source } = block;
+    this.raise(SysEventType.kOnRecordEnd, undefined, () => {
+      const stored = source.recorded.number > 0 ? this.reload(source.recorded.number) : undefined;
+      source.recorded.isFilling = false;
+      source.newest = undefined;
+      if (stored) source.recorded.ticks = stored.ticks;
+      else this.blocks.drop(source);
+    });
+  }
+
   /** Takes an event of the service, in its turn. */
   receive({ type, data, change }: DatasetEvent): void {
     if (change && change.kind !== 'begun' && change.block === this.unannounced?.number) {
@@ -294,6 +322,18 @@ export class DatasetCore extends Core implements SampledDataset {
 
   static all(): Iterable<DatasetCore> {
     return all;
+  }
+
+  /** What the file holds of a block by now. */
+  private reload(number: number): RecordedBlock | undefined {
+    try {
+      return getConnection()
+        .ask(kLoadRecording, { file: this.store })
+        .blocks.find(block => block.number === number);
+    } catch {
+      // There is no service any more; what the page knows of the block is the best that anybody knows.
+      return this.fillingBlock?.source.recorded;
+    }
   }
 
   private joinStore(store: number): void {
@@ -364,17 +404,23 @@ export class DatasetCore extends Core implements SampledDataset {
   }
 }
 
+let listeningTo: Connection | undefined;
+
 /** Leads the service's events to their datasets. */
-export function listenToService(): void {
-  getConnection().on(kDatasetEvent, event => byStore.get(event.store)?.receive(event));
-  getConnection().on(kLevelsMade, ({ store, block, place, first }) => {
-    for (const dataset of all) {
-      const ids = dataset.blocks.blocks.flatMap(shown => {
-        if (shown.source.store !== store || shown.source.recorded.number !== block) return [];
-        const id = shown.source.recorded.channels[place]?.id;
-        return id !== undefined && shown.channel(id)?.piece.first === first ? [id] : [];
-      });
-      if (ids.length > 0) dataset.raiseDataChanged(ids);
+function listen(): void {
+  const connection = getConnection();
+  if (connection === listeningTo) return;
+  listeningTo = connection;
+  byStore.clear();
+  all.clear();
+  connection.on(kDatasetEvent, event => byStore.get(event.store)?.receive(event));
+  connection.on(kLevelsMade, ({ store, block, place, first }) => {
+    for (const dataset of all) dataset.levelsMade(store, block, place, first);
+  });
+  connection.onReopened(() => {
+    for (const [store, dataset] of byStore) {
+      if (store < 0) connection.post(kOpenMemory, { store });
+      dataset.sendUnitsToCome();
     }
   });
 }

@@ -1,5 +1,5 @@
 /** The engine's functions about hardware as such, without a recording. */
-import { kAddDeviceFile, kCheckDeviceFile, kSetTestingFlags } from 'engine/devices/messages';
+import { kCheckDeviceFile } from 'engine/devices/messages';
 import { TDeviceTestingFlags } from 'engine/protocol/enums';
 import type { Cb, HubEntry, PhysicalDeviceSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
@@ -18,11 +18,11 @@ export function checkDeviceJSFileIntegrity(path: string, cb: Cb<{ resultOfCheck:
 }
 
 export function addOpenDeviceJSFile(path: string): void {
-  getConnection().post(kAddDeviceFile, { path });
+  Hardware.of(getConnection()).addDeviceFile(path);
 }
 
 export function setZorbelDeviceTestingFlags(toSet: number, toReset: number): void {
-  getConnection().post(kSetTestingFlags, { toSet, toReset });
+  Hardware.of(getConnection()).setTestingFlags(toSet, toReset);
 }
 
 export function enableMultipleMockSerialPorts(): void {

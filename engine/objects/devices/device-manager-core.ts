@@ -2,8 +2,8 @@ import { changeSetting, chooseValue } from 'engine/devices/build-settings';
 import {
   kChangePlan,
   kFindRun,
-  kReconnect,
   kSetRecordMode,
+  kStopSampling,
   kWait,
   type SamplingState,
   type UnitsChange,
@@ -19,8 +19,9 @@ import {
   splitPath,
 } from 'engine/devices/settings-tree';
 import type { UnitState } from 'engine/devices/unit-state';
-import { RecordMode, SysEventType } from 'engine/protocol/enums';
+import { DeviceEvent, RecordMode, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import { kPing } from 'engine/protocol/service-messages';
 import type { DeviceProxyId, SamplingSuspenderSys } from 'engine/protocol/types';
 import { Core } from '../core';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
@@ -63,6 +64,9 @@ export class DeviceManagerCore extends Core implements HardwareUser {
 
   protected override end(): void {
     this.hardware.removeUser(this);
+    const { kept } = this;
+    // Only a preview can be left while it samples: a recording stays open for its run.
+    if (kept) this.hardware.connection.request(kStopSampling, { store: kept.store }, () => kept.letGo());
     if (this.dataset && this.dataset.manager === this.link) this.dataset.manager = undefined;
     this.link = undefined;
   }
@@ -105,7 +109,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
 
   /** The service takes questions in order, so its answer to this one comes behind everything asked before. */
   whenSettled(callback: () => void): void {
-    this.hardware.connection.request(kReconnect, { serials: [], rescan: false }, () => callback());
+    this.hardware.connection.request(kPing, {}, () => callback());
   }
 
   /** Calls back unless an event 7 comes within 5 s. */
@@ -123,7 +127,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     dataset.setInputs(this.inputs());
     dataset.raise(SysEventType.kOnSetupChannels, channels && signalsData(channels), () => this.impatient.clear());
     const { store } = dataset;
-    if (this.isPreview || this.isSampling) this.hardware.connection.post(kChangePlan, { store, plan: this.plan() });
+    // Also while a run is prepared: what is set in that event's handlers holds from the first sample on.
+    if (this.kept || this.isSampling) this.hardware.connection.post(kChangePlan, { store, plan: this.plan() });
   }
 
   // Devices
@@ -292,7 +297,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     if (isTold || !isVisible) return;
     if (what === 'plugged') this.dataset?.raise(SysEventType.kOnPhysicalDevicesReconnected);
     if (what !== 'front end') this.dataset?.raise(SysEventType.kOnInputHardwareChanged);
-    this.dataset?.raise(SysEventType.kOnInputHardwareChanged, signalsData(channelsOf(holder)));
+    const channels = what === 'front end' ? channelsWithOther(holder, before, device.unit) : channelsOf(holder);
+    this.dataset?.raise(SysEventType.kOnInputHardwareChanged, signalsData(channels));
   }
 
   unitMessage(serial: string, data: Record<string, unknown>): void {
@@ -311,11 +317,35 @@ export class DeviceManagerCore extends Core implements HardwareUser {
   }
 
   samplingChanged(state: SamplingState): void {
-    this.isSampling = state === 'sampling';
-    if (state !== 'over') return;
+    if (state !== 'over') {
+      this.isSampling = state === 'sampling';
+      return;
+    }
     const { kept } = this;
     this.kept = undefined;
     kept?.afterEvents(() => kept.letGo());
+  }
+
+  /** The page sees the end that the service can no longer tell. */
+  serviceDied(reason: string): void {
+    const { dataset } = this;
+    if (!dataset || !this.kept) return;
+    dataset.raise(SysEventType.kOnDeviceManagerError, {
+      type: 'device manager event',
+      flags: TMessageFlags.kMessageDeviceError,
+      severity: TMessageSeverity.kMessageError,
+      deviceEvent: DeviceEvent.kNoDeviceEvent,
+      alertFlags: 0,
+      message: `Sampling has ended: ${reason}`,
+      deviceName: '',
+      streamInDevice: {},
+    });
+    dataset.endFilling();
+    dataset.raise(SysEventType.kOnSamplingStopped, undefined, () => {
+      this.isSampling = false;
+    });
+    dataset.raise(SysEventType.kOnCleanupAfterSampling);
+    this.samplingChanged('over');
   }
 
   startSuspended(data: Record<string, unknown>, samplingSuspender: SamplingSuspenderSys): void {
@@ -362,6 +392,12 @@ function signalsData(channels: readonly number[]): object {
 
 function channelsOf({ record }: Holder): number[] {
   return record.streams.map(stream => stream.recordedSignal);
+}
+
+/** Channels whose input has another front end than before. */
+function channelsWithOther({ record }: Holder, before: UnitState, now: UnitState): number[] {
+  const hasChanged = (input: number) => before.model.inputs[input]?.kind !== now.model.inputs[input]?.kind;
+  return record.streams.filter(stream => hasChanged(stream.streamInDevice)).map(stream => stream.recordedSignal);
 }
 
 /** Everything about a unit that a recording shows, which is not that somebody samples with it. */

@@ -1,12 +1,14 @@
 import { byCapability } from 'engine/devices/device-model';
 import {
   type FoundUnits,
+  kAddDeviceFile,
   kPrepared,
   kPreparing,
   kReconnect,
   kReleaseSuspender,
   kSamplingState,
   kSearchUnits,
+  kSetTestingFlags,
   kSuspended,
   kUnitMessage,
   kUnitsChanged,
@@ -31,6 +33,7 @@ export interface HardwareUser {
   unitChanged(unit: PhysicalDevice, before: UnitState, what: UnitsChange['what'], isTold: boolean): void;
   unitMessage(serial: string, data: Record<string, unknown>): void;
   samplingChanged(state: SamplingState): void;
+  serviceDied(reason: string): void;
   startSuspended(data: Record<string, unknown>, suspender: SamplingSuspenderSys): void;
 }
 
@@ -44,6 +47,8 @@ export class Hardware {
   hasSearched = false;
   private readonly devices = new Map<string, PhysicalDevice>();
   private readonly classNames = new Set([kQuellanClassName]);
+  private readonly deviceFiles = new Set<string>();
+  private testingFlags = 0;
   private readonly users = new Set<HardwareUser>();
 
   static of(connection: Connection): Hardware {
@@ -79,8 +84,9 @@ export class Hardware {
         },
       });
     });
-    connection.onClosed(() => {
-      for (const user of this.users) user.samplingChanged('over');
+    connection.onReopened(() => this.tellNewService());
+    connection.onClosed(reason => {
+      for (const user of this.users) user.serviceDied(reason);
     });
   }
 
@@ -90,6 +96,16 @@ export class Hardware {
 
   removeUser(user: HardwareUser): void {
     this.users.delete(user);
+  }
+
+  addDeviceFile(path: string): void {
+    this.deviceFiles.add(path);
+    this.connection.post(kAddDeviceFile, { path });
+  }
+
+  setTestingFlags(toSet: number, toReset: number): void {
+    this.testingFlags = (this.testingFlags & ~toReset) | toSet;
+    this.connection.post(kSetTestingFlags, { toSet, toReset });
   }
 
   /** No class names mean every class. */
@@ -160,7 +176,19 @@ export class Hardware {
     for (const user of this.users) {
       const isTold = user.store !== undefined && toldStores.includes(user.store);
       if (user.uses(serial)) user.unitChanged(device, before, what, isTold);
+      // What hangs on a hub can do more while the hub is there.
+      for (const child of unit.model.isHub ? this.devices.values() : []) {
+        if (child.unit.model.parentSerial !== serial || !user.uses(child.serial)) continue;
+        user.unitChanged(child, child.unit, 'state', false);
+      }
     }
+  }
+
+  /** It starts without plug-ins, and has told nobody of its units. */
+  private tellNewService(): void {
+    for (const path of this.deviceFiles) this.connection.post(kAddDeviceFile, { path });
+    this.connection.post(kSetTestingFlags, { toSet: this.testingFlags, toReset: 0 });
+    if (this.hasSearched) this.search([], () => {});
   }
 
   private found({ units, classNames }: FoundUnits): void {

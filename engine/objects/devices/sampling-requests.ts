@@ -12,8 +12,11 @@ export function setSampling(
 ): void {
   const { connection } = manager.hardware;
   const { store } = manager;
+  // Takes its place among the events of the run.
   const answered = (error: Error | null, answer?: SamplingAnswer) =>
-    callback(answer ?? { type: 'SET_RECORDING_FAILED', reason: error?.message ?? 'The engine did not answer.' });
+    manager.afterEvents(() =>
+      callback(answer ?? { type: 'SET_RECORDING_FAILED', reason: error?.message ?? 'The engine did not answer.' }),
+    );
   if (store === undefined) {
     const reason = 'The devices are not connected to a recording yet.';
     connection.turns.add(() => callback({ type: 'SET_RECORDING_FAILED', reason }));

@@ -1,6 +1,7 @@
 import { kAdvanceClock, kSimulate, type Simulation } from 'engine/devices/messages';
 import { type InputHWType, kUndefinedCommentNum, QelCommentFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import { kKillService } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import type { SampledDataset } from '../sampled-dataset';
@@ -46,6 +47,8 @@ export const simulation = {
   /** Any event 9. */
   deviceMessage: (serial: string, data: object) =>
     void run({ do: 'message', serial, data: data as Record<string, unknown> }),
+
+  killService: () => getConnection().post(kKillService, {}),
 
   startNewBlock: (recordingId: string, recordFlags = 0) =>
     void run({ do: 'new block', store: dataset(recordingId).store, recordFlags }),

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { createRootFileStorage, openRootFileStorage, ProjectSys, QelStorageSysMode } from 'engine/objects/zorbel';
-import type { DatasetSys, RecordingSys, RootStorageSys, SessionResult } from 'engine/protocol/types';
+import type { DatasetSys, RecordingSys, RecoveryResult, RootStorageSys, SessionResult } from 'engine/protocol/types';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -15,8 +15,6 @@ beforeEach(() => {
 afterEach(() => engine.stop());
 
 const kRamp = [{ value: (sample: number) => sample }];
-const kNoDevices = { id: 0 };
-void kNoDevices;
 
 async function create(): Promise<Required<Pick<SessionResult, 'recording' | 'rootStorage'>> & { id: string }> {
   const result = await new Promise<SessionResult>(resolve =>
@@ -55,9 +53,17 @@ test('a recording is made under the first free name, keeps its data, and is clos
   const dataset = datasetOf(first.recording);
   await recordBlock(engine, dataset, kRamp, 100);
   release(first.recording, first.rootStorage);
-  expect(project.getRecordingSys(first.id)).toBeDefined();
-  project.getRecordingSys(first.id);
-  expect(dataset.getBlockLengthTicks(0)).toBe(100);
+  // The dataset keeps it open.
+  project.getRecordingSys(first.id)?.release();
+  expect(lockFiles()).toEqual(['Recording 1.vtxrec.lock']);
+  release(dataset);
+  expect(lockFiles()).toEqual([]);
+  expect(project.getRecordingSys(first.id)).toBeUndefined();
+  expect(() => dataset.getBlockLengthTicks(0)).toThrow('is used after release');
+
+  const again = project.openRecordingSync(first.id);
+  expect(again.type).toBe('SESSION_CREATED');
+  expect(datasetOf(again.recording as RecordingSys).getBlockLengthTicks(0)).toBe(100);
 });
 
 test('structure and snapshot of a file are always of one moment, data recorded since is behind them', async () => {
@@ -72,14 +78,21 @@ test('structure and snapshot of a file are always of one moment, data recorded s
   rootStorage.commit();
   await recordBlock(engine, dataset, kRamp, 30);
   await save(rootStorage, 'incremental', 'x');
-  release(dataset, recording);
 
-  // As after a crash: nothing is committed, everything opened anew.
-  engine.service.disconnect();
-  await engine.stop();
-  const copy = path.join(engine.folder, 'unused');
-  expect(fs.existsSync(copy)).toBe(false);
-  void id;
+  // A copy of the files as they are now is what a crash would leave.
+  const copy = path.join(engine.folder, 'copy');
+  fs.cpSync(path.join(engine.folder, 'Recordings'), path.join(copy, 'Recordings'), { recursive: true });
+  project = new ProjectSys(copy);
+  const result = await new Promise<RecoveryResult | undefined>(resolve =>
+    project.recoverDataIfNeeded(path.join(copy, 'Recordings'), copy, (_, found) => resolve(found)),
+  );
+  expect(result).toEqual({ dataErrors: [] });
+  const opened = project.openRecordingSync(id);
+  const later = datasetOf(opened.recording as RecordingSys);
+  expect(later.getChannelName('0')).toBe('Before');
+  expect([0, 1].map(block => later.getBlockLengthTicks(block))).toEqual([100, 30]);
+  expect(opened.rootStorage?.openStream('snapshot').readFileSync('utf8')).toBe('{"a":1}');
+  expect(opened.rootStorage?.existsSync('incremental')).toBe(false);
 });
 
 test.each([['../outside.vtxrec'], ['/etc/passwd'], ['Recordings/../../x.vtxrec'], ['C:\\x.vtxrec'], ['link/x.vtxrec']])(

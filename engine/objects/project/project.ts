@@ -6,8 +6,9 @@ import {
   kRecoverData,
   kRenameProject,
   kRenameRecording,
+  type OpenedFile,
 } from 'engine/protocol/file-messages';
-import { kPing } from 'engine/protocol/sample-messages';
+import { kPing } from 'engine/protocol/service-messages';
 import type {
   Cb,
   DatasetSys,
@@ -54,7 +55,7 @@ export class ProjectSysImpl implements ProjectSys {
     const structure = JSON.stringify(writeStructure(empty));
     empty.letGo();
     getConnection().request(kCreateRecording, { folder: this.folder, structure }, (error, created) => {
-      cb(null, created ? this.opened(created.file, created.id) : failed('', error));
+      cb(null, created ? this.opened(created) : failed('', error));
     });
   }
 
@@ -124,7 +125,7 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   /** A recording that the service has just made. */
-  private opened(file: number, id: string): SessionResult {
+  private opened({ id, ...file }: OpenedFile & { id: string }): SessionResult {
     const core = FileCore.at(file);
     const rootStorage = new RootStorage(core, id, true);
     return { ...this.session(id, core), rootStorage };
@@ -150,8 +151,7 @@ export class ProjectSysImpl implements ProjectSys {
       const structure = JSON.stringify(writeStructure(recording.dataset, copiesData));
       const question = { folder: this.folder, file: recording.file.number, name, copiesData, structure };
       try {
-        const made = getConnection().ask(kCloneRecording, question);
-        return this.opened(made.file, made.id);
+        return this.opened(getConnection().ask(kCloneRecording, question));
       } catch (error) {
         return failed(name, error);
       }

@@ -1,6 +1,6 @@
 import { QelStorageSysMode as Mode, QelLockBytesFlags } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import { kCommitFile, kOpenStream, kStreamExists } from 'engine/protocol/file-messages';
+import { kOpenStream, kStreamExists } from 'engine/protocol/file-messages';
 import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import { Handle } from '../handle';
@@ -36,11 +36,11 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
 
   commit(cb?: (error?: ZorbelError | null) => void): void {
     if (!cb) {
-      getConnection().ask(kCommitFile, { file: this.core.number });
+      this.core.commit();
     } else if (this.isReleased) {
       getConnection().turns.add(() => cb(new ZorbelError('The storage is used after release.', 'RELEASED')));
     } else {
-      getConnection().request(kCommitFile, { file: this.core.number }, error => cb(error));
+      this.core.commit(error => cb(error));
     }
   }
 

@@ -1,5 +1,5 @@
 import { ZorbelError } from 'engine/protocol/error';
-import { kReadStream, kResizeStream, kWriteStream } from 'engine/protocol/file-messages';
+import { kReadStream } from 'engine/protocol/file-messages';
 import type { StreamSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import { Handle } from '../handle';
@@ -53,9 +53,7 @@ export class Stream extends Handle<FileCore> implements StreamSys {
   }
 
   setStreamSizeBytes(size: number): void {
-    const { core, name, isCommitted } = this;
-    core.setSize(name, size);
-    getConnection().post(kResizeStream, { file: core.number, stream: name, size, isCommitted });
+    this.core.resize(this.name, size, this.isCommitted);
   }
 
   seek(offset: number, origin: 0 | 1 | 2): number {
@@ -77,8 +75,7 @@ export class Stream extends Handle<FileCore> implements StreamSys {
     const end = (position ?? 0) + bytes.length;
     core.setSize(name, position === undefined ? end : Math.max(end, core.size(name)));
     const recorded = name === kSnapshotStream ? core.takeStructure?.() : undefined;
-    const body = { file: core.number, stream: name, bytes, position, isCommitted, ...recorded };
-    getConnection().request(kWriteStream, body, error => cb(error));
+    core.write({ stream: name, bytes, position, isCommitted, ...recorded }, error => cb(error));
   }
 }
 

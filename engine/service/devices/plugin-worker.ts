@@ -145,7 +145,10 @@ export class PluginWorker {
           this.rate.set([firstSample + from, samplesPerSec]);
           this.worker.postMessage({ kind: 'fill', serial });
           Atomics.wait(this.control, 0, 0, kPatience);
-          if (Atomics.load(this.control, 0) !== 1) throw new ZorbelError('The device does not answer.', 'DEVICE');
+          const outcome = Atomics.load(this.control, 0);
+          // It may be in an endless loop, which would keep a processor busy for good.
+          if (outcome === 0) this.stop();
+          if (outcome !== 1) throw new ZorbelError('The device does not answer.', 'DEVICE');
           out.set(this.samples.subarray(0, length), from);
         }
       },

@@ -47,10 +47,10 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
 
   service.answer(kSearchUnits, async ({ classNames }) => {
     await Promise.all([loading, new Promise<void>(resolve => clock.after(kSearchTime, resolve))]);
-    return rack.search(classNames);
+    return rack.search(classNames, service.disabledClasses);
   });
   service.answer(kReconnect, ({ serials, rescan }) => {
-    if (rescan) rack.search([]);
+    if (rescan) rack.search([], service.disabledClasses);
     // Finds out which of them hang.
     for (const serial of serials) rack.find(serial)?.trouble();
     return { units: rack.states(rescan ? rack.knownSerials() : serials) };

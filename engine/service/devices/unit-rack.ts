@@ -27,12 +27,12 @@ export class UnitRack {
     return this.units.get(serial);
   }
 
-  /** No class names mean every class. */
-  search(classNames: readonly string[]): FoundUnits {
-    const found = [...this.units.values()].filter(
-      ({ state }) =>
-        this.isReachable(state.model) && (classNames.length === 0 || classNames.includes(state.model.className)),
-    );
+  /** No class names mean every class that is not disabled. */
+  search(classNames: readonly string[], disabled: ReadonlySet<string>): FoundUnits {
+    const found = [...this.units.values()].filter(({ state: { model } }) => {
+      const isWanted = classNames.length === 0 || classNames.includes(model.className);
+      return isWanted && !disabled.has(model.className) && this.isReachable(model);
+    });
     this.known.clear();
     for (const unit of found) this.known.add(unit.serial);
     const present = found.filter(unit => unit.state.isPresent).map(unit => unit.state.model);

@@ -1,4 +1,4 @@
-import { type DeviceModel, type InputModel, pluggedInput } from 'engine/devices/device-model';
+import { type DeviceModel, displayNameOf, type InputModel, pluggedInput } from 'engine/devices/device-model';
 import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { SignalSource } from 'engine/devices/signals/signal-source';
 import { kReadyInput, performAction, pluggedIn, refusal } from 'engine/devices/stream-actions';
@@ -49,7 +49,7 @@ export class Unit {
   }
 
   get name(): string {
-    return this.state.model.modelName;
+    return displayNameOf(this.state.model);
   }
 
   source(input: number, samplesPerSec: number): SampleSource {

@@ -20,18 +20,18 @@ afterEach(() => fs.rmSync(folder, { recursive: true }));
 const kRates = [1, 0.1, 0.4];
 const channels = kRates.map((samplesPerTick, i) => ({ id: String(i), samplesPerTick })) as unknown as ChannelSetup[];
 const kSetup: BlockSetup = { secsPerTick: 0.001, startUtc: 0, zoneMinutes: 0, flags: 0, channels };
-const sampleOf = (channel: number, sample: number) =>
-  Math.fround(Math.sin(sample / 700) * (channel + 1) + (sample % 13));
-const samplesOf = (channel: number, from: number, to: number) =>
-  Float32Array.from({ length: to - from }, (_, i) => sampleOf(channel, from + i));
+const kNoise = Float32Array.from({ length: 640_000 }, (_, i) => Math.sin(i / 700) + (i % 13));
+const samplesOf = (channel: number, from: number, to: number) => kNoise.slice(from + 10 * channel, to + 10 * channel);
 
-function readAll(source: SampleSource): number[][] {
+function readAll(source: SampleSource): Buffer {
   const piece = new SamplePiece(source, 0, undefined);
-  return kLevels.map(level => {
-    const into = new Float32Array(piece.itemCount(level));
-    piece.read(level, 0, into.length, into);
-    return [...into];
-  });
+  return Buffer.concat(
+    kLevels.map(level => {
+      const into = new Float32Array(piece.itemCount(level));
+      piece.read(level, 0, into.length, into);
+      return Buffer.from(into.buffer);
+    }),
+  );
 }
 
 test('a file copied while its block fills opens with everything written by then, at every level', () => {
@@ -60,7 +60,7 @@ test('a file copied while its block fills opens with everything written by then,
       const expected = new MemorySeries();
       expected.append(samplesOf(i, 0, samplesBeforeTick(ticks, rate)));
       expected.finish();
-      expect(readAll(found.source(1, i) as SampleSource)).toEqual(readAll(expected));
+      expect(readAll(found.source(1, i) as SampleSource).equals(readAll(expected))).toBe(true);
     });
     opened.close();
   }
@@ -77,6 +77,6 @@ test('samples that nothing needs give their room back, needed ones stay', () => 
   blocks.free([{ block: 1, first: 100_000, end: 200_000 }]);
   expect(chunks()).toBe(3);
   const piece = new SamplePiece(blocks.source(1, 0) as SampleSource, 100_000, 200_000);
-  expect([piece.sample(0), piece.sample(99_999)]).toEqual([sampleOf(0, 100_000), sampleOf(0, 199_999)]);
+  expect([piece.sample(0), piece.sample(99_999)]).toEqual([kNoise[100_000], kNoise[199_999]]);
   file.close();
 });

@@ -4,7 +4,6 @@ import {
   kFindExtremes,
   kLevelsMade,
   kOpenMemory,
-  kPing,
   kReadAround,
   kReadItems,
   kSetNextUnits,
@@ -59,7 +58,6 @@ export function registerSamples(service: Service, stores: Stores): void {
     ranges.map(({ piece, from, to }) => find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN }),
   );
 
-  service.answer(kPing, () => undefined);
   service.take(kOpenMemory, ({ store }) => stores.openMemory(store));
   service.take(kCloseMemory, ({ store }) => stores.closeMemory(store));
   service.take(kCompleteComment, ({ store, comment }) => stores.find(store)?.blocks?.writeComment(comment));

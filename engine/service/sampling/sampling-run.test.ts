@@ -1,9 +1,11 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { simulation } from 'engine/objects/devices/simulation';
 import { AlertTypes, InputHWType, RecordMode, SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { findDevices, openTestRecording, type TestRecording } from './test-recording';
+import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 let engine: TestEngine;
 let run: TestRecording;
@@ -14,6 +16,7 @@ beforeEach(async () => {
   run = await openTestRecording(engine);
 });
 afterEach(async () => {
+  await run.sample(false);
   run.close();
   await engine.stop();
 });
@@ -91,6 +94,21 @@ test('switching to monitoring and back loses no sample and keeps nothing of what
     'answer RECORDING_STOPPED',
   ]);
   expect([0, 1, 2].map(block => run.dataset.getBlockLengthTicks(block))).toEqual([1000, 1000, 0]);
+});
+
+test('inputs sample at rates of their own, down to one sample in ten seconds', async () => {
+  simulation.plugFrontEnd('Q4-0001', 1, InputHWType.kTemperature);
+  await engine.settle();
+  const rate = (input: number, value: number) =>
+    run.devices.setSetting(`.deviceClasses.QuellanClass.devices.0.streams.${input}.samplesPerSec.value`, String(value));
+  [400, 0.1, 1000, 10].forEach((value, input) => {
+    rate(input, value);
+  });
+  await start(15);
+  await stop();
+  expect(run.dataset.secsPerTick(0)).toBe(0.001);
+  const samples = [0, 1, 2, 3].map(id => run.dataset.getBlockChannelSys(0, String(id))?.numberOfSamples());
+  expect(samples).toEqual([6000, 2, 15_000, 150]);
 });
 
 test('requests that find nothing to do are answered, and a stop overtakes a start', async () => {
@@ -202,15 +220,52 @@ describe('while sampling', () => {
     expect(last(SysEventType.kOnDeviceEvent)).toMatchObject({ alertFlags: 2 });
     expect(run.dataset.getBlockLengthTicks(0)).toBe(11_000);
   });
+});
 
-  test('a page that is gone stops nothing: the next one finds the run and can end it', async () => {
-    await start();
-    engine.service.disconnect();
-    await engine.clock.advance(5);
-    const store = engine.parts.stores.get(1);
-    expect(store.fillingBlock?.ticks).toBe(6000);
-    expect((await engine.parts.devices.sampler.stop(1)).type).toBe('RECORDING_STOPPED');
-  });
+test('a recording goes on without its page; the next page finds the run and can end it', async () => {
+  await start();
+  engine.reloadPage();
+  // A page that comes has none of the former one's objects.
+  vi.resetModules();
+  const { setConnection } = await import('engine/objects/current-connection');
+  const { Connection } = await import('engine/objects/connection');
+  setConnection(new Connection(engine.road));
+  await engine.clock.advance(5);
+
+  const { ProjectSysImpl } = await import('engine/objects/project/project');
+  const { listenTo } = await import('engine/testing/test-recording');
+  const page = await listenTo(engine, new ProjectSysImpl(engine.folder).openRecordingSync(run.id), []);
+  expect(page.events).toEqual(['1']);
+  expect(page.devices.isSampling()).toBe(true);
+  expect(page.dataset.getBlockLengthTicks(0)).toBe(6000);
+  await engine.clock.advance(1);
+  expect(await page.sample(false)).toEqual({ type: 'RECORDING_STOPPED' });
+  expect(page.events).toEqual(['1', '6', '2', '12', '14']);
+  expect(page.dataset.getBlockLengthTicks(0)).toBe(7000);
+  run = page;
+});
+
+test('when the service dies, the run ends like any other and the next one works', async () => {
+  await start(2.5);
+  run.events.length = 0;
+  simulation.killService();
+  await engine.settle();
+  expect(run.events).toEqual(['8', '2', '12', '14']);
+  // Written every second.
+  expect(run.dataset.getBlockLengthTicks(0)).toBeGreaterThan(1500);
+  await engine.clock.advance(1);
+  run.events.length = 0;
+  await start();
+  expect(run.events).toEqual(['13', 'answer RECORDING_PENDING', '1', '6']);
+});
+
+test('a recording whose file is lost ends with a message', async () => {
+  await start();
+  run.events.length = 0;
+  fs.rmSync(path.join(engine.folder, run.id));
+  await engine.clock.advance(1.5);
+  expect(run.events).toEqual(['6', '8', '2', '12', '14']);
+  expect(last(SysEventType.kOnDeviceManagerError)?.message).toContain('was removed');
 });
 
 describe('a device that asks first', () => {

@@ -1,6 +1,7 @@
 import { kPreparing, kSamplingState, kSuspended, type SamplingStart } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { RecordMode, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
@@ -11,6 +12,7 @@ import { InputFeed } from './input-feed';
 
 const kUpdateEvery = 50;
 const kPatience = 5000;
+const kMostSecondsAtOnce = 1;
 
 /**
  * One run of the devices into one dataset, from the preparation to the last event. The page sees the events 13, then 1, 6 …,
@@ -114,7 +116,7 @@ export class SamplingRun {
       return;
     }
     this.tellError(message, unit);
-    this.end();
+    this.end(message);
   }
 
   tellError(message: string, unit?: Unit): void {
@@ -167,7 +169,7 @@ export class SamplingRun {
     this.phase = 'sampling';
     this.startedAt = this.service.clock.now();
     this.makeFeeds();
-    this.timer = this.service.clock.every(kUpdateEvery, () => this.sample());
+    this.timer = this.service.clock.every(kUpdateEvery, () => this.sample(kMostSecondsAtOnce));
   }
 
   private adopt(plan: SamplingPlan): void {
@@ -187,18 +189,22 @@ export class SamplingRun {
     for (const feed of this.feeds) feed.beginBlock(this.blockStart);
   }
 
-  /** Brings the block up to now. However late it comes, nothing is left out. */
-  private sample(): void {
+  /**
+   * Brings the block up to now. However late it comes, nothing is left out; after a long pause of the computer the timer
+   * catches up second by second, so that the samples can be written in between.
+   */
+  private sample(mostSeconds = Number.POSITIVE_INFINITY): void {
+    const { samplesPerSec } = this.plan;
     const seconds = (this.service.clock.now() - this.startedAt) / 1000;
-    const ticks = Math.floor(seconds * this.plan.samplesPerSec + 1e-6);
-    if (ticks <= this.writtenTicks) return;
+    const most = this.writtenTicks + Math.max(1, mostSeconds * samplesPerSec);
+    const ticks = Math.min(Math.floor(seconds * samplesPerSec + 1e-6), most);
+    if (ticks <= this.writtenTicks || this.feeds.length === 0) return;
     const writer = this.writer ?? this.beginBlock();
     for (const [channel, feed] of this.feeds.entries()) {
       try {
         feed.write(writer, channel, ticks - this.blockStart);
-      } catch {
-        feed.unit.fail('hang', undefined);
-        this.fail(communicationProblem(feed.unit.name), feed.unit);
+      } catch (error) {
+        this.failAt(feed.unit, error);
         return;
       }
       // The writer has found that the disk is full.
@@ -206,6 +212,15 @@ export class SamplingRun {
     }
     this.writtenTicks = ticks;
     writer.publish();
+  }
+
+  private failAt(unit: Unit, error: unknown): void {
+    if (error instanceof ZorbelError && error.code === 'DEVICE') {
+      unit.fail('hang', undefined);
+      this.fail(communicationProblem(unit.name), unit);
+    } else {
+      this.fail(`The samples could not be kept: ${error instanceof Error ? error.message : error}`);
+    }
   }
 
   private beginBlock(): BlockWriter {
@@ -249,12 +264,15 @@ export class SamplingRun {
     });
   }
 
-  private end(): void {
+  /** `failure` was told already. */
+  private end(failure?: string): void {
     if (this.phase === 'ended') return;
     this.phase = 'ended';
     this.timer.cancel();
     this.answerStart({ type: 'RECORDING_STOPPED' });
-    this.store.onWriteFailure = message => this.tellError(message);
+    this.store.onWriteFailure = message => {
+      if (failure === undefined) this.tellError(message);
+    };
     this.endBlock();
     this.store.onWriteFailure = undefined;
     this.service.send(kSamplingState, { store: this.store.number, state: 'stopped' });

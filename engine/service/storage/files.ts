@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
-import type { LoadedRecording } from 'engine/protocol/file-messages';
+import { kFileMoved, type LoadedRecording, type OpenedFile } from 'engine/protocol/file-messages';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
@@ -36,15 +36,15 @@ export class Files {
     return this.entry(number).file;
   }
 
-  open(file: string, how: 'open' | 'create' | 'either', isReadOnly: boolean): number {
+  open(file: string, how: 'open' | 'create' | 'either', isReadOnly: boolean, number?: number): OpenedFile {
     const known = this.find(file);
     if (known) {
       if (how === 'create') throw new ZorbelError('The file already exists.', 'EEXIST');
       known.isWanted = true;
-      return known.file.number;
+      return opened(known.file);
     }
     const isNew = how === 'create' || (how === 'either' && !fs.existsSync(file));
-    return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly));
+    return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
   }
 
   close(number: number): void {
@@ -61,6 +61,12 @@ export class Files {
       entry.isWanted = false;
       this.closeUnneeded(entry);
     }
+  }
+
+  /** Leaves everything as a crash would: nothing more is written. */
+  drop(): void {
+    for (const { file } of this.entries.values()) file.database.close();
+    this.entries.clear();
   }
 
   closeAll(): void {
@@ -97,23 +103,23 @@ export class Files {
     };
   }
 
-  createRecording(folder: string, structure: string): { file: number; id: string } {
+  createRecording(folder: string, structure: string): OpenedFile & { id: string } {
     for (let number = 1; ; number++) {
       const id = `Recordings/Recording ${number}.vtxrec`;
       const file = resolveRecording(folder, id);
       if (fs.existsSync(file)) continue;
-      return { file: this.createWith(file, structure), id };
+      return { ...this.createWith(file, structure), id };
     }
   }
 
   cloneRecording(
     number: number,
     { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
-  ): { file: number; id: string } {
+  ): OpenedFile & { id: string } {
     const safeName = name.replace(/[\\/:*?"<>|]/g, '-');
     const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`));
     const id = `Recordings/${path.basename(target)}`;
-    if (!copiesData) return { file: this.createWith(target, structure), id };
+    if (!copiesData) return { ...this.createWith(target, structure), id };
 
     const { file, blocks } = this.entry(number);
     blocks.write();
@@ -135,7 +141,7 @@ export class Files {
       fs.rmSync(unfinished, { force: true });
       throw error;
     }
-    return { file: this.add(DatabaseFile.open(target)), id };
+    return { ...this.add(DatabaseFile.open(target)), id };
   }
 
   renameRecording(folder: string, from: string, to: string): string {
@@ -199,14 +205,15 @@ export class Files {
     return { dataErrors };
   }
 
-  private createWith(file: string, structure: string): number {
+  private createWith(file: string, structure: string): OpenedFile {
     const database = DatabaseFile.create(file);
     database.transaction(() => database.prepare('insert into structure (id, text) values (1, ?)').run(structure));
     return this.add(database);
   }
 
-  private add(database: DatabaseFile): number {
-    const number = ++this.lastNumber;
+  private add(database: DatabaseFile, wantedNumber?: number): OpenedFile {
+    const number = wantedNumber ?? this.lastNumber + 1;
+    this.lastNumber = Math.max(this.lastNumber, number);
     try {
       const file = new OpenFile(number, database);
       const blocks = new FileBlocks(database, this.cache);
@@ -219,7 +226,7 @@ export class Files {
       });
       this.entries.set(number, { file, blocks, store, isWanted: true });
       this.stores.add(store);
-      return number;
+      return opened(file);
     } catch (error) {
       database.close();
       throw error;
@@ -250,6 +257,9 @@ export class Files {
       (move, database) => () => database.moveTo(to + database.path.slice(from.length), move),
       rename,
     )();
+    for (const { file } of this.entries.values()) {
+      if (moved.includes(file.database)) this.service.send(kFileMoved, opened(file));
+    }
   }
 
   private entry(number: number): Entry {
@@ -263,4 +273,8 @@ export class Files {
       ({ file: { database } }) => database.path === file || isSameFile(database.path, file),
     );
   }
+}
+
+function opened({ number, database }: OpenFile): OpenedFile {
+  return { file: number, path: database.path };
 }

@@ -22,9 +22,9 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number }) => {
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
-    return { file: files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly) };
+    return files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);
   });
   service.answer(kCloseFile, ({ file }) => {
     files.close(file);

@@ -23,6 +23,7 @@ export interface ShellDialogs extends Dialogs {
 
 interface Request {
   draw(): ReactNode;
+  fail(error: unknown): void;
 }
 
 /**
@@ -30,7 +31,13 @@ interface Request {
  * is inert meanwhile but goes on working, so whoever asks must look again when the answer comes.
  */
 export function createDialogs({ element, host, comeToFront, keepFolder }: DialogNeeds): ShellDialogs {
-  const root = createRoot(element);
+  const root = createRoot(element, {
+    // A dialog that cannot be drawn must not leave its asker waiting, nor the keys to itself.
+    onUncaughtError: error => {
+      requests.shift()?.fail(error);
+      draw();
+    },
+  });
   const requests: Request[] = [];
   const lastFolders = { ...host.facts.lastFolders };
   let count = 0;
@@ -38,9 +45,10 @@ export function createDialogs({ element, host, comeToFront, keepFolder }: Dialog
   const draw = () => root.render(requests[0]?.draw());
 
   const ask = <Answer,>(view: (answer: (value: Answer) => void) => ReactNode): Promise<Answer> =>
-    new Promise(resolve => {
+    new Promise((resolve, reject) => {
       const key = `${++count}`;
       const request: Request = {
+        fail: reject,
         draw: () => (
           <Fragment key={key}>
             {view(value => {

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import type { Entry } from 'shell/host/host';
 import { Icon } from 'shell/page/icons';
-import { styled } from 'styled-components';
+import { keyframes, styled } from 'styled-components';
 import type { FileDialogModel, SortKey } from './file-dialog-model';
 
 const rowHeight = 24;
@@ -85,44 +85,47 @@ export const FileList = observer(function FileList({
           </HeaderCell>
         ))}
       </Header>
-      <List
-        ref={list}
-        role="listbox"
-        aria-label="Files"
-        aria-multiselectable={model.request.multiple && !model.isSaving}
-        aria-activedescendant={currentIndex >= 0 ? `shell-file-${currentIndex}` : undefined}
-        aria-busy={model.isReading}
-        tabIndex={0}
-        onKeyDown={onKeyDown}
-      >
-        {rows.length === 0 && !model.isReading && (
-          <Nothing role="status">{model.folderTrouble ?? nothingText(model)}</Nothing>
+      <Body>
+        <List
+          ref={list}
+          role="listbox"
+          aria-label="Files"
+          aria-multiselectable={model.request.multiple && !model.isSaving}
+          aria-activedescendant={currentIndex >= 0 ? `shell-file-${currentIndex}` : undefined}
+          aria-busy={model.isReading}
+          tabIndex={0}
+          onKeyDown={onKeyDown}
+        >
+          <div style={{ height: virtualizer.getTotalSize(), position: 'relative' }}>
+            {virtualizer.getVirtualItems().map(({ index, start }) => {
+              const entry = rows[index];
+              if (!entry) return null;
+              return (
+                <Row
+                  key={entry.name}
+                  id={`shell-file-${index}`}
+                  role="option"
+                  aria-selected={selected.has(entry.name)}
+                  aria-posinset={index + 1}
+                  aria-setsize={rows.length}
+                  data-kind={entry.kind}
+                  data-current={index === currentIndex || undefined}
+                  style={{ top: start }}
+                  onClick={event => model.select(entry.name, clickMode(event))}
+                  onDoubleClick={() => void model.accept('list')}
+                >
+                  <Cells entry={entry} />
+                </Row>
+              );
+            })}
+          </div>
+        </List>
+        {rows.length === 0 && (
+          <Nothing role="status">
+            {model.isReading ? <Late>Reading the folder…</Late> : (model.folderTrouble ?? nothingText(model))}
+          </Nothing>
         )}
-        <div style={{ height: virtualizer.getTotalSize(), position: 'relative' }}>
-          {virtualizer.getVirtualItems().map(({ index, start }) => {
-            const entry = rows[index];
-            if (!entry) return null;
-            return (
-              <Row
-                key={entry.name}
-                id={`shell-file-${index}`}
-                role="option"
-                aria-label={entry.name}
-                aria-selected={selected.has(entry.name)}
-                aria-posinset={index + 1}
-                aria-setsize={rows.length}
-                data-kind={entry.kind}
-                data-current={index === currentIndex || undefined}
-                style={{ top: start }}
-                onClick={event => model.select(entry.name, clickMode(event))}
-                onDoubleClick={() => void model.accept('list')}
-              >
-                <Cells entry={entry} />
-              </Row>
-            );
-          })}
-        </div>
-      </List>
+      </Body>
     </>
   );
 });
@@ -145,8 +148,12 @@ function Cells({ entry }: { entry: Entry }) {
         <Icon name={isFolder ? 'folder' : 'file'} />
         <span>{entry.name}</span>
       </NameCell>
-      <Cell data-column="size">{!isFolder && entry.size !== undefined && niceFileSize(entry.size)}</Cell>
-      <Cell data-column="modified">{entry.modified !== undefined && dates.format(entry.modified)}</Cell>
+      <Cell aria-hidden data-column="size">
+        {!isFolder && entry.size !== undefined && niceFileSize(entry.size)}
+      </Cell>
+      <Cell aria-hidden data-column="modified">
+        {entry.modified !== undefined && dates.format(entry.modified)}
+      </Cell>
     </>
   );
 }
@@ -188,22 +195,43 @@ const HeaderCell = styled.button`
   }
 `;
 
-const List = styled.div`
+const Body = styled.div`
   flex: 1;
   min-height: 0;
+  position: relative;
+`;
+
+const List = styled.div`
+  height: 100%;
   position: relative;
   overflow: hidden auto;
   scrollbar-width: thin;
   scrollbar-color: var(--scrollbarThumb) transparent;
   background: var(--listItemBackgroundColor);
   outline: 0;
+  /* Most folders answer long before this shows. */
+  &[aria-busy='true'] {
+    opacity: 0.6;
+    cursor: progress;
+    transition: opacity var(--fade) 200ms;
+  }
 `;
 
 const Nothing = styled.div`
+  position: absolute;
+  inset: 0 0 auto;
   padding: 24px;
   line-height: 1.45;
   color: var(--textColor-1);
   overflow-wrap: anywhere;
+`;
+
+const appear = keyframes`
+  from { visibility: hidden; }
+`;
+
+const Late = styled.span`
+  animation: ${appear} 200ms step-end;
 `;
 
 const Row = styled.div`

@@ -3,7 +3,7 @@ import { getAvailableDevices, searchForDevices } from 'engine/objects/devices/de
 import { ProjectSysImpl } from 'engine/objects/project/project';
 import { SysEventType } from 'engine/protocol/enums';
 import type { DatasetSys, DeviceManagerSys, RecordingSys, SamplingAnswer, SessionResult } from 'engine/protocol/types';
-import type { TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from './start-engine';
 
 export interface TestRecording {
   readonly id: string;

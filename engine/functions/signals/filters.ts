@@ -1,0 +1,107 @@
+import { butterworth, canFilterAt, notch, RunningSection, type Section } from './biquad';
+import { type Kernel, type MakeKernel, pointwise } from './kernel';
+import { Samples } from './samples';
+
+interface Design {
+  sections: Section[];
+  /** Samples after which the start of a backward run no longer matters. */
+  settling: number;
+  /** The signal holds nothing that this filter lets through. */
+  isSilent?: boolean;
+}
+
+/** LowPass(Source, Cutoff, Order, Phase) */
+export const lowPass: MakeKernel = ([, cutoff, order, phase], { samplesPerSec }) =>
+  filter([designPass('low', cutoff as number, order as number, samplesPerSec)], phase);
+
+/** HighPass(Source, Cutoff, Order, Phase) */
+export const highPass: MakeKernel = ([, cutoff, order, phase], { samplesPerSec }) =>
+  filter([designPass('high', cutoff as number, order as number, samplesPerSec)], phase);
+
+/** BandPass(Source, Low cutoff, High cutoff, Order, Phase) */
+export const bandPass: MakeKernel = ([, low, high, order, phase], { samplesPerSec }) =>
+  filter(
+    [
+      designPass('high', low as number, order as number, samplesPerSec),
+      designPass('low', high as number, order as number, samplesPerSec),
+    ],
+    phase,
+  );
+
+/** Notch(Source, Frequency, Width, Phase) */
+export const notchFilter: MakeKernel = ([, frequency, width, phase], { samplesPerSec }) => {
+  const [middle, band] = [frequency as number, width as number];
+  const canFilter = canFilterAt(middle, samplesPerSec) && canFilterAt(band, samplesPerSec);
+  const design: Design = canFilter
+    ? { sections: notch(middle, band, samplesPerSec), settling: Math.ceil((6.6 * samplesPerSec) / band) }
+    : { sections: [], settling: 0 };
+  return filter([design], phase);
+};
+
+function designPass(kind: 'low' | 'high', cutoff: number, wantedOrder: number, samplesPerSec: number): Design {
+  if (!canFilterAt(cutoff, samplesPerSec)) return { sections: [], settling: 0, isSilent: kind === 'high' };
+  const order = Math.min(8, Math.max(2, 2 * Math.ceil(wantedOrder / 2)));
+  return {
+    sections: butterworth(kind, order, cutoff, samplesPerSec),
+    settling: Math.ceil((3.3 * samplesPerSec) / (cutoff * Math.sin(Math.PI / (2 * order)))),
+  };
+}
+
+function filter(designs: Design[], phase: string | number | undefined): Kernel {
+  const sections = designs.flatMap(design => design.sections);
+  if (designs.some(design => design.isSilent)) return silent();
+  return phase === 'Zero phase'
+    ? zeroPhase(
+        sections,
+        designs.reduce((sum, design) => sum + design.settling, 0),
+      )
+    : causal(sections);
+}
+
+function causal(sections: Section[]): Kernel {
+  const running = sections.map(section => new RunningSection(section));
+  return pointwise(([x], from, to, results, at) => {
+    results.set(x.data.subarray(from - x.first, to - x.first), at);
+    for (const section of running) section.filter(results, at, to - from, 1);
+  });
+}
+
+/** Forwards, then backwards: every delay is taken back. The backward run begins so far ahead that its start does not show. */
+function zeroPhase(sections: Section[], settling: number): Kernel {
+  const forwards = sections.map(section => new RunningSection(section));
+  const backwards = sections.map(section => new RunningSection(section));
+  let ahead: Samples | undefined;
+  let scratch = new Float64Array(0);
+  return {
+    before: 0,
+    after: settling,
+    run([x], from, to, results, at) {
+      ahead ??= new Samples(from);
+      const end = Math.min(x.end, to + settling);
+      const fresh = end - ahead.end;
+      if (fresh > 0) {
+        const place = ahead.grow(fresh, from);
+        ahead.data.set(x.data.subarray(ahead.end - x.first, end - x.first), place);
+        for (const section of forwards) section.filter(ahead.data, place, fresh, 1);
+        ahead.end = end;
+      }
+      const count = end - from;
+      if (scratch.length < count) scratch = new Float64Array(count);
+      scratch.set(ahead.data.subarray(from - ahead.first, end - ahead.first));
+      for (const section of backwards) {
+        section.reset();
+        section.filter(scratch, count - 1, count, -1);
+      }
+      results.set(scratch.subarray(0, to - from), at);
+    },
+  };
+}
+
+function silent(): Kernel {
+  return pointwise(([x], from, to, results, at) => {
+    for (let k = from; k < to; k++) {
+      const value = x.data[k - x.first];
+      results[at + k - from] = value === value ? 0 : value;
+    }
+  });
+}

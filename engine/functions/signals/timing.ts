@@ -1,0 +1,16 @@
+import type { MakeKernel } from './kernel';
+
+/** Shift(Source, Time): outside the block there are gaps. */
+export const shift: MakeKernel = ([, seconds], { samplesPerSec }) => {
+  const later = Math.floor((seconds as number) * samplesPerSec + 0.5);
+  return {
+    before: Math.max(0, later),
+    after: Math.max(0, -later),
+    run([x], from, to, results, at) {
+      const begin = Math.min(to, Math.max(from, x.first + later));
+      const end = Math.max(begin, Math.min(to, x.end + later));
+      results.fill(Number.NaN, at, at + to - from);
+      results.set(x.data.subarray(begin - later - x.first, end - later - x.first), at + begin - from);
+    },
+  };
+};

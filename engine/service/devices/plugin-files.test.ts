@@ -1,0 +1,97 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import {
+  addOpenDeviceJSFile,
+  checkDeviceJSFileIntegrity,
+  disableMultipleMockSerialPorts,
+  enableMultipleMockSerialPorts,
+  getAvailableDevices,
+  searchForDevices,
+} from 'engine/objects/devices/device-functions';
+import { QelDataFlags } from 'engine/protocol/enums';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { openTestRecording } from 'engine/testing/test-recording';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+let engine: TestEngine;
+beforeEach(() => {
+  engine = startEngine();
+});
+afterEach(() => engine.stop());
+
+function write(name: string, text: string): string {
+  const file = path.join(engine.folder, name);
+  fs.writeFileSync(file, text);
+  return file;
+}
+
+/** A plug-in takes real time to load, and the search waits for it. */
+async function search(): Promise<string[]> {
+  let isDone = false;
+  searchForDevices(() => {
+    isDone = true;
+  }, []);
+  await engine.clock.advance(1);
+  await vi.waitFor(() => expect(isDone).toBe(true), 5000);
+  return getAvailableDevices(true).map(device => device.getDisplayName());
+}
+
+const kCounter = `
+  const model = { modelName: 'Counter', serial: 'CNT-1', inputs: [{ kind: 'inputAmp', name: 'Count' }, { name: 'Twice' }] };
+  class Counter {
+    getDeviceClassName() { return 'CounterClass'; }
+    getDeviceModels() { return [model]; }
+    sample(input, seconds) {
+      if (input === 1 && seconds > 1.5) for (;;);
+      return seconds * (input + 1);
+    }
+    callFunction(name, json, checkExistsOnly) {
+      if (name !== 'reopen') throw new Error('no such function');
+      return checkExistsOnly ? '' : JSON.stringify({ connectionError: false });
+    }
+  }
+`;
+
+test.each([
+  ['module', `${kCounter} export function getDeviceClasses() { return [new Counter()]; }`],
+  ['script', `${kCounter} exports.getDeviceClasses = () => [new Counter()];`],
+])('the units of a plug-in (%s) sample like all others until the plug-in hangs', async (name, text) => {
+  addOpenDeviceJSFile(write('broken.js', 'this is no script'));
+  addOpenDeviceJSFile(write(`${name}.js`, text));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await search()).toContain('Counter (simulated)');
+
+  const run = await openTestRecording(engine, ['CNT-1', 'Q4-0001']);
+  const [counter] = run.devices.getDeviceProxies();
+  const answer = await new Promise(resolve =>
+    counter?.callFunction('reopen', '{}', (_error, result) => resolve(result)),
+  );
+  expect(answer).toBe('{"connectionError":false}');
+
+  void run.sample(true);
+  await engine.clock.advance(1);
+  const value = (id: string) => run.dataset.getSignalValue(QelDataFlags.kQelDataAtTickRate, id, 0, 500);
+  expect([value('0'), value('1')]).toEqual([0.5, 1]);
+  await engine.clock.advance(1);
+  expect(run.events).toEqual(['13', '1', '6', '8', '2', '12', '14']);
+  expect(run.dataset.getBlockLengthTicks(0)).toBe(1500);
+  run.close();
+});
+
+test('test devices answer on ports that are on, once a plug-in has brought their class', async () => {
+  const kTestDevice = 'Test NIBP (simulated)';
+  enableMultipleMockSerialPorts();
+  expect(await search()).not.toContain(kTestDevice);
+  const text = `exports.getDeviceClasses = () => [{ getDeviceClassName: () => 'TestNIBP' }];`;
+  addOpenDeviceJSFile(write('test-nibp.js', text));
+  expect(await search()).toContain(kTestDevice);
+  disableMultipleMockSerialPorts();
+  expect(await search()).not.toContain(kTestDevice);
+});
+
+test('a file is known by its content', async () => {
+  const check = (file: string) =>
+    new Promise(resolve => checkDeviceJSFileIntegrity(file, (_error, answer) => resolve(answer?.resultOfCheck)));
+  expect(await check(write('unknown.js', '1'))).toBe(2);
+  expect(await check(path.join(engine.folder, 'missing.js'))).toBe(1);
+});

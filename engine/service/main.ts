@@ -1,0 +1,75 @@
+/**
+ * The engine service as a process of its own, started by the main process, which also carries the messages between it and
+ * the page. It outlives pages, and ends by itself when the main process is gone.
+ */
+
+import { kNameLog } from 'engine/protocol/service-messages';
+import { getZorbelLoggingPath } from 'libs/varn-config/app-paths';
+import { setHost } from 'shell/host/current-host';
+import type { Facts } from 'shell/host/host';
+import { createNodeHost } from 'shell/host/node-host';
+import { Clock } from './clock';
+import { type Parts, registerParts } from './parts';
+import { Service } from './service';
+import { ServiceLog } from './service-log';
+
+/** What the main process sends and takes; frames are the bytes of messages that hold nothing else. */
+type Received =
+  | { kind: 'start'; facts: Facts }
+  | { kind: 'page'; state: 'began' | 'closed' | 'reloaded' | 'crashed' }
+  | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
+  | { kind: 'plug-in'; file: string; text: string }
+  | { kind: 'end' };
+type Sent =
+  | { kind: 'message'; message: null; bytes: Uint8Array }
+  | { kind: 'answer'; ask: number; message: null; bytes: Uint8Array };
+
+let service: Service | undefined;
+let parts: Parts | undefined;
+
+process.on('message', record => take(record as Received));
+process.on('disconnect', end);
+// The main process tells when to end; a signal from a terminal reaches both.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
+
+function take(record: Received): void {
+  if (record.kind === 'start') start(record.facts);
+  else if (record.kind === 'end') end();
+  else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);
+  else if (record.kind === 'page') {
+    if (record.state === 'began') service?.connect({ send: bytes => send({ kind: 'message', message: null, bytes }) });
+    else service?.disconnect();
+  } else if (record.bytes) {
+    const { ask } = record;
+    service?.receive(record.bytes, bytes => ask !== undefined && send({ kind: 'answer', ask, message: null, bytes }));
+  }
+}
+
+function start(facts: Facts): void {
+  setHost(createNodeHost({ facts }));
+  const log = new ServiceLog(getZorbelLoggingPath());
+  service = new Service(new Clock(), log.write);
+  service.offeredFiles = new Map();
+  service.die = () => process.kill(process.pid, 'SIGKILL');
+  parts = registerParts(service);
+  service.take(kNameLog, ({ fileName }) => log.rename(fileName));
+  process.on('uncaughtException', error => {
+    log.write(error.stack ?? String(error));
+    // What is written stays; the main process starts another service.
+    process.exit(1);
+  });
+}
+
+/** Ends runs like a user's stop and writes everything. */
+function end(): void {
+  try {
+    parts?.close();
+  } finally {
+    process.exit(0);
+  }
+}
+
+function send(record: Sent): void {
+  // The callback takes the error of a channel that has just closed.
+  if (process.connected) process.send?.(record, undefined, undefined, () => {});
+}

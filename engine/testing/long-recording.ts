@@ -1,0 +1,55 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { ProjectSys, type SessionResult } from 'engine/objects/zorbel';
+import type { DatasetSys } from 'engine/protocol/types';
+import { beginBlock } from './sample-into';
+import { startEngine, type TestEngine } from './start-engine';
+
+const kSeconds = 24 * 3600;
+export const kLongChannels = 16;
+export const kLongTicks = kSeconds * 1000;
+
+let made: { folder: string; id: string } | undefined;
+
+/** A recording of a day with 16 channels at 1 kHz, made once for all benchmarks of a run: it takes 5.5 GB and a minute. */
+export async function openLongRecording(): Promise<{ engine: TestEngine; id: string; open: () => DatasetSys }> {
+  made ??= await record();
+  const { folder, id } = made;
+  const engine = startEngine({ folder });
+  const project = new ProjectSys(folder);
+  const open = () => {
+    const { recording, errorMessage } = project.openRecordingSync(id);
+    const dataset = recording?.getDatasetSys();
+    if (!dataset) throw new Error(errorMessage);
+    return dataset;
+  };
+  return { engine, id, open };
+}
+
+async function record(): Promise<{ folder: string; id: string }> {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'long-recording-'));
+  process.on('exit', () => fs.rmSync(folder, { recursive: true, force: true }));
+  const engine = startEngine({ folder });
+  const project = new ProjectSys(folder);
+  const result = await new Promise<SessionResult>(done => project.createNewRecording((_, one) => one && done(one)));
+  const dataset = result.recording?.getDatasetSys();
+  if (!dataset) throw new Error(result.errorMessage);
+
+  const channels = Array.from({ length: kLongChannels }, () => ({ value: () => 0 }));
+  const writer = beginBlock(engine, dataset, channels);
+  const minute = Float32Array.from(
+    { length: 60_000 + kLongChannels * 100 },
+    (_, i) => Math.sin(i / 159) + (i % 7) / 50,
+  );
+  for (let i = 0; i < kSeconds / 60; i++) {
+    for (let channel = 0; channel < kLongChannels; channel++) {
+      writer.append(channel, minute.subarray(channel * 100, channel * 100 + 60_000));
+    }
+    if (i % 10 === 9) engine.parts.files.writeSamples();
+  }
+  writer.end();
+  await engine.settle();
+  await engine.stop();
+  return { folder, id: result.id };
+}

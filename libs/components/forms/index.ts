@@ -1,0 +1,3 @@
+export { FormButton } from './form-button';
+export * from './form-rows';
+export { Separator } from './separator';

@@ -1,0 +1,62 @@
+/**
+ * How to write a user action
+ *
+ *     interface Inputs { laneId: string; name: string }
+ *
+ *     @userActionClass('5b1e7a0c-…', 'Rename lane')                 // a new UUID, and a name for those who read streams
+ *     export class RenameLaneAction extends RecordingUserActionV2<Recording, Inputs> {
+ *       static readonly schema = z.object({ laneId: z.string(), name: z.string(), originalName: z.string() });
+ *       laneId = '';                                                // stored, since `schema` names them
+ *       name = '';
+ *       originalName = '';
+ *
+ *       override storeInputs(inputs: Inputs) {                      // only where the inputs are not all there is to store
+ *         super.storeInputs(inputs);
+ *         this.originalName = this.lane.name;
+ *       }
+ *       getActionType() { return ActionType.Data; }
+ *       getDescriptions() { return { short: 'Rename lane', long: `to ${this.name}` }; }
+ *       do() { this.lane.setName(this.name); }
+ *       undo() { this.lane.setName(this.originalName); }
+ *
+ *       private get lane() { return this.subject.lanes.getOrThrow(this.laneId); }
+ *     }
+ *
+ *     @userAction uaRename(name: string) {                          // in the model; calling it does the action
+ *       return new RenameLaneAction({ recording: this.recording, inputs: { laneId: this.id, name } });
+ *     }
+ *
+ * - Keep ids and plain values, never objects of the model: the action may run again in another session, on other objects.
+ * - `undo` restores exactly what `do` changed. Check everything before the first change; a `do` that fails after one takes
+ *   it back itself.
+ * - `do` and `undo` may be asynchronous. Callers await the `ua` method; a failure was shown to the user by then.
+ * - A stored record is read for ever. To store something else, write a new class with a new id beside the old one.
+ * - Stored objects of persistable classes: override `write(serialize)` and `read(data, deserialize)`, each calling `super`.
+ * - For typing, dragging and the like, override `collapseRepeatedActions`, so that quick repeats are one step:
+ *
+ *       override get collapseRepeatedActions() {
+ *         return {
+ *           actionCanBeCollapsed: (newer: RenameLaneAction) => newer.laneId === this.laneId,
+ *           updateToLatestState: (newer: RenameLaneAction) => { this.name = newer.name; },
+ *         };
+ *       }
+ *
+ * - To refuse undo and redo for now, let `blockUndoRedo` give the reason. `recording` may be absent there.
+ * - On the project: `ProjectUserActionV2`, made with `{ project, inputs }`. For a single method of a model, the declaration
+ *   of `recordingAction` or `projectAction` is shorter. `example.test.ts` shows all of it.
+ */
+
+export { persistableUserAction, userActionClass } from './action-class';
+export { projectAction, recordingAction, recordingActionAsync } from './declared-actions';
+export { freezeActionInput } from './freeze-action-input';
+export {
+  ProjectUserAction,
+  ProjectUserActionV2,
+  RecordingUserAction,
+  RecordingUserActionV2,
+} from './owned-actions';
+export { getUndoHistory, invokeAsyncUserAction } from './undo-history-access';
+export { ActionType } from './undohistory-interfaces';
+export { runUntrackedUserAction, UntrackedUserAction, untrackedUserAction } from './untracked-user-action';
+export { UserAction } from './user-action';
+export { runUserAction, userAction } from './user-action-markers';

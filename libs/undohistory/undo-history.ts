@@ -1,0 +1,301 @@
+import { assert } from 'libs/utility/assert';
+import { isPromise } from 'libs/utility/promise-util';
+import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { computed, observable, observableShallow, runInAction } from 'mobx';
+import { hasSameRecordingId, isRecordingUserAction } from './persistent-action-queries';
+import type { AnyUserAction } from './user-action';
+
+type MaybePromise = Promise<void> | undefined;
+
+/**
+ * The actions that were done, in order, and how far they are undone. What it is asked to do is finished when the call
+ * returns, unless an action is asynchronous: then there is a promise. Failures are shown to the user and passed on; a
+ * caller that does not wait need not handle them.
+ *
+ * Writes nothing: a derived class does, in the hooks that are called around each step.
+ */
+export class UndoHistory {
+  @observableShallow accessor actions: AnyUserAction[] = [];
+  /** Of the last action that is done; -1 when none is. */
+  @observable accessor currentPositionIndex = -1;
+  @observable private accessor actionsInProgress = 0;
+
+  /** A walk of `doTo` is under way. */
+  performingDoTo = false;
+  /** The newest action that was merged into an earlier one. */
+  private lastMerged: AnyUserAction | undefined;
+
+  /** Given the action that is about to be done; when actions merge, the earlier one. */
+  preDoNotify?(action: AnyUserAction): void;
+  /** Not called when the action merges into the one before. */
+  preExecute?(action: AnyUserAction): void;
+  postExecute?(action: AnyUserAction): void;
+  /** Called when the action stands in the list. This and the next hooks are awaited. */
+  postExecuteComplete?(action: AnyUserAction): unknown;
+  preUndo?(action: AnyUserAction): void;
+  postUndo?(action: AnyUserAction): unknown;
+  preRedo?(action: AnyUserAction): void;
+  postRedo?(action: AnyUserAction): unknown;
+
+  @computed get undoDescription(): string {
+    return this.nextUndo?.shortDescription ?? '';
+  }
+  @computed get redoDescription(): string {
+    return this.nextRedo?.shortDescription ?? '';
+  }
+  @computed get canUndo(): boolean {
+    return this.nextUndo !== undefined;
+  }
+  @computed get canRedo(): boolean {
+    return this.nextRedo !== undefined;
+  }
+  @computed get isNextUndoBlocking(): boolean {
+    return this.nextUndoCandidate?.canBeUndone === false;
+  }
+  @computed get isNextRedoBlocking(): boolean {
+    return this.nextRedoCandidate?.canBeRedone === false;
+  }
+
+  get nextUndoCandidate(): AnyUserAction | undefined {
+    return this.actions[this.currentPositionIndex];
+  }
+  get nextRedoCandidate(): AnyUserAction | undefined {
+    return this.actions[this.currentPositionIndex + 1];
+  }
+  get nextUndo(): AnyUserAction | undefined {
+    const action = this.nextUndoCandidate;
+    return action?.canBeUndone ? action : undefined;
+  }
+  get nextRedo(): AnyUserAction | undefined {
+    const action = this.nextRedoCandidate;
+    return action?.canBeRedone ? action : undefined;
+  }
+
+  /**
+   * Keeps undo and redo from starting. Repeatable actions do not count, since menus would be built anew at each of their
+   * many steps.
+   */
+  get actionInProgress(): boolean {
+    return this.actionsInProgress > 0;
+  }
+
+  undo = (): MaybePromise => {
+    const action = this.nextUndo;
+    if (!action || this.actionInProgress) return undefined;
+    this.preUndo?.(action);
+    return this.withErrorHandling(action, () =>
+      this.whileInProgress(() =>
+        queueMaybePromises(
+          () => runInAction(() => action.performUndo()),
+          () => this.leaveUndone(action),
+          () => this.postUndo?.(action),
+        ),
+      ),
+    );
+  };
+
+  redo = (): MaybePromise => {
+    const action = this.nextRedo;
+    if (!action || this.actionInProgress) return undefined;
+    this.preRedo?.(action);
+    return this.withErrorHandling(action, () =>
+      this.whileInProgress(() =>
+        queueMaybePromises(
+          () => runInAction(() => action.performRedo()),
+          () => this.leaveRedone(action),
+          () => this.postRedo?.(action),
+        ),
+      ),
+    );
+  };
+
+  /** Runs the work for an action, and tells the user when it fails, also later. */
+  withErrorHandling<T>(action: AnyUserAction | undefined, work: () => T): T {
+    const fail = (error: unknown): never => {
+      reportFailure(action, error);
+      throw error;
+    };
+    let result: T;
+    try {
+      result = work();
+    } catch (error) {
+      return fail(error);
+    }
+    if (!isPromise(result)) return result;
+    const reported = result.then(undefined, fail);
+    reported.then(undefined, () => {});
+    return reported as T;
+  }
+
+  getActionState(index: number): { position: 'past' | 'future' } {
+    return { position: index <= this.currentPositionIndex ? 'past' : 'future' };
+  }
+
+  /** The last done action, when the new one is of its kind and may become part of it; it has the new state then. */
+  getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
+    const previous = this.nextUndoCandidate;
+    if (!action.collapseRepeatedActions || previous?.constructor !== action.constructor) return undefined;
+    if (isRecordingUserAction(action) && !hasSameRecordingId(action, previous)) return undefined;
+    const { collapseRepeatedActions } = previous;
+    if (!collapseRepeatedActions?.actionCanBeCollapsed(action)) return undefined;
+    assert(
+      !(previous as { prospective?: boolean }).prospective,
+      'An action is merged into a rename that is not done yet',
+    );
+    collapseRepeatedActions.updateToLatestState(action);
+    previous.date = action.date;
+    return previous;
+  }
+
+  /**
+   * Does an action and keeps it, or merges it into the last one. What was undone can be redone no more.
+   * `restoring` tells the action that it is done again from its record.
+   */
+  execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): MaybePromise {
+    if (isPromise(action)) return this.executeWhenMade(action, restoring);
+    const run = () => this.doAndKeep(action, restoring);
+    return this.withErrorHandling(action, () => (action.collapseRepeatedActions ? run() : this.whileInProgress(run)));
+  }
+
+  /** Undoes or redoes one action after the other until the one at the index is the last one done. Never fails. */
+  async doTo(index: number): Promise<void> {
+    if (this.performingDoTo) return;
+    this.performingDoTo = true;
+    try {
+      const target = Math.min(Math.max(index, 0), this.actions.length - 1);
+      const step = target < this.currentPositionIndex ? this.undo : this.redo;
+      while (this.currentPositionIndex !== target) {
+        const before = this.currentPositionIndex;
+        await step();
+        if (this.currentPositionIndex === before) return;
+      }
+    } catch {
+      // The step has reported its failure.
+    } finally {
+      this.performingDoTo = false;
+    }
+  }
+
+  private async executeWhenMade(pending: PromiseLike<AnyUserAction>, restoring: boolean): Promise<void> {
+    const action = await this.withErrorHandling(undefined, () => pending);
+    await this.execute(action, restoring);
+  }
+
+  private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
+    let target: AnyUserAction | undefined;
+    return queueMaybePromises(
+      () =>
+        runInAction(() => {
+          const restorePrevious = action.collapseRepeatedActions && rememberMembers(this.nextUndoCandidate);
+          target = this.getPreviousCollapsibleAction(action);
+          if (target) return this.doMerged(target, action, restoring, restorePrevious);
+          this.preDoNotify?.(action);
+          this.preExecute?.(action);
+          return action.performDo(restoring);
+        }),
+      () => {
+        try {
+          this.postExecute?.(action);
+        } finally {
+          // Also when it could not be written: the change is made, and must not be without its undo.
+          runInAction(() => this.keep(action, target));
+        }
+      },
+      () => this.postExecuteComplete?.(action),
+    );
+  }
+
+  /** When the new state cannot be done, the earlier action again stands for the one that was. */
+  private doMerged(
+    target: AnyUserAction,
+    action: AnyUserAction,
+    restoring: boolean,
+    restoreTarget?: () => void,
+  ): unknown {
+    this.lastMerged = action;
+    const fail = (error: unknown): never => {
+      if (this.lastMerged === action) restoreTarget?.();
+      throw error;
+    };
+    try {
+      this.preDoNotify?.(target);
+      const result = target.performDo(restoring);
+      return isPromise(result) ? result.then(undefined, fail) : result;
+    } catch (error) {
+      return fail(error);
+    }
+  }
+
+  private keep(action: AnyUserAction, target: AnyUserAction | undefined): void {
+    this.actions.splice(this.currentPositionIndex + 1);
+    if (target) target.updateDescriptions();
+    else this.currentPositionIndex = this.actions.push(action) - 1;
+  }
+
+  /** An action that was done while this one was being undone stays done: this one leaves the list then. */
+  private leaveUndone(action: AnyUserAction): void {
+    runInAction(() => {
+      if (this.nextUndoCandidate !== action) this.actions.splice(this.actions.indexOf(action), 1);
+      this.currentPositionIndex--;
+    });
+  }
+
+  /** An action that was done meanwhile has cut this one off the list. */
+  private leaveRedone(action: AnyUserAction): void {
+    runInAction(() => {
+      if (this.nextRedoCandidate !== action) this.actions.splice(this.currentPositionIndex + 1, 0, action);
+      this.currentPositionIndex++;
+    });
+  }
+
+  private whileInProgress(work: () => MaybePromise): MaybePromise {
+    const change = (by: number) =>
+      runInAction(() => {
+        this.actionsInProgress += by;
+      });
+    let result: MaybePromise;
+    change(1);
+    try {
+      result = work();
+    } finally {
+      if (!result) change(-1);
+    }
+    return result?.finally(() => change(-1));
+  }
+}
+
+function reportFailure(action: AnyUserAction | undefined, error: unknown): void {
+  const { shortDescription = '', longDescription = '' } = action ?? {};
+  const recording = action && isRecordingUserAction(action) ? ` for recording: ${action.recordingId}\n` : '';
+  handleError(
+    () => {
+      throw error;
+    },
+    {
+      type: 'notify and log',
+      id: kProjectErrorNotificationId,
+      errorMessage: message =>
+        `Error executing action:\n ${shortDescription} ${longDescription}\n ${recording} ${message}`,
+    },
+  );
+}
+
+/** Returns what puts all members back, those of fields and of accessors. */
+function rememberMembers(object: object | undefined): (() => void) | undefined {
+  if (!object) return undefined;
+  const names = new Set(Object.keys(object));
+  for (
+    let level = Object.getPrototypeOf(object);
+    level && level !== Object.prototype;
+    level = Object.getPrototypeOf(level)
+  ) {
+    for (const [name, { get, set }] of Object.entries(Object.getOwnPropertyDescriptors(level))) {
+      if (get && set) names.add(name);
+    }
+  }
+  const members = [...names].map(name => [name, Reflect.get(object, name)] as const);
+  return () => {
+    for (const [name, value] of members) Reflect.set(object, name, value);
+  };
+}

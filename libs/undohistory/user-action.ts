@@ -1,0 +1,168 @@
+/**
+ * The bases of user actions. Actions on a recording or on the project derive from those in `owned-actions`.
+ *
+ * Two stored forms stand side by side: `UserActionV2` writes a record of its own, `UserAction` leaves that to the
+ * object-graph serialiser. New actions take the first.
+ */
+import { UserActionBase } from 'libs/legacy-serialiser/format/actions/action-bases';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { JsonObject } from 'libs/serialiser/model-schema';
+import { kProductUpgradeNeeded, VarnError } from 'libs/varn-errors/varn-error';
+import { z } from 'zod';
+import { actionExtender, type ExtensionData } from './action-extender';
+import { withActionMembers, withFlags } from './action-members';
+import { UserActionFlags, UserActionKind } from './undohistory-interfaces';
+
+export type AnyUserAction = UserAction | UserActionV2;
+
+const kRecordVersion = 1;
+
+export const ActionBaseSchema = z.looseObject({
+  _typeId_: z.string(),
+  date: z.string(),
+  flags: z.number().optional(),
+  version: z.number().optional(),
+});
+
+export const UserActionSchema = ActionBaseSchema.extend({
+  actionType: z.number().optional(),
+  user: z.string().optional(),
+  userActionKind: z.enum(UserActionKind).optional(),
+  _shortDescription: z.string().optional(),
+  _longDescription: z.string().optional(),
+  extensionData: z.record(z.string(), z.unknown()).optional(),
+});
+
+export abstract class UserAction extends withActionMembers(withFlags(UserActionBase)) {}
+
+/** What user actions and the records of their undoing have in common. */
+class StoredAction {
+  static readonly _typeId_?: string;
+  static readonly actionName?: string;
+
+  /** With the type id, tells stored actions apart. */
+  date = new Date().toISOString();
+  flags: number = UserActionFlags.kDefault;
+  version = kRecordVersion;
+
+  get _typeId_(): string {
+    return (this.constructor as typeof StoredAction)._typeId_ ?? '';
+  }
+  /** For those who read a stream by eye. */
+  get actionName(): string | undefined {
+    return (this.constructor as typeof StoredAction).actionName;
+  }
+
+  isAMatchBase(other: unknown): boolean {
+    const { _typeId_, date } = (other ?? {}) as Partial<StoredAction>;
+    return _typeId_ === this._typeId_ && date === this.date;
+  }
+
+  baseWrite(): JsonObject {
+    const { date, flags, _typeId_, actionName, version } = this;
+    return { date, flags, _typeId_, actionName, version };
+  }
+
+  read(data: JsonObject, _deserialize: Deserialize): void {
+    const { date, flags, version = kRecordVersion, _typeId_ } = ActionBaseSchema.parse(data);
+    if (version > kRecordVersion) {
+      throw new VarnError(kProductUpgradeNeeded, { cause: `An action "${_typeId_}" is stored at version ${version}` });
+    }
+    this.date = date;
+    if (flags) this.flags = flags;
+  }
+}
+
+export class UserActionBaseV2 extends withFlags(StoredAction) {}
+
+/**
+ * An action that writes its own record: the members named by the class's `schema`, or what its `write` and `read` make of
+ * them.
+ */
+export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
+  /** The stored members, under their stored names. */
+  static readonly schema?: z.ZodObject;
+
+  /** The action is awaited, and others may follow it through the action extender. */
+  isAsync = false;
+  extensionData: ExtensionData | undefined;
+
+  /** The object that the action changes. */
+  abstract get target(): object;
+
+  write(_serialize: Serialize): JsonObject {
+    const members = this as unknown as JsonObject;
+    return Object.fromEntries(Object.keys(this.schema?.shape ?? {}).map(name => [name, members[name]]));
+  }
+
+  override read(data: JsonObject, deserialize: Deserialize): void {
+    super.read(data, deserialize);
+    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData } =
+      UserActionSchema.parse(data);
+    this.actionType = actionType;
+    this.user = user ?? '';
+    this.userActionKind = userActionKind ?? this.userActionKind;
+    this._shortDescription = _shortDescription;
+    this._longDescription = _longDescription;
+    this.extensionData = extensionData;
+    Object.assign(this, this.schema?.parse(data));
+  }
+
+  override baseWrite(): JsonObject {
+    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData } = this;
+    const members = { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData };
+    return { ...super.baseWrite(), ...members };
+  }
+
+  /** The whole record. */
+  doWrite(serialize: Serialize): JsonObject {
+    return { ...this.baseWrite(), _typeId_: this._typeId_, ...this.write(serialize) };
+  }
+
+  override performDo(restoring?: boolean): unknown {
+    return this.isAsync ? this.doExtended(restoring) : super.performDo(restoring);
+  }
+
+  override performRedo(): unknown {
+    if (!this.isAsync) return super.performRedo();
+    return this.extended(
+      () => super.performRedo(),
+      'postDo',
+      () => this.undo(),
+    );
+  }
+
+  override performUndo(): unknown {
+    if (!this.isAsync) return super.performUndo();
+    return this.extended(
+      () => super.performUndo(),
+      'postUndo',
+      () => super.performRedo(),
+    );
+  }
+
+  private async doExtended(restoring?: boolean): Promise<void> {
+    this.extensionData = await actionExtender.obtainStateToPersistBeforeDo(this.target, this._typeId_);
+    await this.extended(
+      () => this.do(restoring),
+      'postDo',
+      () => this.undo(),
+    );
+  }
+
+  /** When a follower fails, the step fails as a whole: what the action itself did is taken back. */
+  private async extended(step: () => unknown, hook: 'postDo' | 'postUndo', takeBack: () => unknown): Promise<void> {
+    await step();
+    try {
+      await actionExtender[hook](this.target, this._typeId_, this.extensionData ?? {});
+    } catch (error) {
+      await takeBack();
+      throw error;
+    }
+  }
+
+  private get schema(): z.ZodObject | undefined {
+    return (this.constructor as typeof UserActionV2).schema;
+  }
+}

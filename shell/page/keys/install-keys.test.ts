@@ -1,0 +1,127 @@
+// @vitest-environment jsdom
+import { ApplicationMenu } from 'shell/page/menu/application-menu';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { installKeys } from './install-keys';
+import { createShortcuts, type ShortcutTable } from './shortcuts';
+
+let happened: string[];
+let shortcuts: ShortcutTable;
+let uninstall: () => void;
+let dialogIsOpen = false;
+let canUndo = false;
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="chart" tabindex="0"></div><input id="field" /><input type="checkbox" id="box" />';
+  document.queryCommandEnabled = () => canUndo;
+  happened = [];
+  canUndo = dialogIsOpen = false;
+  const menu = new ApplicationMenu('linux', {
+    choose: id => happened.push(id),
+    carryOut: role => happened.push(role),
+  });
+  menu.set([
+    {
+      label: 'Edit',
+      submenu: [
+        { role: 'copy' },
+        { label: 'Delete', id: 'delete', accelerator: 'Delete' },
+        { label: 'Undo', id: 'undo', accelerator: 'CmdOrCtrl+Z' },
+        { label: 'New', id: 'new', accelerator: 'CmdOrCtrl+N' },
+        { label: 'Add', id: 'add', accelerator: 'F4' },
+        { label: 'Off', id: 'off', accelerator: 'CmdOrCtrl+K', enabled: false },
+        { label: 'Hidden', id: 'hidden', accelerator: 'CmdOrCtrl+B', visible: false },
+      ],
+    },
+  ]);
+  menu.openByLetter = letter => happened.push(`menu ${letter}`) > 0;
+  shortcuts = createShortcuts(menu, ({ keyCode, modifierKey }) => happened.push(`shortcut ${modifierKey} ${keyCode}`));
+  uninstall = installKeys(window, { menu, shortcuts, dialogIsOpen: () => dialogIsOpen });
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  uninstall();
+  vi.useRealTimers();
+});
+
+/** Presses the key and tells whether the browser would have acted on it. */
+function press(id: string, key: string, more: KeyboardEventInit = {}): boolean {
+  const code = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : key;
+  const event = new KeyboardEvent('keydown', { key, code, bubbles: true, cancelable: true, ...more });
+  const browserActs = document.getElementById(id)?.dispatchEvent(event) ?? false;
+  vi.runAllTimers();
+  return browserActs;
+}
+
+const ctrl = { ctrlKey: true };
+
+it.each<[string, string, KeyboardEventInit, string[], boolean]>([
+  ['chart', 'n', ctrl, ['new'], false],
+  ['field', 'n', ctrl, ['new'], false],
+  ['chart', 'Delete', {}, ['delete'], true],
+  ['field', 'Delete', {}, [], true],
+  ['box', 'Delete', {}, ['delete'], true],
+  ['field', 'F4', {}, ['add'], false],
+  ['field', 'z', ctrl, ['undo'], false],
+  ['chart', 'z', { ...ctrl, repeat: true }, ['undo'], false],
+  ['chart', 'n', { ...ctrl, repeat: true }, [], false],
+  ['chart', 'c', ctrl, [], true], // the browser copies by itself
+  ['field', 'a', ctrl, [], true],
+  ['chart', 't', ctrl, [], false], // no new tab
+  ['field', 'ArrowLeft', { altKey: true }, [], false], // no way back
+  ['chart', 'k', ctrl, [], false],
+  ['chart', 'b', ctrl, [], false],
+  ['chart', 'e', { altKey: true }, ['menu E'], false],
+  ['field', 'n', { ...ctrl, altKey: true, modifierAltGraph: true }, [], true],
+  ['field', 'n', { ...ctrl, isComposing: true }, [], true],
+])('in the %s, %s %o runs %j', (id, key, more, expected, browserActs) => {
+  expect(press(id, key, more)).toBe(browserActs);
+  expect(happened).toEqual(expected);
+});
+
+it('lets a text field undo as long as it has something to undo', () => {
+  canUndo = true;
+  expect(press('field', 'z', ctrl)).toBe(true);
+  expect(happened).toEqual([]);
+});
+
+it('leaves a key to the control that takes it, though the browser is kept from it already', () => {
+  const chart = document.getElementById('chart');
+  let looksTaken: boolean | undefined;
+  chart?.addEventListener('keydown', event => {
+    looksTaken = event.defaultPrevented;
+    event.preventDefault();
+  });
+  press('chart', 'n', ctrl);
+  expect([looksTaken, happened]).toEqual([false, []]);
+
+  chart?.addEventListener('keydown', event => event.stopPropagation());
+  press('chart', 'F4');
+  expect(happened).toEqual([]);
+});
+
+it('gives nothing to menu or shortcuts while a dialog is open', () => {
+  dialogIsOpen = true;
+  press('chart', 'n', ctrl);
+  expect(happened).toEqual([]);
+});
+
+it('reports registered shortcuts, as long as one of their owners is left', () => {
+  expect(shortcuts.registerLocalShortcut(2, 'N')).toBe(false);
+  expect(shortcuts.registerLocalShortcut(0, '')).toBe(true);
+  expect([shortcuts.registerLocalShortcut(6, 'G'), shortcuts.registerLocalShortcut(6, 'G')]).toEqual([true, true]);
+  shortcuts.unregisterLocalShortcut(6, 'G');
+  press('chart', 'G', { ...ctrl, shiftKey: true });
+  expect(happened).toEqual(['shortcut 6 G']);
+  shortcuts.unregisterLocalShortcut(6, 'G');
+  press('chart', 'G', { ...ctrl, shiftKey: true });
+  expect(happened).toHaveLength(1);
+});
+
+it('reports menu accelerators instead of running them while a shortcut is being chosen', () => {
+  shortcuts.registerAcceleratorShortcutsAsLocal();
+  press('chart', 'n', ctrl);
+  press('chart', 'c', ctrl);
+  shortcuts.unregisterAcceleratorShortcutsAsLocal();
+  press('chart', 'n', ctrl);
+  expect(happened).toEqual(['shortcut 2 N', 'shortcut 2 C', 'new']);
+});
