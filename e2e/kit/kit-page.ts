@@ -42,6 +42,8 @@ export class KitPage {
     const server = await preview({ ...common, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
     const browser = await puppeteer.launch({
       executablePath: process.env.VARNEL_BROWSER ?? '/usr/bin/chromium',
+      // The scroll bars are ours to look at.
+      ignoreDefaultArgs: ['--hide-scrollbars'],
       args: ['--no-sandbox', '--force-color-profile=srgb'],
     });
     return new KitPage(browser, `${server.resolvedUrls?.local[0]}kit.html`, async () => {
@@ -91,5 +93,8 @@ async function forceStates(page: Page): Promise<void> {
 export async function photograph(page: Page, file: string): Promise<void> {
   await forceStates(page);
   fs.mkdirSync(path.dirname(file), { recursive: true });
-  await page.screenshot({ path: file as `${string}.png`, fullPage: true });
+  // A picture larger than the window would lack its scroll bars.
+  const height = await page.evaluate(() => document.documentElement.scrollHeight);
+  await page.setViewport({ ...(page.viewport() ?? { width: 1400 }), height });
+  await page.screenshot({ path: file as `${string}.png` });
 }

@@ -19,7 +19,6 @@ export { ProjectSysImpl as ProjectSys } from './project/project';
 export { UnitSysImpl } from './units/unit';
 
 let leaksAreReported = false;
-let enablersFolder: string | undefined;
 
 export function setZorbelPropertiesForRun(properties: { reportLeaks: boolean }): void {
   leaksAreReported = properties.reportLeaks;
@@ -64,14 +63,9 @@ export function startEngineWorker(script: string, ready: Cb): void {
   getConnection().request(kStartWorker, settings, error => ready(error));
 }
 
-/** Hardware that needs such files is out of reach, so the folder is only kept. */
+/** Hardware that needs such files is out of reach, so nobody reads the folder. */
 export function setPathToQuellanEnablers(folder: string): void {
   if (typeof folder !== 'string') throw new TypeError('The folder of the enabler files must be a text.');
-  enablersFolder = folder;
-}
-
-export function getPathToQuellanEnablers(): string | undefined {
-  return enablersFolder;
 }
 
 const kDriveTypes = {

@@ -300,12 +300,12 @@ export interface DatasetSys extends EngineObject {
     byteWindow: Uint8Array,
     cb: Cb<{ itemsReturned: number; blockChannelIsFilling: number; samplesInBlockChannel: number }>,
   ): void;
+  /** Ends included, order of time; start beyond end = none */
   getEventDataSys(
     id: string,
     block: number,
     startOffset: number,
     endOffset: number,
-    /** Ends included, order of time; start beyond end = none */
     cb: Cb<{ events: { position: TickPosition }[]; blockChannelIsFilling: number; samplesInBlockChannel: number }>,
   ): void;
   getEventTextureSys(
@@ -320,6 +320,7 @@ export interface DatasetSys extends EngineObject {
     textureRow: Uint8Array,
     cb: Cb,
   ): void;
+  /** In the unit shown; end block −1 = last */
   findYDataRangeSys(
     id: string,
     startBlock: number,
@@ -327,7 +328,6 @@ export interface DatasetSys extends EngineObject {
     endBlock: number,
     endOffset: number,
     flags: number,
-    /** In the unit shown; end block −1 = last */
     cb: Cb<{ min: number; max: number }>,
   ): void;
   /** '' = mean */
@@ -342,6 +342,7 @@ export interface DatasetSys extends EngineObject {
   ): void;
 
   // range calculations, delta reference, calculated channels
+  /** P+M; throws for an unknown class */
   createRangeCalculation(
     managerIndex: number,
     classId: string,
@@ -353,7 +354,6 @@ export interface DatasetSys extends EngineObject {
     startOffset: number,
     endBlock: number,
     endOffset: number,
-    /** P+M; throws for an unknown class */
     rangeCalcFlags?: number,
     createFlags?: number,
   ): RangeCalcSys;
@@ -408,13 +408,12 @@ export interface YRange {
   scaleToUnits: number;
 }
 
-// reached through queryInterface (ids in )
-/** P+M */
+/** Asked of a dataset through queryInterface. P+M */
 export interface IDatasetServices {
   clear(): void;
   blockSysEventsTilNextLoop(): void;
 }
-/** Only datasets without device manager */
+/** Asked of an in-memory dataset, which answers only without a device manager */
 export interface ISetDatasetSamplingFakeSys {
   startSampling(samplesPerSec: number): boolean;
   stopSampling(): boolean;
@@ -422,7 +421,7 @@ export interface ISetDatasetSamplingFakeSys {
   /** Computed inside the call; total ticks of block 0; result 0 = all asked for */
   fakeSamplingUpdate(ticks: number): { samplingTicks: number; result: number };
 }
-/** An unknown id makes the channel */
+/** Asked of an in-memory dataset; an unknown id makes the channel */
 export interface IChannelCalcs {
   setChannelCalc(id: string, calc: CalcSymbolSys, text: string, flags: number): void;
 }
@@ -431,7 +430,7 @@ export interface IChannelCalcs {
 export interface BlockChannelSys {
   /** Live */
   numberOfSamples(): number;
-  /** SampleAtTickZero is 0 unless a deletion cut between two samples */
+  /** `sampleAtTickZero` is 0 unless a deletion cut between two samples */
   getTickToSample(): { samplesPerTick: number; sampleAtTickZero: number };
   getUnit(): UnitSys;
   getDefaultYRange(): YRange;
@@ -476,21 +475,21 @@ export interface UnitSys {
 }
 /** Plain data; a copy is handed out */
 export interface AnnotationRecord {
-  /** Offset may be fractional and may equal the block's length */
   id: number;
   blockIndex: number;
+  /** May be fractional and may equal the block's length */
   offsetInBlock: number;
   /** Engine id, or "ALL" */
   channelId: string;
-  /** QelCommentFlags, any 32-bit word */
   name: string;
+  /** QelCommentFlags, any 32-bit word */
   flags: number;
+  /** JSON text is accepted too */
   properties: {
     tags: { name: string; type: string }[];
     colorIndex: number;
     subject?: string;
     source?: 'stimulator';
-    /** JSON text is accepted too */
     metadata?: Record<string, Record<string, { prefixedValue: number | string; units?: string; prefix?: UnitPrefix }>>;
   };
 }
@@ -506,6 +505,7 @@ export interface DeviceManagerSys extends EngineObject {
   getDeviceProxies(): DeviceProxySys[];
   /** Throws when it cannot; info is opaque JSON, stored in actions */
   addDevice(device: PhysicalDeviceSys): { id: DeviceProxyId; info: object };
+  /** Puts a stored holder back under its old id; ignores one that is present */
   addDeviceHolder(holder: {
     className: string;
     classGuid: string;
@@ -513,7 +513,6 @@ export interface DeviceManagerSys extends EngineObject {
     numInputsAdded: number;
     deviceHolderInfo: object;
   }): void;
-  // puts a stored holder back under its old id; ignores one that is present
   /** Callers go from last to first */
   removeDeviceHolder(id: DeviceProxyId): void;
   /** A; event 7 may come after the answer */
@@ -523,7 +522,7 @@ export interface DeviceManagerSys extends EngineObject {
   setPrimaryDevice(id: DeviceProxyId): void;
   getPrimaryDeviceProxy(): DeviceProxySys | undefined;
 
-  // settings tree (): P+M
+  // settings tree: P+M
   /** A; the whole tree as JSON text */
   getSettings(cb: Cb<string>): void;
   /** Replaces every holder; proxies at hand go on; throws on malformed text, then nothing changed */
@@ -558,7 +557,7 @@ export interface DeviceManagerSys extends EngineObject {
   isSamplingAvailable(checkCanStart: boolean): boolean;
   /** A; success = explicit null */
   connectDataset(dataset: DatasetSys, cb: (error: ZorbelError | null) => void): void;
-  /** A or never; guarantee 17 */
+  /** A or never; only when no event 7 came within 5 s */
   deviceManagerEventTimeout(cb: () => void): void;
   /** P+M; takes the hardware back after a preview */
   establishContextWithProxies(): void;
@@ -568,6 +567,7 @@ export interface DeviceManagerSys extends EngineObject {
   // functions and actions of device scripts and inputs
   /** A */
   callFunction(objectPath: string, functionName: string, jsonArgument: string, cb: Cb<string>): void;
+  /** A; several are run in turn, each with its own answer */
   performStreamAction(
     id: DeviceProxyId,
     streamIndex: number,
@@ -576,11 +576,10 @@ export interface DeviceManagerSys extends EngineObject {
     completion: Cb,
     postAction?: () => void,
   ): void;
-  // A; several are run in turn, each with its own answer
   /** P; fresh inside postAction */
   getStreamStatus(id: DeviceProxyId, streamIndex: number, statusType: string): string | undefined;
 
-  // stimulator ()
+  // stimulator
   /** B; throws with a readable text */
   stimulatorAction(kind: TStimAction, list: StimOutputEntry[]): boolean;
   /** A; text, not an error object */
@@ -596,7 +595,7 @@ export interface StimOutputRef {
   deviceProxySys?: DeviceProxySys;
   outputIndex: number;
 }
-/** Extra fields: */
+/** With the further fields that the action takes */
 export type StimOutputEntry = { output: StimOutputRef } & Record<string, unknown>;
 
 export interface DeviceProxySys extends EngineObject {
@@ -611,9 +610,11 @@ export interface DeviceProxySys extends EngineObject {
   getPhysicalDevice(): PhysicalDeviceSys | undefined;
   /** Last used hardware, kept while absent */
   getPhysicalDeviceInfo(): PhysicalDeviceInfo;
-  /** Every device that could serve it, its own and those of other proxies included */
+  /**
+   * Every device that could serve it, its own and those of other proxies included; with `enumChoice` only those that no
+   * proxy uses. Throws when the class is not loaded
+   */
   getCompatibleDevices(enumChoice?: QelEnumDevConsts): PhysicalDeviceSys[];
-  // with enumChoice only those that no proxy uses; throws when the class is not loaded
   /** Settings are fitted to it; a proxy that had it gets this one's former device */
   setPhysicalDevice(device: PhysicalDeviceSys): void;
   /** A; "reopen" with "{}" */
@@ -640,7 +641,7 @@ export interface DeviceProxySys extends EngineObject {
   setStimOutputLimit(outputIndex: number, type: LimitType, amperes: number): void;
   getPrimaryDeviceProxy(): DeviceProxySys | undefined;
 }
-/** Release() does nothing */
+/** One object for each device, never released: `release` does nothing */
 export interface PhysicalDeviceSys extends EngineObject {
   getPhysicalDeviceInfo(): PhysicalDeviceInfo | undefined;
   getDisplayName(): string;
@@ -659,7 +660,6 @@ export type RangeCalcCallback = (
   flags: number,
   clientState?: unknown,
 ) => void;
-/** Protocol in */
 export interface RangeCalcSys extends EngineObject {
   /** M */
   setRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): void;
@@ -697,8 +697,9 @@ export interface CalcFunctionSys {
   description?: string;
   categories?: string[];
   aliases?: string[];
-  /** At least one */
+  /** Signal inputs first */
   inputs: CalcInput[];
+  /** At least one */
   outputs: {
     name: string;
     outputType?: number;
@@ -717,7 +718,6 @@ export interface CalcInput {
   range?: { rangeMin: number; rangeMax: number };
   options?: { name: string; description: string }[];
   resolution?: number;
-  /** Signal inputs first */
   preferredSourceType?: number;
   description: string;
 }
@@ -750,8 +750,8 @@ export interface CalculationSys extends EngineObject {
 
 /** Polled every 10 ms; values change between turns only */
 export interface EngineTask {
-  /** Progress 0 … 1 */
   isFinished: boolean;
+  /** 0 … 1 */
   progress: number;
   progressIsIndeterminate: boolean;
   finishedCancelling: 'unknown' | 'success' | 'fail';

@@ -39,23 +39,6 @@ export class MemorySeries implements SampleSource {
   }
 }
 
-/** The channels of a block without a file. A channel's length follows from the block's, so that both always agree. */
-export class MemoryBlock {
-  readonly series: MemorySeries[];
-
-  constructor(
-    private readonly samplesPerTick: readonly number[],
-    keepTicks = Number.POSITIVE_INFINITY,
-  ) {
-    this.series = samplesPerTick.map(rate => new MemorySeries(keepTicks * rate));
-  }
-
-  /** Ticks for which every channel has its samples. */
-  get ticks(): number {
-    return completeTicks(this.series, this.samplesPerTick);
-  }
-}
-
 /** The most ticks of which no channel lacks a sample. */
 export function completeTicks(
   series: readonly { readonly samples: number }[],

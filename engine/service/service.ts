@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import { ZorbelError } from 'engine/protocol/error';
 import {
   type AskAnswer,
@@ -62,6 +63,16 @@ export class Service {
 
   send<Content>(event: Event<Content>, body: Content): void {
     this.tell({ kind: 'event', name: event.name, body });
+  }
+
+  /** A plug-in file runs only as it was when the user trusted it. */
+  mayRun(file: string): boolean {
+    if (!this.offeredFiles) return true;
+    try {
+      return this.offeredFiles.get(file) === fs.readFileSync(file, 'utf8');
+    } catch {
+      return false;
+    }
   }
 
   /** A page has come, perhaps in place of one that died; its numbers begin anew. */

@@ -1,3 +1,5 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys, type SessionResult, SysEventType } from 'engine/objects/zorbel';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -73,4 +75,17 @@ test('a page that comes back finds the block that still fills, and what the dead
     ['kOnRecordEnd', 300],
   ]);
   expect(opened.rootStorage!.existsSync('snapshot')).toBe(false);
+});
+
+test('a file that vanishes while it is recorded ends the run with a message', async () => {
+  const { id, dataset } = await createRecording();
+  const writer = beginBlock(engine, dataset, kRamp);
+  const messages: string[] = [];
+  engine.parts.stores.get(1).onWriteFailure = message => messages.push(message);
+  appendUpTo(writer, kRamp, 100);
+  await engine.clock.advance(1);
+  expect(messages).toEqual([]);
+  fs.rmSync(path.join(engine.folder, id));
+  await engine.clock.advance(1);
+  expect(messages).toEqual([`${path.join(engine.folder, id)} was removed, or its drive is gone.`]);
 });

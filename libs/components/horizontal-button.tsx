@@ -44,6 +44,8 @@ export function HorizontalButton({
     getButtonSizes(size);
 
   const gap = text || showDownArrow ? itemPadding : 0;
+  // Even, as buttons are high, so that the text stands on whole pixels and level with the icon.
+  const lineHeight = 2 * Math.ceil(fontSize * 0.65);
   // As much on both sides, so that a label without an icon stays in the middle.
   const roomAfter = canShowSpinner && !icon ? iconFontSize + gap : 0;
 
@@ -77,7 +79,7 @@ export function HorizontalButton({
           )}
         </IconSlot>
       )}
-      {text && <Label style={{ marginRight: roomAfter }}>{text}</Label>}
+      {text && <Label style={{ lineHeight: `${lineHeight}px`, marginRight: roomAfter }}>{text}</Label>}
       {showDownArrow && (
         <>
           <Spacer />
@@ -102,7 +104,6 @@ const IconSlot = styled.span`
 const Label = styled.span`
   min-width: 0;
   overflow: hidden;
-  line-height: 1.3;
   text-overflow: ellipsis;
 `;
 

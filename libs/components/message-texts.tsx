@@ -3,6 +3,8 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import type { ReactNode } from 'react';
 import { Icon, type IconSize } from './icon';
+import { NavigationButtonContainer } from './notification-button';
+import { fillUnderWhite } from './readable-colors';
 import { getTextColorFromIntent, type RelativeSize, Text, type TextIntent } from './text/text';
 
 interface MessageProps {
@@ -158,7 +160,7 @@ export const NotificationContent = ({
       <TitleText titleText={titleText} messages={messageText} textIntent="bright" />
       <MessageText messages={messageText} />
     </Words>
-    {actionButtons}
+    {actionButtons?.length ? <Actions $intent={intent}>{actionButtons}</Actions> : null}
   </Notification>
 );
 
@@ -167,6 +169,12 @@ const Notification = styled.div`
   flex: 1;
   align-items: center;
   gap: 12px;
+`;
+
+/** The buttons' white text needs a strong ground. */
+const Actions = styled(NavigationButtonContainer)<{ $intent: 'info' | 'warning' }>`
+  border-radius: 0 4px 4px 0;
+  background: ${({ theme, $intent }) => fillUnderWhite(theme, theme.otherColor($intent === 'info' ? 'accent' : 'warning'))};
 `;
 
 const Words = styled.div`

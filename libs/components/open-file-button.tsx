@@ -27,12 +27,19 @@ export function OpenFileButton({ filePath, icon, onClick, ariaLabel, title }: Op
   const size = sizeOf(filePath);
   if (size === undefined) return null;
   const name = getPath().basename(filePath);
-  const shown = name.replaceAll(' ', '\u00a0').slice(0, kMaxFilenameSize);
+  const isCut = name.length > kMaxFilenameSize;
+  const shown = name.replaceAll(' ', '\u00a0').slice(0, kMaxFilenameSize) + (isCut ? '...' : '');
+  const label = ariaLabel ?? title;
   return (
-    <Card type="button" title={title} aria-label={ariaLabel ?? title} onClick={() => onClick()}>
+    <Card
+      type="button"
+      title={title}
+      aria-label={label && `${label}: ${shown} ${niceFileSize(size)}`}
+      onClick={() => onClick()}
+    >
       <Picture style={{ backgroundImage: `url("${encodeURI(icon)}")` }} />
       <Texts>
-        <Name title={name}>{name.length > kMaxFilenameSize ? `${shown}...` : shown}</Name>
+        <Name title={name}>{shown}</Name>
         <Size>{niceFileSize(size)}</Size>
       </Texts>
     </Card>

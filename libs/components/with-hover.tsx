@@ -5,12 +5,12 @@ import { getDisplayName } from './hoc/get-display-name';
 /** Tells a component whether the pointer has moved over it. */
 export const withHover =
   () =>
-  <P extends object>(Wrapped: ComponentType<P & { hovered: boolean }>): ComponentType<P> => {
-    const WithHover = (props: P) => {
+  <P extends { hovered: boolean }>(Wrapped: ComponentType<P>): ComponentType<Omit<P, 'hovered'>> => {
+    const WithHover = (props: Omit<P, 'hovered'>) => {
       const [hovered, setHovered] = useState(false);
       return (
         <Box onMouseMove={() => setHovered(true)} onMouseLeave={() => setHovered(false)}>
-          <Wrapped {...props} hovered={hovered} />
+          <Wrapped {...({ ...props, hovered } as P)} />
         </Box>
       );
     };

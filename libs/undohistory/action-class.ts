@@ -6,7 +6,7 @@ import { type ObjectFactory, theObjectFactory } from 'libs/persistence/object-fa
 import { type PersistableVersion, persistableClass } from 'libs/persistence/persistable-class';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import type { UserAction, UserActionV2 } from './user-action';
-import { registerUserAction } from './user-action-registry';
+import { getUserActionReadWrite, registerUserAction } from './user-action-registry';
 
 const markedClasses = new WeakSet<object>();
 const unfinished = new WeakMap<object, () => void>();
@@ -22,6 +22,8 @@ export function whenMade(action: object, madeClass: { name: string }, work: () =
 /** Gives an action class its stored type id, for good; `actionName` is stored beside an id that says nothing. */
 export function userActionClass(typeId: string, actionName?: string) {
   return <Class extends Constructor<UserActionV2>>(clazz: Class, _context?: ClassDecoratorContext): Class => {
+    if (getUserActionReadWrite(typeId))
+      throw new Error(`"${typeId}" is the id of another action: ${clazz.name} needs its own`);
     const marked = finishedWhenMade(clazz);
     Object.assign(marked, { _typeId_: typeId, actionName });
     registerUserAction<UserActionV2>(typeId, {

@@ -21,7 +21,6 @@ import { userActionClass } from './action-class';
 import type { CollapseRepeatedActions } from './action-members';
 import { type ActionRecording, ProjectUserActionV2, RecordingUserActionV2 } from './owned-actions';
 import type { ActionDescriptions, ActionType } from './undohistory-interfaces';
-import type { UserActionV2 } from './user-action';
 import { runUserAction } from './user-action-markers';
 
 /** `Subject` is {recording} or {project}. */
@@ -85,7 +84,8 @@ export const projectAction = <Model, Args extends unknown[], Project extends obj
   definition: ActionDefinition<Model, Args, { project: Project }, Inputs, Target>,
 ): MethodMarker<Model, Args> => declareAction(definition, ProjectUserActionV2, 'project', false);
 
-type OwnedAction = UserActionV2 & { readonly subject: object };
+/** What both bases have in common: the target is the recording or project. */
+type OwnedAction = RecordingUserActionV2;
 
 function declareAction<Model, Args extends unknown[], Subject extends object, Inputs extends object, Target>(
   definition: ActionDefinition<Model, Args, Subject, Inputs, Target>,
@@ -96,13 +96,10 @@ function declareAction<Model, Args extends unknown[], Subject extends object, In
   const { actionUuid, actionName, actionType, collapseRepeatedActions, blockUndoRedo } = definition;
 
   class DeclaredAction extends (BaseClass as unknown as Constructor<OwnedAction>) {
-    static readonly schema = z.object({ inputs: definition.schema });
+    static schema = z.object({ inputs: definition.schema });
     override isAsync = isAsync;
     inputs = {} as Inputs;
 
-    override get target(): object {
-      return this.subject;
-    }
     getActionType(): ActionType {
       return actionType;
     }
@@ -140,7 +137,7 @@ function declareAction<Model, Args extends unknown[], Subject extends object, In
     }
 
     private given(): Subject & Inputs {
-      return { ...this.inputs, [subjectKey]: this.subject } as unknown as Subject & Inputs;
+      return { ...this.inputs, [subjectKey]: this.target } as unknown as Subject & Inputs;
     }
     private withTarget(): Subject & Inputs & { target: Target } {
       const given = this.given();

@@ -5,7 +5,7 @@
  *
  *     @userActionClass('5b1e7a0c-…', 'Rename lane')                 // a new UUID, and a name for those who read streams
  *     export class RenameLaneAction extends RecordingUserActionV2<Recording, Inputs> {
- *       static readonly schema = z.object({ laneId: z.string(), name: z.string(), originalName: z.string() });
+ *       static schema = z.object({ laneId: z.string(), name: z.string(), originalName: z.string() });
  *       laneId = '';                                                // stored, since `schema` names them
  *       name = '';
  *       originalName = '';
@@ -19,7 +19,7 @@
  *       do() { this.lane.setName(this.name); }
  *       undo() { this.lane.setName(this.originalName); }
  *
- *       private get lane() { return this.subject.lanes.getOrThrow(this.laneId); }
+ *       private get lane() { return this.getRecording().lanes.getOrThrow(this.laneId); }
  *     }
  *
  *     @userAction uaRename(name: string) {                          // in the model; calling it does the action
@@ -42,8 +42,9 @@
  *       }
  *
  * - To refuse undo and redo for now, let `blockUndoRedo` give the reason. `recording` may be absent there.
- * - On the project: `ProjectUserActionV2`, made with `{ project, inputs }`. For a single method of a model, the declaration
- *   of `recordingAction` or `projectAction` is shorter. `example.test.ts` shows all of it.
+ * - On the project: `ProjectUserActionV2`, made with `{ project, inputs }`, and `getProject()`.
+ * - For a single method of a model, the declaration of `recordingAction` or `projectAction` is shorter.
+ *   `testing/notebook.ts` has an action of each kind.
  */
 
 export { persistableUserAction, userActionClass } from './action-class';

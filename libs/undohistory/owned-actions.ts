@@ -51,12 +51,12 @@ export abstract class RecordingUserActionV2<
     Object.assign(this, inputs);
   }
 
-  /** The recording, for `do` and `undo`. */
-  get subject(): Recording {
+  /** For `do` and `undo`, which run only when the recording is known. */
+  getRecording(): Recording {
     return existing(this.recording, this);
   }
   get target(): object {
-    return this.subject;
+    return this.getRecording();
   }
 
   /** An action never moves to another recording. */
@@ -101,12 +101,12 @@ export abstract class ProjectUserActionV2<
     Object.assign(this, inputs);
   }
 
-  /** The project, for `do` and `undo`. */
-  get subject(): Project {
+  /** For `do` and `undo`, which run only when the project is known. */
+  getProject(): Project {
     return existing(this.project, this);
   }
   get target(): object {
-    return this.subject;
+    return this.getProject();
   }
 
   setActionSubject(project: Project): void {
@@ -144,7 +144,7 @@ export abstract class RecordingUserAction<
   storeInputs(inputs: Inputs): void {
     Object.assign(this, inputs);
   }
-  get subject(): Recording {
+  getRecording(): Recording {
     return existing(this.recording, this);
   }
   setActionSubject(recording: Recording): void {
@@ -177,7 +177,7 @@ export abstract class ProjectUserAction<
   storeInputs(inputs: Inputs): void {
     Object.assign(this, inputs);
   }
-  get subject(): Project {
+  getProject(): Project {
     return existing(this.project, this);
   }
   setActionSubject(project: Project): void {

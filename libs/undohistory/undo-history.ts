@@ -23,8 +23,8 @@ export class UndoHistory {
 
   /** A walk of `doTo` is under way. */
   performingDoTo = false;
-  /** The newest action that was merged into an earlier one. */
-  private lastMerged: AnyUserAction | undefined;
+  /** The newest of those that may have been merged into an earlier one. */
+  private lastRepeatable: AnyUserAction | undefined;
 
   /** Given the action that is about to be done; when actions merge, the earlier one. */
   preDoNotify?(action: AnyUserAction): void;
@@ -184,16 +184,14 @@ export class UndoHistory {
 
   private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
     let target: AnyUserAction | undefined;
+    const doOrMerge = () => {
+      target = this.getPreviousCollapsibleAction(action);
+      this.preDoNotify?.(target ?? action);
+      if (!target) this.preExecute?.(action);
+      return (target ?? action).performDo(restoring);
+    };
     return queueMaybePromises(
-      () =>
-        runInAction(() => {
-          const restorePrevious = action.collapseRepeatedActions && rememberMembers(this.nextUndoCandidate);
-          target = this.getPreviousCollapsibleAction(action);
-          if (target) return this.doMerged(target, action, restoring, restorePrevious);
-          this.preDoNotify?.(action);
-          this.preExecute?.(action);
-          return action.performDo(restoring);
-        }),
+      () => runInAction(() => (action.collapseRepeatedActions ? this.protectPrevious(action, doOrMerge) : doOrMerge())),
       () => {
         try {
           this.postExecute?.(action);
@@ -206,21 +204,16 @@ export class UndoHistory {
     );
   }
 
-  /** When the new state cannot be done, the earlier action again stands for the one that was. */
-  private doMerged(
-    target: AnyUserAction,
-    action: AnyUserAction,
-    restoring: boolean,
-    restoreTarget?: () => void,
-  ): unknown {
-    this.lastMerged = action;
+  /** When a merge fails, the earlier action again stands for what was done. */
+  private protectPrevious(action: AnyUserAction, work: () => unknown): unknown {
+    const putBack = rememberMembers(this.nextUndoCandidate);
+    this.lastRepeatable = action;
     const fail = (error: unknown): never => {
-      if (this.lastMerged === action) restoreTarget?.();
+      if (this.lastRepeatable === action) putBack();
       throw error;
     };
     try {
-      this.preDoNotify?.(target);
-      const result = target.performDo(restoring);
+      const result = work();
       return isPromise(result) ? result.then(undefined, fail) : result;
     } catch (error) {
       return fail(error);
@@ -236,7 +229,7 @@ export class UndoHistory {
   /** An action that was done while this one was being undone stays done: this one leaves the list then. */
   private leaveUndone(action: AnyUserAction): void {
     runInAction(() => {
-      if (this.nextUndoCandidate !== action) this.actions.splice(this.actions.indexOf(action), 1);
+      if (this.nextUndoCandidate !== action) this.actions = this.actions.filter(other => other !== action);
       this.currentPositionIndex--;
     });
   }
@@ -282,8 +275,7 @@ function reportFailure(action: AnyUserAction | undefined, error: unknown): void 
 }
 
 /** Returns what puts all members back, those of fields and of accessors. */
-function rememberMembers(object: object | undefined): (() => void) | undefined {
-  if (!object) return undefined;
+function rememberMembers(object: object = {}): () => void {
   const names = new Set(Object.keys(object));
   for (
     let level = Object.getPrototypeOf(object);

@@ -77,13 +77,10 @@ class StoredAction {
 export class UserActionBaseV2 extends withFlags(StoredAction) {}
 
 /**
- * An action that writes its own record: the members named by the class's `schema`, or what its `write` and `read` make of
- * them.
+ * An action that writes its own record: the members named by the class's `static schema`, a zod object, or what its `write`
+ * and `read` make of them.
  */
 export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
-  /** The stored members, under their stored names. */
-  static readonly schema?: z.ZodObject;
-
   /** The action is awaited, and others may follow it through the action extender. */
   isAsync = false;
   extensionData: ExtensionData | undefined;
@@ -163,6 +160,6 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
   }
 
   private get schema(): z.ZodObject | undefined {
-    return (this.constructor as typeof UserActionV2).schema;
+    return (this.constructor as { schema?: z.ZodObject }).schema;
   }
 }

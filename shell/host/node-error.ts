@@ -4,7 +4,7 @@ import { HostError } from './host-error';
 export function toHostError(error: unknown, path?: string): HostError {
   if (error instanceof HostError) return error;
   const { message, code, path: itsPath } = error as NodeJS.ErrnoException;
-  return new HostError(message ?? String(error), code ?? 'EIO', itsPath ?? path);
+  return new HostError(message ?? String(error), typeof code === 'string' ? code : 'EIO', itsPath ?? path);
 }
 
 /** Nothing there; the second code tells of a path that leads through a file. */

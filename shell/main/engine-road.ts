@@ -50,7 +50,11 @@ export class EngineServiceRoad implements EngineRoad {
   }
 
   receive(message: unknown, bytes: Uint8Array | undefined, answer?: EngineAnswer): void {
-    if (!answer) {
+    if (message === 'restart') {
+      // The page opens its files again in the new service.
+      if (!this.service?.connected) this.start();
+      this.post({ kind: 'page', state: 'began' });
+    } else if (!answer) {
       this.post({ kind: 'message', message, bytes });
     } else if (!this.service?.connected) {
       answer(undefined);

@@ -100,7 +100,7 @@ export class LocalServer {
     const [address = ''] = (request.url ?? '').split('?');
     const { files, background, devServer, offeredScript, pageStart } = this.options;
     if (address === blankPage && request.method === 'GET' && this.isAddressedHere(request)) {
-      const page = `<!doctype html><title>Varnel Tarvix</title><style>html { background: ${background} }</style>`;
+      const page = `<!doctype html><title>Varnel Tarvix</title><link rel="icon" href="data:,"><style>html { background: ${background} }</style>`;
       return this.send(response, 'text/html; charset=utf-8', page);
     }
     if (!this.isOurs(request)) return this.refuse(response);

@@ -14,6 +14,7 @@ export function createEngineRoad(road: PageEngineRoad, messages: Messages): Road
     },
     onFrame: () => {},
     onClosed: () => {},
+    reopen: () => road.send('restart'),
   };
   road.listen((_message, bytes) => {
     if (bytes) engineRoad.onFrame(bytes);

@@ -22,6 +22,10 @@ export interface Messages {
   send(name: string, ...args: unknown[]): void;
   /** Rejects with the receiver's error. */
   request(name: string, ...args: unknown[]): Promise<unknown>;
+  /**
+   * From a child window, answered before it returns: by the main window's listener of "win-request:" and the child's id,
+   * which gets one argument, the pair of a text and the record. Throws when there is none.
+   */
   requestNow(name: 'win-request', record: unknown): unknown;
   /** A request's answer is its first listener's result. Returns what ends the listening. */
   on(name: string, listener: (...args: unknown[]) => unknown): () => void;

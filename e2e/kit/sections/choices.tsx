@@ -1,4 +1,5 @@
 import { getAllChannelColorSelectorColors, getAllColorSelectorColors } from 'libs/color/colors';
+import { ColorPicker } from 'libs/components/colors/color-picker';
 import { ColorSelector } from 'libs/components/colors/color-selector';
 import { LabelledCheckbox } from 'libs/components/forms/checkbox';
 import { StyledRadioButton } from 'libs/components/forms/styled-radio-button';
@@ -66,16 +67,21 @@ export default function Choices() {
         </Forced>
       </Row>
       <Row>
-        {[getAllColorSelectorColors(), getAllChannelColorSelectorColors()].map((colors, index) => (
-          <div key={colors.length + index} style={{ width: 136 }}>
-            <ColorSelector
-              colors={colors}
-              selectedIndex={color}
-              popupTitle={index ? 'Signal color' : 'Annotation color'}
-              onChange={setColor}
-            />
+        {[
+          { name: 'Annotation color', colors: getAllColorSelectorColors() },
+          { name: 'Signal color', colors: getAllChannelColorSelectorColors() },
+        ].map(({ name, colors }) => (
+          <div key={name} style={{ width: 136 }}>
+            <ColorSelector colors={colors} selectedIndex={color} popupTitle={name} onChange={setColor} />
           </div>
         ))}
+        <ColorPicker
+          colors={getAllColorSelectorColors()}
+          selectedIndex={color}
+          popupTitle="Annotation color"
+          hoverText="Edit annotation color"
+          onChange={setColor}
+        />
       </Row>
     </>
   );

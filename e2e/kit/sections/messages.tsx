@@ -6,7 +6,9 @@ import { NotificationButton } from 'libs/components/notification-button';
 import { OpenFileButton } from 'libs/components/open-file-button';
 import { Text } from 'libs/components/text/text';
 import { WarningText } from 'libs/components/text/warning-text';
+import { WarningPopupButton } from 'libs/components/warning-popup-button';
 import icon from '../../../app/icon.svg?url';
+import { Row } from '../parts';
 
 export const title = 'Messages';
 
@@ -55,7 +57,24 @@ export default function Messages() {
       <EmptyPrompt style={{ height: 120 }}>
         <PromptSpan>This recording has no data yet</PromptSpan>
       </EmptyPrompt>
-      <PrimaryActionButton text="Recording Devices..." />
+      <Row>
+        <PrimaryActionButton text="Recording Devices..." />
+        <WarningPopupButton
+          buttonText="Delete"
+          messages={[
+            {
+              message: {
+                title: 'Delete the protocol?',
+                details: 'Its stages and variables go with it. You can undo this.',
+                checkbox: { checked: false, onDismiss: () => undefined },
+              },
+            },
+          ]}
+          confirmOptions={[{ text: 'delete', onConfirm: () => undefined }]}
+          dismissText="cancel"
+          appearFrom="top"
+        />
+      </Row>
     </>
   );
 }

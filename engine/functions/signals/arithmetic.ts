@@ -40,12 +40,12 @@ export const divide: MakeKernel = () =>
 export const scale: MakeKernel = ([, factor]) => each(x => x * (factor as number));
 
 /** Rectify(Source, Mode) */
-export const rectify: MakeKernel = ([, mode]) => each(mode === 'Half wave' ? x => (x > 0 ? x : 0) : Math.abs);
+export const rectify: MakeKernel = ([, mode]) => each(mode === 'Half wave' ? x => Math.max(x, 0) : Math.abs);
 
 /** Clip(Source, Minimum, Maximum) */
 export const clip: MakeKernel = ([, minimum, maximum]) => {
   const [min, max] = [(minimum as number) ?? Number.NEGATIVE_INFINITY, (maximum as number) ?? Number.POSITIVE_INFINITY];
-  return each(x => (x < min ? min : x > max ? max : x));
+  return each(x => Math.min(Math.max(x, min), max));
 };
 
 const kOperations: Record<string, (x: number) => number> = {
@@ -68,7 +68,7 @@ function each(change: (x: number) => number): Kernel {
   return pointwise(([x], from, to, results, at) => {
     for (let k = from; k < to; k++) {
       const value = x.data[k - x.first];
-      results[at + k - from] = value === value ? finite(change(value)) : value;
+      results[at + k - from] = Number.isNaN(value) ? value : finite(change(value));
     }
   });
 }

@@ -50,23 +50,30 @@ export class RunningSection {
   /** Filters `count` values in place, from `at` on forwards (`step` 1) or backwards (−1). */
   filter(values: Float64Array, at: number, count: number, step: 1 | -1): void {
     const { b0, b1, b2, a1, a2 } = this.section;
+    const gain = (b0 + b1 + b2) / (1 + a1 + a2);
+    const end = at + count * step;
     let { z1, z2, isFresh } = this;
-    for (let i = at, end = at + count * step; i !== end; i += step) {
-      const x = values[i];
-      if (x !== x) {
+    let i = at;
+    while (i !== end) {
+      const first = values[i];
+      if (Number.isNaN(first)) {
         isFresh = true;
+        i += step;
         continue;
       }
       if (isFresh) {
-        const settled = ((b0 + b1 + b2) / (1 + a1 + a2)) * x;
-        z1 = settled - b0 * x;
-        z2 = b2 * x - a2 * settled;
+        z1 = (gain - b0) * first;
+        z2 = (b2 - a2 * gain) * first;
         isFresh = false;
       }
-      const y = b0 * x + z1;
-      z1 = b1 * x - a1 * y + z2;
-      z2 = b2 * x - a2 * y;
-      values[i] = y;
+      for (; i !== end; i += step) {
+        const x = values[i];
+        if (Number.isNaN(x)) break;
+        const y = b0 * x + z1;
+        z1 = b1 * x - a1 * y + z2;
+        z2 = b2 * x - a2 * y;
+        values[i] = y;
+      }
     }
     // What is left of a signal long past would otherwise slow every operation down when it nears the smallest doubles.
     this.z1 = Math.abs(z1) < 1e-200 ? 0 : z1;

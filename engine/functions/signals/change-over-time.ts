@@ -22,7 +22,8 @@ export const derivative: MakeKernel = ([, samples], { samplesPerSec }) => {
  */
 export const integral: MakeKernel = ([, reset, interval], { samplesPerSec, unit }) => {
   const perSample = timesTime(unit).factor / (2 * samplesPerSec);
-  const samplesPerInterval = reset === 'Every interval' ? samplesPerSec * (interval as number) : Number.POSITIVE_INFINITY;
+  const samplesPerInterval =
+    reset === 'Every interval' ? samplesPerSec * (interval as number) : Number.POSITIVE_INFINITY;
   const resetsAtRise = reset === 'At each rise through zero';
   let sum = 0;
   let previous = Number.NaN;
@@ -33,8 +34,8 @@ export const integral: MakeKernel = ([, reset, interval], { samplesPerSec, unit 
       const isNew = Math.floor(k / samplesPerInterval + 1e-9) !== current;
       if (isNew) current = Math.floor(k / samplesPerInterval + 1e-9);
       if (isNew || (resetsAtRise && previous <= 0 && value > 0)) sum = 0;
-      else if (previous === previous && value === value) sum += (previous + value) * perSample;
-      results[at + k - from] = value === value ? sum : value;
+      else if (!Number.isNaN(previous) && !Number.isNaN(value)) sum += (previous + value) * perSample;
+      results[at + k - from] = Number.isNaN(value) ? value : sum;
       previous = value;
     }
   });

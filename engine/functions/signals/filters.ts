@@ -101,7 +101,7 @@ function silent(): Kernel {
   return pointwise(([x], from, to, results, at) => {
     for (let k = from; k < to; k++) {
       const value = x.data[k - x.first];
-      results[at + k - from] = value === value ? 0 : value;
+      results[at + k - from] = Number.isNaN(value) ? value : 0;
     }
   });
 }

@@ -3,7 +3,9 @@ import { finite, type Kernel, pointwise } from './kernel';
 type Formula = (inputs: Float64Array) => number;
 
 const kInputNames = 'ABCDEFGH';
+/** A text must not be able to exhaust the stack. */
 const kDeepest = 200;
+const kMostOperands = 1000;
 
 const kOneArgument: Record<string, (x: number) => number> = {
   abs: Math.abs,
@@ -28,10 +30,10 @@ export function arithmetic([expression]: readonly unknown[]): Kernel {
   return pointwise((sources, from, to, results, at) => {
     for (let k = from; k < to; k++) {
       let isGap = false;
-      for (let i = 1; i < sources.length; i++) {
+      for (let i = 0; i < sources.length; i++) {
         const value = sources[i].data[k - sources[i].first];
-        inputs[i - 1] = value;
-        if (value !== value) isGap = true;
+        inputs[i] = value;
+        if (Number.isNaN(value)) isGap = true;
       }
       results[at + k - from] = isGap ? Number.NaN : finite(formula(inputs));
     }
@@ -49,6 +51,7 @@ export function parseFormula(text: string): Formula {
 class Parser {
   private at = 0;
   private depth = 0;
+  private operands = 0;
 
   constructor(private readonly text: string) {}
 
@@ -106,6 +109,7 @@ class Parser {
   }
 
   private operand(): Formula {
+    if (++this.operands > kMostOperands) this.fail();
     if (this.take('(')) {
       const inner = this.sum();
       this.expect(')');

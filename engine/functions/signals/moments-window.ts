@@ -58,7 +58,7 @@ export class MomentsWindow extends SlidingWindow {
   }
 
   private add(sums: Float64Array, place: number, value: number): void {
-    if (value !== value) return;
+    if (Number.isNaN(value)) return;
     const { powers, degree } = this;
     let power = 1;
     for (let j = 0; j < powers; j++) {

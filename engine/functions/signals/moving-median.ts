@@ -48,7 +48,7 @@ function writeBatch(samples: Samples, half: number, from: number, to: number, re
       count--;
       if (place < middle) below--;
     }
-    if (data[k - samples.first] !== data[k - samples.first]) {
+    if (Number.isNaN(data[k - samples.first])) {
       results[at + k - from] = Number.NaN;
       continue;
     }
@@ -56,7 +56,9 @@ function writeBatch(samples: Samples, half: number, from: number, to: number, re
     while (below > wanted) below -= isInside[--middle];
     while (below < wanted || isInside[middle] === 0) below += isInside[middle++];
     let upper = middle;
-    if (count % 2 === 0) do upper++; while (isInside[upper] === 0);
+    if (count % 2 === 0)
+      do upper++;
+      while (isInside[upper] === 0);
     results[at + k - from] = (sorted[middle] + sorted[upper]) / 2;
   }
 }
@@ -72,7 +74,7 @@ function sort(data: Float64Array, from: number, count: number): { placeOf: Int32
   let valid = 0;
   for (let i = 0; i < count; i++) {
     const value = data[from + i];
-    if (value !== value) continue;
+    if (Number.isNaN(value)) continue;
     single[i] = value;
     // Order of the bits as whole numbers = order of the values.
     const rank = bits[i] & 0x80000000 ? ~bits[i] >>> 0 : (bits[i] | 0x80000000) >>> 0;

@@ -44,7 +44,7 @@ export abstract class SlidingWindow {
 }
 
 /** An array at least as long, the present one where it can be. */
-export function roomFor(array: Float64Array, length: number): Float64Array {
+export function roomFor(array: Float64Array<ArrayBuffer>, length: number): Float64Array<ArrayBuffer> {
   return array.length >= length ? array : new Float64Array(Math.ceil(length * 1.25));
 }
 
@@ -68,7 +68,7 @@ export class MeanWindow extends SlidingWindow {
   protected addNew(data: Float64Array, from: number, to: number): void {
     for (let i = from; i < to; i++) {
       const value = data[i];
-      if (value !== value) continue;
+      if (Number.isNaN(value)) continue;
       this.newSum += this.isOfSquares ? value * value : value;
       this.newCount++;
     }
@@ -84,7 +84,7 @@ export class MeanWindow extends SlidingWindow {
     let count = 0;
     for (let i = length - 1; i >= 0; i--) {
       const value = data[from + i];
-      if (value === value) {
+      if (!Number.isNaN(value)) {
         sum += this.isOfSquares ? value * value : value;
         count++;
       }
@@ -161,7 +161,7 @@ export class DeviationWindow extends SlidingWindow {
   protected addNew(data: Float64Array, from: number, to: number): void {
     for (let i = from; i < to; i++) {
       const value = data[i];
-      if (value !== value) continue;
+      if (Number.isNaN(value)) continue;
       const distance = value - this.newMean;
       this.newMean += distance / ++this.newCount;
       this.newSquares += distance * (value - this.newMean);
@@ -178,7 +178,7 @@ export class DeviationWindow extends SlidingWindow {
     let squares = 0;
     for (let i = length - 1; i >= 0; i--) {
       const value = data[from + i];
-      if (value === value) {
+      if (!Number.isNaN(value)) {
         const distance = value - mean;
         mean += distance / ++count;
         squares += distance * (value - mean);

@@ -25,7 +25,7 @@ export const smoothing: MakeKernel = ([, method, window]) => {
 
 export function movingMean(half: number): Kernel {
   const window = new MeanWindow();
-  return moving(half, (x, k, left, right) => {
+  return moving(half, (x, _k, left, right) => {
     window.moveTo(x, left, right);
     return window.mean;
   });
@@ -36,8 +36,9 @@ export function moving(half: number, valueAt: (x: Samples, k: number, left: numb
   const run: Kernel['run'] = ([x], from, to, results, at) => {
     for (let k = from; k < to; k++) {
       const own = x.data[k - x.first];
-      results[at + k - from] =
-        own === own ? valueAt(x, k, Math.max(x.first, k - half), Math.min(x.end, k + half + 1)) : Number.NaN;
+      results[at + k - from] = !Number.isNaN(own)
+        ? valueAt(x, k, Math.max(x.first, k - half), Math.min(x.end, k + half + 1))
+        : Number.NaN;
     }
   };
   return { before: half, after: half, run };
@@ -81,7 +82,7 @@ function valueOfParabola(x: Samples, k: number, left: number, right: number): nu
   let x2 = 0;
   for (let i = left; i < right; i++) {
     const value = x.data[i - x.first];
-    if (value !== value) continue;
+    if (Number.isNaN(value)) continue;
     const place = i - k;
     const square = place * place;
     n0++;

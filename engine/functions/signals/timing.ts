@@ -1,4 +1,5 @@
-import type { MakeKernel } from './kernel';
+import { halfWindow, type MakeKernel } from './kernel';
+import { movingMean } from './smoothing';
 
 /** Shift(Source, Time): outside the block there are gaps. */
 export const shift: MakeKernel = ([, seconds], { samplesPerSec }) => {
@@ -11,6 +12,18 @@ export const shift: MakeKernel = ([, seconds], { samplesPerSec }) => {
       const end = Math.max(begin, Math.min(to, x.end + later));
       results.fill(Number.NaN, at, at + to - from);
       results.set(x.data.subarray(begin - later - x.first, end - later - x.first), at + begin - from);
+    },
+  };
+};
+
+/** EventRate(Events, Window): of a signal that is 1 at events and 0 elsewhere. */
+export const eventRate: MakeKernel = ([, seconds], { samplesPerSec }) => {
+  const mean = movingMean(halfWindow(seconds as number, samplesPerSec));
+  return {
+    ...mean,
+    run(sources, from, to, results, at) {
+      mean.run(sources, from, to, results, at);
+      for (let i = at; i < at + to - from; i++) results[i] *= samplesPerSec;
     },
   };
 };

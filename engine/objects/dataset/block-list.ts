@@ -85,6 +85,27 @@ export class BlockList {
     return block && { index, block };
   }
 
+  /** Ticks of a store's recorded blocks that are shown or can be brought back. */
+  needed(store: number): { block: number; first: number; end: number }[] {
+    return this.sources
+      .filter(source => source.store === store && source.recorded.number > 0)
+      .flatMap(source => {
+        const block = source.recorded.number;
+        const gone = this.removed.filter(one => one.source === source && one.deletionId === undefined);
+        const needed: { block: number; first: number; end: number }[] = [];
+        let first = 0;
+        for (const { from, to } of gone.sort((a, b) => a.from - b.from)) {
+          if (from > first) needed.push({ block, first, end: from });
+          first = to;
+        }
+        // It may have grown by the time this is read.
+        if (first < source.recorded.ticks || source.recorded.isFilling) {
+          needed.push({ block, first, end: Number.MAX_SAFE_INTEGER });
+        }
+        return needed;
+      });
+  }
+
   private rebuild(restored: readonly Removed[] = []): void {
     const former = this.blocks;
     this.blocks = this.runs().map(({ source, first, end }) => {

@@ -38,7 +38,7 @@ export interface CalculatedChannel {
  */
 export class Channels {
   private readonly byId = new Map<string, Channel>();
-  private inputs: readonly (DeviceInput | undefined)[] = [];
+  private inputs: readonly (DeviceInput | undefined)[] | undefined;
 
   constructor(
     private slots: number,
@@ -93,6 +93,8 @@ export class Channels {
 
   /** Devices were added, removed or set. Names that users gave stay, also when the device has gone. */
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void {
+    // A recording that was just opened shows its stored slots until its devices are back.
+    if (inputs.length === 0 && this.inputs === undefined) return;
     this.inputs = inputs;
     this.slots = inputs.length;
     this.makeSlots();
@@ -138,9 +140,16 @@ export class Channels {
     const subject = this.subjectOf(channel);
     const isTaken = (name: string) =>
       [...this.byId.values()].some(
-        other => other !== channel && other.name === name && this.subjectOf(other) === subject,
+        other =>
+          other !== channel && other.name === name && this.subjectOf(other) === subject && this.isShown(other.id),
       );
     channel.name = uniqueName(channel.wantedName || channel.defaultName, isTaken);
+  }
+
+  /** The channel of a slot that no device fills any more waits for its device with its name. */
+  private isShown(id: string): boolean {
+    const slot = this.slotOf(id);
+    return slot === undefined || slot < this.slotCount;
   }
 
   private makeSlots(): void {
@@ -148,8 +157,8 @@ export class Channels {
       const id = String(slot);
       if (this.byId.has(id)) continue;
       const channel = emptyChannel(id);
-      channel.defaultName = this.inputs[slot]?.defaultName ?? `Input ${slot + 1}`;
-      channel.input = this.inputs[slot];
+      channel.defaultName = this.inputs?.[slot]?.defaultName ?? `Input ${slot + 1}`;
+      channel.input = this.inputs?.[slot];
       this.byId.set(id, channel);
       this.giveName(channel);
     }

@@ -214,31 +214,6 @@ export class DatasetCore extends Core implements SampledDataset {
     if (recorded) this.raiseBegun(recorded);
   }
 
-  /** The same structure over the same samples; nothing in it reaches this dataset. A filling block is cut at its length. */
-  clone(copiesData: boolean): DatasetCore {
-    const clone = new DatasetCore({ slots: this.channels.slotCount, holds: [this] });
-    for (const channel of this.channels.all) if (!channel.calculated) clone.channels.restore(channel);
-    if (!copiesData) return clone;
-
-    const kept = this.blocks.all.filter(({ recorded, store }) => recorded.number > 0 || store < 0);
-    const sources = new Map(
-      kept.map(source => {
-        const { recorded } = source;
-        return [source, recorded.isFilling ? { ...source, recorded: { ...recorded, isFilling: false } } : source];
-      }),
-    );
-    const copyOf = (source: BlockSource) => sources.get(source) ?? source;
-    const removed = this.blocks.removed.map(one => ({ ...one, source: copyOf(one.source), deletionId: undefined }));
-    clone.blocks.restore([...sources.values()], removed, (copy, first) => {
-      const shown = this.blocks.blocks.find(block => copyOf(block.source) === copy && block.first === first);
-      return new Map(shown?.units);
-    });
-    for (const { stored, source } of this.annotations.store()) {
-      clone.annotations.restore(stored, source && copyOf(source));
-    }
-    return clone;
-  }
-
   /** Values shown before have changed. */
   raiseDataChanged(channelIds: string[]): void {
     this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds }, () => this.values.forget());
@@ -278,25 +253,6 @@ export class DatasetCore extends Core implements SampledDataset {
       if (applied === 'unknown') return;
       this.events.handler(null, type, applied ?? data);
     });
-  }
-
-  /** Ticks of recorded blocks of a store that this dataset shows or can bring back. */
-  needed(store: number): { block: number; first: number; end: number }[] {
-    return this.blocks.all
-      .filter(source => source.store === store && source.recorded.number > 0)
-      .flatMap(source => {
-        const gone = this.blocks.removed.filter(one => one.source === source && one.deletionId === undefined);
-        const needed: { block: number; first: number; end: number }[] = [];
-        let first = 0;
-        for (const { from, to } of gone.sort((a, b) => a.from - b.from)) {
-          if (from > first) needed.push({ block: source.recorded.number, first, end: from });
-          first = to;
-        }
-        if (first < source.recorded.ticks) {
-          needed.push({ block: source.recorded.number, first, end: source.recorded.ticks });
-        }
-        return needed;
-      });
   }
 
   override retain(): this {

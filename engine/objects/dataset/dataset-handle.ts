@@ -1,6 +1,7 @@
 import {
   BlockSecondsToQelPositionSysFlags,
   QelEnumDataType,
+  SysEventType,
   SysOnAllQueuedEventsFlags,
   TNumberOfChannelsFlags,
   TRecordIndexConsts,
@@ -26,6 +27,7 @@ import { turns } from '../turns';
 import { UnitSysImpl } from '../units/unit';
 import { type Block, defaultYRange, unitIn } from './block';
 import { blockChannelOf } from './block-channel';
+import { cloneDataset } from './clone-dataset';
 import { DatasetCalculations } from './dataset-calculations';
 import type { DatasetCore } from './dataset-core';
 import type { EventHandler } from './event-queue';
@@ -77,7 +79,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   }
 
   cloneSys(copyData: boolean): DatasetSys | undefined {
-    return new DatasetHandle(this.core.clone(copyData));
+    return new DatasetHandle(cloneDataset(this.core, copyData));
   }
 
   clearZorbelActions(): void {
@@ -194,6 +196,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
       const toCome = UnitSysImpl.from(values);
       channel.unit = prefix === undefined ? toCome : toCome.withBasePrefix(prefix);
       core.sendUnitsToCome();
+      core.raise(SysEventType.kOnSetupChannels, { type: 'signals data', channelIds: [id] });
     }
     if (isChanged) core.raiseDataChanged([id]);
   }

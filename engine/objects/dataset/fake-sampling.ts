@@ -10,7 +10,6 @@ const kMostTicksAtOnce = 65_536;
 
 /** What fills a channel of a dataset without devices: one sample for each tick, computed on demand. */
 export interface SampleGenerator {
-  readonly channelId: string;
   /** Fewer samples than asked for, even none, when it has come to its end. */
   next(count: number, samplesPerSec: number): Float32Array;
   rewind(): void;

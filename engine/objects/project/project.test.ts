@@ -142,3 +142,29 @@ test('a project is renamed with its folder and all open files, or not at all', a
   storage.release();
   expect(openRootFileStorage(target, 2).openStream('snapshot').readFileSync('utf8')).toBe('goes on');
 });
+
+test('deleted data gives its room back after a full save, when nothing can bring it back', async () => {
+  const { id, recording, rootStorage } = await create();
+  const dataset = datasetOf(recording);
+  await recordBlock(engine, dataset, kRamp, 640_000);
+  dataset.deleteDataSys('d', 0, 100_000, 0, 600_000);
+  const chunks = () =>
+    engine.parts.files.get(1).database.prepare('select count(*) as count from chunk where level = 1').get();
+  const fullSave = async () => {
+    await save(rootStorage, 'snapshot', '{}');
+    rootStorage.commit();
+    dataset.clearZorbelActions();
+  };
+  await fullSave();
+  expect(chunks()).toEqual({ count: 10 });
+  await fullSave();
+  expect(chunks()).toEqual({ count: 3 });
+
+  const clone = recording.clone(true, 'Copy/of: it');
+  expect(clone.id).toBe('Recordings/Copy-of- it.vtxrec');
+  const copied = datasetOf(clone.recording as RecordingSys);
+  expect([copied.getBlockLengthTicks(0), copied.getBlockLengthTicks(1)]).toEqual([100_000, 40_000]);
+  expect(copied.getSignalValue(0, '0', 1, 0)).toBe(600_000);
+  expect(clone.rootStorage?.existsSync('snapshot')).toBe(false);
+  expect(id).not.toBe(clone.id);
+});

@@ -47,7 +47,7 @@ export class RecordingCore extends Core {
 
   private takeStructure(): RecordedStructure {
     const store = this.file.number;
-    const needed = [...DatasetCore.all()].flatMap(dataset => dataset.needed(store));
+    const needed = [...DatasetCore.all()].flatMap(dataset => dataset.blocks.needed(store));
     // Names the last block that is known here: later ones are not judged.
     needed.push({ block: this.dataset.lastBlock, first: 0, end: 0 });
     return { structure: JSON.stringify(writeStructure(this.dataset)), needed };

@@ -1,3 +1,4 @@
+import { ZorbelError } from 'engine/protocol/error';
 import {
   kCloseFile,
   kCommitFile,
@@ -81,14 +82,17 @@ export class FileCore extends Core {
   }
 
   commit(callback?: Cb): void {
-    const committed = this.uncommitted.length;
+    const committed = new Set(this.uncommitted);
+    const forget = () => {
+      this.uncommitted = this.uncommitted.filter(write => !committed.has(write));
+    };
     if (!callback) {
       getConnection().ask(kCommitFile, { file: this.number });
-      this.uncommitted.splice(0, committed);
+      forget();
       return;
     }
     getConnection().request(kCommitFile, { file: this.number }, error => {
-      if (!error) this.uncommitted.splice(0, committed);
+      if (!error) forget();
       callback(error);
     });
   }
@@ -105,7 +109,12 @@ export class FileCore extends Core {
 
   protected end(): void {
     openFiles().delete(this.number);
-    getConnection().ask(kCloseFile, { file: this.number });
+    try {
+      getConnection().ask(kCloseFile, { file: this.number });
+    } catch (error) {
+      // Without a service the file is closed already.
+      if (!(error instanceof ZorbelError && error.code === 'SERVICE')) throw error;
+    }
   }
 }
 

@@ -117,5 +117,3 @@ export enum UnitPrefix {
   kE = 14,
   kNumUnitPrefixes = 15,
 }
-
-export enum names {}

@@ -93,6 +93,11 @@ export enum S2StimulatorStartMode {
   Manually = 2,
 }
 
+export enum StimulatorStartMode {
+  WhenSamplingStarts = 1,
+  Manually = 2,
+}
+
 export enum SpecialSegmentLengths {
   kSegmentLengthUnlimited = -1,
   kSegmentLengthFromSource = -2,

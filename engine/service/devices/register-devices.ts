@@ -68,6 +68,10 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
 
   service.take(kSetTestingFlags, ({ toSet, toReset }) => rack.setTestingFlags(toSet, toReset));
   service.take(kAddDeviceFile, ({ path }) => {
+    if (!service.mayRun(path)) {
+      log(`${path} is not trusted, or has changed since.`);
+      return;
+    }
     loading = loading.then(() => plugins.add(path));
   });
   service.answer(kCheckDeviceFile, ({ path }) => ({ resultOfCheck: checkFile(path) }));

@@ -49,9 +49,12 @@ export class Files {
 
   close(number: number): void {
     const entry = this.entry(number);
-    entry.file.commit();
     entry.isWanted = false;
-    this.closeUnneeded(entry);
+    try {
+      entry.file.commit();
+    } finally {
+      this.closeUnneeded(entry);
+    }
   }
 
   /** What the page had not committed is gone with it: half a save must not become the file's state. */
@@ -71,8 +74,13 @@ export class Files {
 
   closeAll(): void {
     for (const { file, blocks } of this.entries.values()) {
-      blocks.write();
-      file.commit();
+      try {
+        blocks.write();
+        file.commit();
+      } catch (error) {
+        // The others must be written all the same.
+        this.service.log((error as Error).message);
+      }
       file.database.close();
     }
     this.entries.clear();
@@ -132,7 +140,6 @@ export class Files {
       copy.transaction(() => {
         copy.prepare('delete from stream').run();
         copy.prepare('delete from stream_part').run();
-        copy.prepare('delete from comment').run();
         copy.prepare('insert or replace into structure (id, text) values (1, ?)').run(structure);
       });
       copy.close();
@@ -186,6 +193,8 @@ export class Files {
       }
       for (const name of names) {
         const file = path.join(folder, name);
+        // A file that was being made.
+        if (name.includes(`${ending}.tmp`)) fs.rmSync(file, { force: true });
         if (!name.endsWith(ending) || this.find(file)) continue;
         if (!names.includes(`${name}.lock`) && !names.includes(`${name}-journal`)) continue;
         try {

@@ -24,7 +24,7 @@ export const RowLabel = styled.label`
   width: 84px;
   overflow: hidden;
   color: ${({ theme }) => theme.textColor(2)};
-  line-height: 1.3;
+  line-height: round(up, 1.25em, 2px);
   text-overflow: ellipsis;
 `;
 

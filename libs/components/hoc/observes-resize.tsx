@@ -5,8 +5,8 @@ import { getDisplayName } from './get-display-name';
 
 /** Tells a component the size of its place, from the first measurement on. The place fills its parent. */
 export const observesResize =
-  <P extends { className?: string }>(onSizeChanged?: (props: P, size: Size2d) => void) =>
-  (Wrapped: ComponentType<P & { size?: Size2d }>): ComponentType<P> => {
+  <P extends { className?: string; size?: Size2d }>(onSizeChanged?: (props: P, size: Size2d) => void) =>
+  (Wrapped: ComponentType<P>): ComponentType<P> => {
     const ObservesResize = (props: P) => {
       const [size, setSize] = useState<Size2d>();
       const latest = useRef(props);

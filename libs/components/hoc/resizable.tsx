@@ -7,7 +7,7 @@ export const ResizableContext = createContext(false);
 /** Tells everything below whether a resize is under way. It resizes nothing itself. */
 export const resizable =
   () =>
-  <P extends { resizing?: boolean }>(Wrapped: ComponentType<P & { show: false }>): ComponentType<P> =>
+  <P extends { resizing?: boolean; show?: boolean }>(Wrapped: ComponentType<P>): ComponentType<P> =>
   props => (
     <Box>
       <ResizableContext value={props.resizing ?? false}>

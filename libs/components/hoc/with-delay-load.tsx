@@ -22,8 +22,8 @@ interface DelayLoadProps {
 /** Shows a spinner first, so that the rest of a view does not wait for content that is expensive to draw. */
 export const withDelayLoad =
   (delayMsOption = kDefaultDelayMs) =>
-  <P extends object>(Wrapped: ComponentType<P & { readyToDisplayContent: boolean }>) => {
-    const WithDelayLoad = (props: P & DelayLoadProps) => {
+  <P extends { readyToDisplayContent?: boolean }>(Wrapped: ComponentType<P>) => {
+    const WithDelayLoad = (props: Omit<P, 'readyToDisplayContent'> & DelayLoadProps) => {
       const [isReady, setIsReady] = useState(false);
       useEffect(() => {
         const timeout = requestTimeout(() => setIsReady(true), props.delayMs ?? (delayMsOption || kDefaultDelayMs));
@@ -42,7 +42,7 @@ export const withDelayLoad =
       }
       return (
         <Content style={{ height: props.height ?? '100%' }} $border={props.border}>
-          <Wrapped {...props} readyToDisplayContent />
+          <Wrapped {...({ ...props, readyToDisplayContent: true } as unknown as P)} />
         </Content>
       );
     };

@@ -10,7 +10,7 @@ interface Bounds {
 /** Pins a component to a rectangle in pixels. */
 export const withSizedContent =
   () =>
-  <P extends { bounds: Bounds }>(Wrapped: ComponentType<P & { show: false }>): ComponentType<P> =>
+  <P extends { bounds: Bounds; show?: boolean }>(Wrapped: ComponentType<P>): ComponentType<P> =>
   props => {
     const { x, y, w, h } = props.bounds;
     return (

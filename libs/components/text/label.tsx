@@ -63,7 +63,7 @@ export const UILabel = styled.label.withConfig({ shouldForwardProp: name => !(na
   margin: ${({ spaceBefore = 0 }) => spaceBefore}px 0 ${({ spaceAfter = 0 }) => spaceAfter}px;
   padding: 0 ${({ rightIndent }) => rightIndent || kRightIndent}px 0 ${({ leftIndent = 0 }) => leftIndent}px;
   color: ${({ intent = 'muted', theme }) => getTextColorFromIntent(intent, theme)};
-  line-height: 1.3;
+  line-height: round(up, 1.25em, 2px);
   text-align: ${({ alignment = 'left' }) => alignment};
   cursor: ${({ htmlFor, disabled }) => (htmlFor && !disabled ? 'pointer' : 'default')};
   ${({ multiLine }) => multiLine !== true && singleLineCss}

@@ -131,7 +131,9 @@ const spaceAround = ({ forceSingleLine }: TextStyle, space = 0): string =>
   `${space - (forceSingleLine ? kDescenderRoom : 0)}px`;
 
 /** A block of text. The attributes of its style are properties; all others reach the element. */
-export const Text = styled.span.withConfig({ shouldForwardProp: name => !(name in kTextStyleDefault) })<TextStyle>`
+export const Text = styled.span
+  .withConfig({ shouldForwardProp: name => !(name in kTextStyleDefault) })
+  .attrs<TextStyle>(({ disabled }) => ({ 'aria-disabled': disabled || undefined }))`
   ${textFaceCss}
   display: ${({ displayMode = 'block' }) => displayMode};
   width: ${({ elementWidth }) => elementWidth};

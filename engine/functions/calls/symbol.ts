@@ -1,0 +1,29 @@
+import type { CalcSymbolSys, Iid } from 'engine/protocol/types';
+import { type Call, toExpression } from './expression';
+import { setVariable } from './set-variable';
+
+const kCalcSymbolId = 'f77a5fca-ea20-4a7a-93a4-f48ff39757e3';
+
+/**
+ * The result of a call: a description of what to compute, nothing more. Scripts copy it and hang members of their own on it,
+ * so it is an ordinary object and all that matters are its own members.
+ */
+export interface CalculationSymbol extends CalcSymbolSys {
+  term: Call;
+  /** The first signal from which it is made; undefined when there is none. */
+  signalName: string | undefined;
+}
+
+export function makeSymbol(
+  term: Call,
+  names: { defaultOutputName: string; signalName: string | undefined; outputType: number },
+): CalculationSymbol {
+  const symbol: CalculationSymbol = {
+    isChannel: term.isSignal,
+    ...names,
+    term,
+    setVariable: (name, value) => setVariable(toExpression(term), name, value),
+    queryInterface: (iid: Iid) => (iid.toLowerCase() === kCalcSymbolId ? symbol : undefined),
+  };
+  return symbol;
+}

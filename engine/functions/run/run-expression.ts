@@ -1,0 +1,93 @@
+import type { SignalLook } from '../calls/describe-result';
+import type { Expression } from '../calls/expression';
+import { setVariable } from '../calls/set-variable';
+import type { SegmentMarker } from '../stimulus/segment-markers';
+import { Graph, type GraphOptions } from './graph';
+import { isNode, type Reader, type SignalNode, type Timing } from './signal-node';
+import { EventMark } from './source-nodes';
+
+const kLargestFloat = 3.4028235677973366e38;
+
+/**
+ * Computes an expression over one block of a recording, or as a waveform that has no end. Results come in order, as many as
+ * are certain by now: while the sources grow, `read` gives more, and in the end the same as if it had been asked once at the
+ * end. Nothing is read from the sources before it is needed.
+ */
+export class ExpressionRun {
+  /** Of the results. Rate 0: no signal takes part, so there are none. */
+  readonly timing: Timing;
+  /** Unit, prefix and first y range of the results. */
+  readonly look: SignalLook;
+  private readonly graph: Graph;
+  private readonly result: SignalNode | undefined;
+  private readonly marks: SignalNode | undefined;
+  private readonly resultReader: Reader | undefined;
+  private readonly marksReader: Reader | undefined;
+  private position = 0;
+
+  constructor(
+    private readonly expression: Expression,
+    options: GraphOptions,
+  ) {
+    this.graph = new Graph(expression, options);
+    const operand = this.graph.operand(expression.result);
+    this.result = isNode(operand) ? operand : undefined;
+    this.marks = this.result && this.graph.marksOf(expression.result);
+    this.resultReader = this.result?.addReader();
+    this.marksReader = this.marks?.addReader();
+    this.timing = this.result?.timing ?? { samplesPerSec: 0, startsAt: 0 };
+    this.look = this.graph.looks[expression.result];
+  }
+
+  /** Results read so far. */
+  get samples(): number {
+    return this.position;
+  }
+
+  /** Everything has been read. */
+  get isFinished(): boolean {
+    return !this.result || (this.result.isEnded && this.position >= this.result.samples.end);
+  }
+
+  /** The results carry events too. */
+  get hasEvents(): boolean {
+    return this.marks !== undefined;
+  }
+
+  /** Fills `into` with the next results, and `marks` with what events are there, and answers how many they are. */
+  read(into: Float32Array, marks?: Uint8Array): number {
+    const { result, position } = this;
+    if (!result) return 0;
+    const wanted = position + into.length;
+    result.supply(wanted);
+    this.marks?.supply(wanted);
+    const end = Math.min(wanted, result.samples.end, this.marks?.samples.end ?? wanted);
+    const { data, first } = result.samples;
+    for (let k = position; k < end; k++) {
+      const value = data[k - first];
+      into[k - position] = Math.abs(value) < kLargestFloat ? value : Number.NaN;
+    }
+    if (marks && this.marks) writeMarks(this.marks, position, end, marks);
+    if (this.resultReader) this.resultReader.from = end;
+    if (this.marksReader) this.marksReader.from = end;
+    this.position = end;
+    return end - position;
+  }
+
+  /** Changes what is computed from the next sample on; false when there is no such variable or it cannot take the value. */
+  setVariable(name: string, value: number): boolean {
+    return setVariable(this.expression, name, value);
+  }
+
+  /** Segments of a stimulus that began in what was read since the last call, and ask for a comment. */
+  takeMarkers(): SegmentMarker[] {
+    return this.graph.markers.take();
+  }
+}
+
+function writeMarks({ samples: { data, first } }: SignalNode, from: number, to: number, marks: Uint8Array): void {
+  for (let k = from; k < to; k++) {
+    const mark = data[k - first];
+    marks[k - from] = mark === 1 ? EventMark.kEvent : mark === 0 ? EventMark.kNone : EventMark.kGap;
+  }
+}

@@ -1,0 +1,57 @@
+import { Samples } from '../signals/samples';
+
+/** Where the samples of a signal stand in its block. */
+export interface Timing {
+  samplesPerSec: number;
+  /** Seconds from the start of the block to sample 0. */
+  startsAt: number;
+}
+
+/** Somebody who reads a node's samples in order; those before `from` may be forgotten. */
+export interface Reader {
+  from: number;
+}
+
+/** One signal of a running computation. It makes samples when they are asked for, and keeps them until all have read them. */
+export abstract class SignalNode {
+  readonly samples = new Samples();
+  /** No more samples will come. */
+  isEnded = false;
+  private readonly readers: Reader[] = [];
+
+  constructor(readonly timing: Timing) {}
+
+  addReader(): Reader {
+    const reader = { from: 0 };
+    this.readers.push(reader);
+    return reader;
+  }
+
+  /** Sees to it that all samples before `end` are there, as far as they can be known by now. */
+  abstract supply(end: number): void;
+
+  protected get keepFrom(): number {
+    let from = this.samples.end;
+    for (const reader of this.readers) if (reader.from < from) from = reader.from;
+    return from;
+  }
+}
+
+/** A number in place of a signal. It may change between two calls. */
+export interface Level {
+  level(): number;
+}
+
+export type Operand = SignalNode | Level;
+
+export function isNode(operand: Operand): operand is SignalNode {
+  return operand instanceof SignalNode;
+}
+
+export function isSameTiming(a: Timing, b: Timing): boolean {
+  return isSameRate(a, b) && Math.abs(a.startsAt - b.startsAt) * a.samplesPerSec < 1e-6;
+}
+
+export function isSameRate(a: Timing, b: Timing): boolean {
+  return Math.abs(a.samplesPerSec - b.samplesPerSec) <= 1e-9 * a.samplesPerSec;
+}

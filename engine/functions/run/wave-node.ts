@@ -1,0 +1,47 @@
+import type { Wave } from '../stimulus/wave';
+import { type Reader, SignalNode, type Timing } from './signal-node';
+import type { SignalReader } from './source-nodes';
+
+/** A waveform as a signal. It never ends by itself, but with the recorded signal that it accompanies. */
+export class WaveNode extends SignalNode {
+  constructor(
+    private readonly wave: Wave,
+    timing: Timing,
+    private readonly company: SignalReader | undefined,
+  ) {
+    super(timing);
+  }
+
+  supply(end: number): void {
+    const { samples, company } = this;
+    const isLast = company?.isFinished ?? false;
+    const length = company?.samples ?? Number.POSITIVE_INFINITY;
+    const count = Math.min(end, length) - samples.end;
+    if (count > 0) {
+      const at = samples.grow(count, this.keepFrom);
+      samples.end += this.wave.play(samples.data, at, count);
+    }
+    this.isEnded = isLast && samples.end >= length;
+  }
+}
+
+/** The result of a computation as a part of a waveform. */
+export class ComputedWave implements Wave {
+  private readonly reader: Reader;
+  private next = 0;
+
+  constructor(private readonly node: SignalNode) {
+    this.reader = node.addReader();
+  }
+
+  play(out: Float64Array, at: number, count: number): number {
+    const { node, next } = this;
+    node.supply(next + count);
+    const { data, first, end } = node.samples;
+    const made = Math.min(count, end - next);
+    if (made > 0) out.set(data.subarray(next - first, next - first + made), at);
+    this.next += Math.max(0, made);
+    this.reader.from = this.next;
+    return Math.max(0, made);
+  }
+}

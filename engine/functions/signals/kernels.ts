@@ -1,0 +1,33 @@
+import { add, clip, divide, mathFunction, multiply, rectify, scale, subtract, toShort } from './arithmetic';
+import { derivative, integral } from './change-over-time';
+import { bandPass, highPass, lowPass, notchFilter } from './filters';
+import { arithmetic } from './formula';
+import type { MakeKernel } from './kernel';
+import { movingStatistic } from './moving-statistics';
+import { smoothing, smoothSeconds } from './smoothing';
+import { eventRate, shift } from './timing';
+
+/** The arithmetic behind each function whose result follows from the samples around it. */
+export const kKernels: Readonly<Record<string, MakeKernel>> = {
+  Add: add,
+  Subtract: subtract,
+  Multiply: multiply,
+  Divide: divide,
+  Arithmetic: arithmetic,
+  Scale: scale,
+  Rectify: rectify,
+  Clip: clip,
+  MathFunction: mathFunction,
+  FToShort: toShort,
+  SmoothSeconds: smoothSeconds,
+  Smoothing: smoothing,
+  LowPass: lowPass,
+  HighPass: highPass,
+  BandPass: bandPass,
+  Notch: notchFilter,
+  Derivative: derivative,
+  Integral: integral,
+  MovingStatistic: movingStatistic,
+  EventRate: eventRate,
+  Shift: shift,
+};

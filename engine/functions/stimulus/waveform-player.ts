@@ -1,0 +1,173 @@
+import { type Expression, numberOf } from '../calls/expression';
+import type { SegmentMarkers } from './segment-markers';
+import { type TrainSegment, TrainWave } from './train-wave';
+import { LevelWave, PeriodicWave, RampWave, roundSamples, samplesIn, type Wave } from './wave';
+
+export const kWaveformFunctions = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle', 'BadResult'];
+
+const kEndless = 1e9;
+const kFirstSegmentInput = 5;
+const kMarkerFlag = 0x100;
+
+/** What the player leaves to others. */
+export interface WaveformHost {
+  /** The number at a node, now; undefined when it is a signal. */
+  levelAt(place: number): (() => number) | undefined;
+  /** Another function's result over waveforms, from its beginning. */
+  compute(place: number, position: number): Wave;
+}
+
+/** Plays the waveform functions of an expression. An inner waveform begins anew with each use. */
+export class WaveformPlayer {
+  /** Own lengths of nodes for the numbers as they are now. */
+  private readonly lengths = new Map<number, number>();
+  private readonly variables: { value: number }[];
+  private numbers: number[] = [];
+
+  constructor(
+    private readonly expression: Expression,
+    private readonly samplesPerSec: number,
+    private readonly host: WaveformHost,
+    private readonly markers: SegmentMarkers,
+  ) {
+    this.variables = expression.nodes.filter(node => 'variable' in node);
+  }
+
+  /** The waveform of a node on its own: once, then 0 for ever. */
+  startAlone(place: number, position: number): Wave {
+    const node = this.expression.nodes[place];
+    if ('fn' in node && node.fn === 'Train') return this.start(place, Number.POSITIVE_INFINITY, position);
+    const isSegment = 'fn' in node && node.fn === 'Segment';
+    return this.once(isSegment ? this.segmentAt(place) : this.asSegment(place), position);
+  }
+
+  /** A waveform that is to be `length` samples long. */
+  private start(place: number, length: number, position: number): Wave {
+    const level = this.host.levelAt(place);
+    if (level) return new LevelWave(level);
+    const node = this.expression.nodes[place];
+    if (!('fn' in node)) return new LevelWave(() => Number.NaN);
+    const [a, b] = node.args;
+    switch (node.fn) {
+      case 'BadResult':
+        return new LevelWave(() => 0);
+      case 'Ramp':
+        return new RampWave(this.numberAt(a), this.numberAt(b), length);
+      case 'Sine':
+      case 'Triangle':
+        return new PeriodicWave(node.fn, this.numberAt(a), this.numberAt(b), this.samplesPerSec);
+      case 'Train':
+        return this.train(node.args, position);
+      case 'Segment':
+        return this.once(this.segmentAt(place), position);
+      default:
+        return this.host.compute(place, position);
+    }
+  }
+
+  private train(args: readonly number[], position: number): TrainWave {
+    const [repeats, scale, offset, period] = args.slice(0, 4).map(place => this.numberAt(place));
+    const segments = args
+      .slice(kFirstSegmentInput)
+      .filter(place => !('value' in this.expression.nodes[place]))
+      .map(place => this.segmentAt(place));
+    return new TrainWave(
+      {
+        segments,
+        loopStart: numberOf(this.expression.nodes[args[4]]) ?? 0,
+        repeats: () => passesOf(repeats()),
+        period: () => this.periodOf(period()),
+        scale,
+        offset,
+      },
+      position,
+    );
+  }
+
+  private once(segment: TrainSegment, position: number): TrainWave {
+    const numbers = { loopStart: 0, repeats: () => 1, period: () => 0, scale: () => 1, offset: () => 0 };
+    return new TrainWave({ segments: [segment], ...numbers }, position);
+  }
+
+  private segmentAt(place: number): TrainSegment {
+    const node = this.expression.nodes[place];
+    if (!('fn' in node) || node.fn !== 'Segment') return this.asSegment(place);
+    const [input, , name, flags] = node.args;
+    const isMarked = ((numberOf(this.expression.nodes[flags]) ?? 0) & kMarkerFlag) !== 0;
+    return {
+      length: left => this.segmentLength(node.args, left),
+      start: (length, position) => {
+        if (isMarked) this.markers.add(position, String((this.expression.nodes[name] as { value?: unknown }).value));
+        return this.start(input, length, position);
+      },
+    };
+  }
+
+  private asSegment(place: number): TrainSegment {
+    return {
+      length: () => this.lengthOf(place),
+      start: (length, position) => this.start(place, length, position),
+    };
+  }
+
+  private segmentLength([input, duration]: readonly number[], left: () => number): number {
+    const seconds = this.numberAt(duration)();
+    if (seconds === -1) return Number.POSITIVE_INFINITY;
+    if (seconds === -2) return this.lengthOf(input);
+    return seconds === -3 ? left() : samplesIn(seconds, this.samplesPerSec);
+  }
+
+  /** Samples after which a waveform has ended by itself; a level never does. */
+  private lengthOf(place: number): number {
+    this.forgetOldLengths();
+    const known = this.lengths.get(place);
+    if (known !== undefined) return known;
+    const length = this.measure(place);
+    this.lengths.set(place, length);
+    return length;
+  }
+
+  private measure(place: number): number {
+    const node = this.expression.nodes[place];
+    if (!('fn' in node) || this.host.levelAt(place)) return Number.POSITIVE_INFINITY;
+    if (node.fn === 'Ramp') return samplesIn(this.numberAt(node.args[2])(), this.samplesPerSec);
+    if (node.fn === 'Segment') return this.segmentLength(node.args, () => 0);
+    if (node.fn === 'Train') return this.trainLength(node.args);
+    // What is made of waveforms lasts as long as the longest of them that ends.
+    const lengths = node.args.map(arg => this.lengthOf(arg)).filter(Number.isFinite);
+    return lengths.length > 0 ? Math.max(...lengths) : Number.POSITIVE_INFINITY;
+  }
+
+  /** All passes are equally long: as the period says, or longer when the segments are. */
+  private trainLength(args: readonly number[]): number {
+    const repeats = passesOf(this.numberAt(args[0])());
+    const period = this.periodOf(this.numberAt(args[3])());
+    const loopStart = numberOf(this.expression.nodes[args[4]]) ?? 0;
+    const lengths = args
+      .slice(kFirstSegmentInput)
+      .filter(place => !('value' in this.expression.nodes[place]))
+      .map(place => this.segmentAt(place).length(() => 0));
+    const sum = (some: number[]) => some.reduce((total, length) => total + length, 0);
+    const pass = sum(lengths.slice(loopStart));
+    if (!(repeats > 0)) return 0;
+    return sum(lengths.slice(0, loopStart)) + (pass >= period ? repeats * pass : roundSamples(repeats * period));
+  }
+
+  private numberAt(place: number): () => number {
+    return this.host.levelAt(place) ?? (() => 0);
+  }
+
+  private periodOf(seconds: number): number {
+    return seconds > 0 ? seconds * this.samplesPerSec : 0;
+  }
+
+  private forgetOldLengths(): void {
+    if (this.variables.every(({ value }, i) => value === this.numbers[i])) return;
+    this.numbers = this.variables.map(({ value }) => value);
+    this.lengths.clear();
+  }
+}
+
+function passesOf(repeats: number): number {
+  return repeats < 0 || repeats >= kEndless ? Number.POSITIVE_INFINITY : Math.ceil(repeats);
+}

@@ -1,0 +1,118 @@
+import { describe, expect, it } from 'vitest';
+import { CalcVariableSysImpl } from '../calls/calculation-variable';
+import { calculations, expectClose, RecordedSignal, readAll, start } from '../testing/recorded-signals';
+import { toOutput } from './output';
+
+const { BadResult, Clip, Divide, Multiply, Ramp, Segment, Sine, SmoothSeconds, Train, Triangle } = calculations;
+
+const rest = () => Segment(0, -3, 'Rest', 0);
+const pulse = (width: unknown, frequency: unknown, repeats: number, delay = 0) =>
+  Train(repeats, 1, 0, Divide(1, frequency), 1, Segment(0, delay, 'Delay', 0), Segment(1, width, 'Pulse'), rest());
+const pulseTrain = () =>
+  Train(
+    2,
+    1,
+    0,
+    1,
+    1,
+    Segment(0, 0.1, 'Delay', 0),
+    Segment(Train(3, 1, 0, 0.2, 0, Segment(1, 0.1, 'Pulse', 0), rest()), -2, 'Train'),
+    rest(),
+  );
+const variable = (name: string, value: number) => new CalcVariableSysImpl({ name, default: value });
+const kEndless = 1e9;
+
+function play(symbol: unknown, samples: number, samplesPerSec = 10, piece = 7): number[] {
+  const run = start(symbol, { samplesPerSec });
+  const results: number[] = [];
+  while (results.length < samples) {
+    const into = new Float32Array(Math.min(piece, samples - results.length));
+    const count = run.read(into);
+    if (count === 0) break;
+    results.push(...into.subarray(0, count));
+  }
+  return results;
+}
+
+it.each<[string, unknown, number[], number?]>([
+  ['pulses', pulse(0.2, variable('frequency', 2), 2, 0.3), [0, 0, 0, 1, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0]],
+  ['a period of 2.5 samples', pulse(0.1, variable('f', 4), kEndless), [1, 0, 0, 1, 0, 1, 0, 0, 1, 0, 1, 0, 0, 1, 0, 1]],
+  ['a third of a second', pulse(0.1, variable('f', 3), -1), [1, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 1]],
+  ['pulses longer than the period', pulse(0.6, variable('f', 2), 2), [...Array(12).fill(1), 0, 0]],
+  ['trains in a train', pulseTrain(), [0, 1, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1, 0, 1, 0, 0, 0, 0]],
+  [
+    'ramp and hold',
+    Train(1, 1, 0, 0, 0, Segment(Ramp(0, 5, 0.5), -2, 'Ramp'), Segment(5, 0.2, 'Hold', 0)),
+    [0, 1, 2, 3, 4, 5, 5, 0, 0],
+  ],
+  ['offset and scale', Train(1, 2, 1, 0, 0, Segment(1, 0.2), Segment(-1, 0.2)), [4, 4, 0, 0, 0, 0]],
+  [
+    'one wave of a sine',
+    Multiply(Train(1, 1, 0, 0, 0, Segment(Sine(1, 0), Divide(1, variable('f', 1)))), 2),
+    [0, 1.414214, 2, 1.414214, 0, -1.414214, -2, -1.414214, 0, 0],
+    8,
+  ],
+  ['one wave of a triangle', Segment(Triangle(1), 1), [0, 0.5, 1, 0.5, 0, -0.5, -1, -0.5, 0], 8],
+  [
+    'a computed part that begins anew',
+    Train(2, 1, 0, 0, 0, Segment(Multiply(Ramp(0, 1, 0.2), 4), -2), Segment(SmoothSeconds(Ramp(0, 3, 0.3), 0.2), 0.3)),
+    [0, 2, 0.5, 1, 1, 0, 2, 0.5, 1, 1, 0, 0],
+  ],
+  ['nothing', BadResult, [0, 0, 0]],
+  ['a million empty passes', Train(1e8, 1, 0, 0, 0, Segment(1, 0)), [0, 0]],
+  ['an endless train without samples', Train(-1, 1, 0, 0, 0, Segment(1, 0)), []],
+])('plays %s', (_what, symbol, wanted, samplesPerSec) => {
+  expectClose(expect, play(symbol, Math.max(2, wanted.length), samplesPerSec), wanted);
+});
+
+describe('while it plays', () => {
+  it('takes levels from the next sample on and durations from the next segment', () => {
+    const symbol = Multiply.create?.([
+      { Waveform: Train(-1, 1, 0, 0, 0, Segment(variable('level', 1), variable('width', 0.3)), Segment(0, 0.1)) },
+      variable('amplitude', 1),
+    ]);
+    const clipped = Clip.create?.([symbol, -5, 5]) as NonNullable<typeof symbol>;
+    const run = start(clipped, { samplesPerSec: 10 });
+    const next = (count: number) => {
+      const into = new Float32Array(count);
+      run.read(into);
+      return [...into];
+    };
+    expect(next(2)).toEqual([1, 1]);
+    expect(run.setVariable('level', 3)).toBe(true);
+    expect(run.setVariable('width', 0.1)).toBe(true);
+    expect(next(5)).toEqual([3, 0, 3, 0, 3]);
+    expect(run.setVariable('amplitude', 2)).toBe(true);
+    expect(next(2)).toEqual([0, 5]);
+    expect(run.setVariable('width', -7)).toBe(false);
+    expect(run.setVariable('unknown', 1)).toBe(false);
+    expect(next(2)).toEqual([0, 5]);
+  });
+
+  it('reports segments that ask for a comment, at most 20 in a second', () => {
+    const run = start(pulseTrain(), { samplesPerSec: 10 });
+    readSome(run, 30);
+    expect(run.takeMarkers()).toEqual([
+      { sample: 1, name: 'Train' },
+      { sample: 11, name: 'Train' },
+    ]);
+    const fast = start(pulse(0.001, variable('f', 100), -1), { samplesPerSec: 1000 });
+    readSome(fast, 2000);
+    expect(fast.takeMarkers()).toHaveLength(40);
+  });
+});
+
+it('accompanies a recorded signal', () => {
+  const source = new RecordedSignal([1, 2, 3, 4], 4).handle;
+  expectClose(expect, readAll(start(Multiply(Sine(1), source))), [0, 2, 0, -4]);
+});
+
+it('puts values on the steps of an output', () => {
+  const values = new Float32Array([1, 0, 20, -20, Number.NaN]);
+  toOutput(values, 1, { min: -10, max: 10, steps: 65_536 });
+  expectClose(expect, [...values], [1.000061, 0, 10, -10, 0]);
+});
+
+function readSome(run: ReturnType<typeof start>, count: number): void {
+  run.read(new Float32Array(count));
+}

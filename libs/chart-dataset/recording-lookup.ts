@@ -1,0 +1,21 @@
+/** The way from a dataset to its recording. Recordings stand above this library: they give the way here as they load. */
+import type { DatasetOfSignals, RecordingOfDataset } from './dataset-types';
+
+type Lookup = (dataset: Pick<DatasetOfSignals, 'id'>) => RecordingOfDataset | undefined;
+
+let findRecording: Lookup = () => undefined;
+
+/** The returned function restores the way before. */
+export function setRecordingLookup(lookup: Lookup): () => void {
+  const before = findRecording;
+  findRecording = lookup;
+  return () => {
+    findRecording = before;
+  };
+}
+
+export function requireRecordingOfDataset(dataset: Pick<DatasetOfSignals, 'id'>): RecordingOfDataset {
+  const recording = findRecording(dataset);
+  if (!recording) throw new Error('cannot find recording for dataset');
+  return recording;
+}

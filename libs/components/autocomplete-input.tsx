@@ -1,0 +1,4 @@
+import { Input } from './input';
+import { withAutocomplete } from './with-autocomplete';
+
+export const AutoCompleteInput = withAutocomplete()(Input);

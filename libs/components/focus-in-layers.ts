@@ -1,0 +1,36 @@
+/** How the keyboard focus gets into what opens above the page, stays there, and comes back. */
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { tabbable } from 'tabbable';
+
+/** Tab goes round within the container while the focus is in it. Only the user's own keys count. */
+export function constrainTab(container: Element, event: KeyboardEvent): void {
+  const { activeElement } = container.ownerDocument;
+  if (event.key !== 'Tab' || !event.isTrusted || !activeElement || !container.contains(activeElement)) return;
+  const stops = tabbable(container);
+  const at = stops.indexOf(activeElement as HTMLElement);
+  const next = event.shiftKey ? stops.at(at <= 0 ? -1 : at - 1) : stops[(at + 1) % stops.length];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
+  if (next.matches('input')) (next as HTMLInputElement).select();
+}
+
+/**
+ * For a component that exists only while its box is open. `takes` moves the focus to the box unless its content has it.
+ * In either case the element that had the focus before gets it back, when it would be lost with the box.
+ */
+export function useFocusOfBox(box: RefObject<HTMLElement | null>, takes: boolean, page: Document = document): void {
+  const [former] = useState(() => page.activeElement);
+  useLayoutEffect(() => {
+    const element = box.current;
+    if (takes && element && !element.contains(page.activeElement)) element.focus({ preventScroll: true });
+  }, []);
+  useEffect(() => {
+    const element = box.current;
+    return () => {
+      const active = page.activeElement;
+      const isLost = !active || active === page.body || element?.contains(active);
+      if (isLost && former?.isConnected) (former as HTMLElement).focus({ preventScroll: true });
+    };
+  }, []);
+}

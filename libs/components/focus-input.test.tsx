@@ -1,0 +1,57 @@
+// @vitest-environment jsdom
+import { cleanup, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { afterEach, expect, test, vi } from 'vitest';
+import { FocusInput, type FocusInputProps } from './focus-input';
+import { renderInTheme } from './render-in-theme';
+
+afterEach(cleanup);
+
+async function typeInto(properties: Partial<FocusInputProps>, keys: string) {
+  const onValueCommitted = vi.fn();
+  const view = renderInTheme(<FocusInput initialValue="ECG" onValueCommitted={onValueCommitted} {...properties} />);
+  const input = screen.getByRole<HTMLInputElement>('textbox');
+  await userEvent.click(input);
+  await userEvent.keyboard(keys);
+  return { ...view, input, committed: () => onValueCommitted.mock.calls.flat() };
+}
+
+test.each<[string, Partial<FocusInputProps>, string, string[]]>([
+  ['Enter', {}, ' 2{Enter}', ['ECG 2']],
+  ['leaving', {}, ' 2{Tab}', ['ECG 2']],
+  ['leaving with the old text', {}, '2{Backspace}{Tab}', []],
+  ['leaving, dealt with by the owner', { onLostFocus: () => true }, ' 2{Tab}', []],
+])('%s', async (_name, properties, keys, expected) => {
+  const { input, committed } = await typeInto(properties, keys);
+  expect(committed()).toEqual(expected);
+  if (keys.includes('Tab')) expect(input.value).toBe('ECG');
+});
+
+test.each([
+  [true, ['ECG 2']],
+  [false, []],
+])('removal with commitOnUnmount %s', async (commitOnUnmount, expected) => {
+  const { unmount, committed } = await typeInto({ commitOnUnmount }, ' 2');
+  unmount();
+  expect(committed()).toEqual(expected);
+});
+
+test('an owner that removes the field on its commit hears of one commit', async () => {
+  let remove = () => {};
+  const heard: string[] = [];
+  const onValueCommitted = (text: string) => {
+    heard.push(text);
+    remove();
+  };
+  const { unmount } = await typeInto({ onValueCommitted }, ' 2');
+  remove = unmount;
+  await userEvent.keyboard('{Enter}');
+  expect(heard).toEqual(['ECG 2']);
+});
+
+test('refused text is marked until the field is left', async () => {
+  const { input } = await typeInto({ blacklistRegex: /\//g }, '/');
+  expect(input.getAttribute('aria-invalid')).toBe('true');
+  await userEvent.tab();
+  expect(input.getAttribute('aria-invalid')).toBeNull();
+});

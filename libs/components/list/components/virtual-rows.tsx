@@ -1,0 +1,72 @@
+/**
+ * The rows of a list that scrolls. Short lists are drawn whole. Of long ones only the rows in sight exist, and the one that
+ * has the keyboard focus.
+ */
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { Fragment, type ReactNode, type RefObject, useState } from 'react';
+
+const kDrawnWhole = 150;
+
+interface VirtualRowsProps {
+  count: number;
+  /** Pixels. Every row is measured when it is drawn. */
+  estimatedHeight: number;
+  keyOf: (index: number) => string;
+  renderRow: (index: number) => ReactNode;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+export const VirtualRows = observer(function VirtualRows(props: VirtualRowsProps) {
+  if (props.count > kDrawnWhole) return <RowsInSight {...props} />;
+  return Array.from({ length: props.count }, (_, index) => (
+    <Fragment key={props.keyOf(index)}>{props.renderRow(index)}</Fragment>
+  ));
+});
+
+const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
+  const { count, estimatedHeight, keyOf, renderRow, scroller } = props;
+  const [focusedRow, setFocusedRow] = useState<number>();
+  const rows = useVirtualizer({
+    count,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => estimatedHeight,
+    getItemKey: keyOf,
+    overscan: 12,
+    rangeExtractor(range) {
+      const inSight = defaultRangeExtractor(range);
+      if (focusedRow === undefined || focusedRow >= count || inSight.includes(focusedRow)) return inSight;
+      return [...inSight, focusedRow].sort((a, b) => a - b);
+    },
+  });
+  return (
+    <Whole style={{ height: rows.getTotalSize() }} onBlur={() => setFocusedRow(undefined)}>
+      {rows.getVirtualItems().map(({ key, index, start }) => (
+        <Place
+          key={key}
+          data-index={index}
+          ref={rows.measureElement}
+          style={{ transform: `translateY(${start}px)` }}
+          onFocus={() => setFocusedRow(index)}
+        >
+          {renderRow(index)}
+        </Place>
+      ))}
+    </Whole>
+  );
+});
+
+const Whole = styled.div`
+  position: relative;
+  flex: none;
+  width: 100%;
+`;
+
+const Place = styled.div`
+  position: absolute;
+  top: 0;
+  left: 0;
+  display: flow-root;
+  width: 100%;
+`;

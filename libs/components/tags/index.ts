@@ -1,0 +1,2 @@
+export { TagComponent } from './tag-component';
+export { Container, Tags, TagsInput } from './tags';

@@ -1,0 +1,190 @@
+/**
+ * The tags as chips, followed by a field whose text becomes a tag: with the adding keys, by choosing one that is offered, or
+ * by leaving the field.
+ */
+import styled from 'libs/varn-styled-components';
+import { type ComponentType, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { escapeForRegExp } from '../emphasised-text';
+import { withPopup } from '../hoc/with-popup';
+import { Suggestions, type TagSuggestionsProps } from './suggestions';
+import { TagComponent } from './tag-component';
+import type { AddedTag, UITag } from './ui-tag';
+
+export interface TagsEditorProps {
+  tags: readonly (UITag & { icon?: string })[];
+  suggestions?: readonly UITag[];
+  handleAddition: (tag: AddedTag) => void;
+  handleDelete: (index: number) => void;
+  /** Whether text that was not offered may become a tag. */
+  allowNew: boolean;
+  placeholder: string;
+  title?: string;
+  autofocus?: boolean;
+  minQueryLength: number;
+  /** The keys that add. */
+  delimiters: readonly string[];
+  maxSuggestionsLength: number;
+  allowBackspace: boolean;
+  createTagOnFocusLost: boolean;
+  commitOnUnmount?: boolean;
+  /** Widths of a character. */
+  maxWidth?: number;
+  suggestionsComponent?: ComponentType<TagSuggestionsProps>;
+}
+
+/** Those with a word that begins with the query. A query that may become a tag of its own comes first. */
+export function filterSuggestions(
+  query: string,
+  suggestions: readonly UITag[] | undefined,
+  limit: number,
+  allowNew: boolean,
+): UITag[] {
+  if (!suggestions) return [];
+  const isKnown = suggestions.some(({ name }) => name === query);
+  const candidates = allowNew && !isKnown ? [{ id: '', name: query, type: '' } as const, ...suggestions] : suggestions;
+  const atWordStart = new RegExp(`(?:^|\\s)${escapeForRegExp(query)}`, 'i');
+  return candidates.filter(({ name }) => atWordStart.test(name)).slice(0, limit);
+}
+
+export function TagsEditor(props: TagsEditorProps) {
+  const { tags, allowNew, minQueryLength, maxWidth = Number.POSITIVE_INFINITY } = props;
+  const [query, setQuery] = useState('');
+  const [focused, setFocused] = useState(false);
+  const [selectedIndex, setSelectedIndex] = useState(0);
+  const field = useRef<HTMLInputElement>(null);
+  const listId = useId();
+
+  const offered = filterSuggestions(query, props.suggestions, props.maxSuggestionsLength, allowNew);
+  const expandable = focused && query.length >= minQueryLength;
+  const isExpanded = expandable && offered.length > 0;
+
+  const clear = () => {
+    setQuery('');
+    setSelectedIndex(0);
+  };
+  const addTag = (tag: AddedTag) => {
+    if (tag.disabled) return;
+    props.handleAddition(tag);
+    clear();
+  };
+
+  const addCurrentQuery = (event?: KeyboardEvent) => {
+    if (query) event?.preventDefault();
+    if (query.length < minQueryLength) return;
+    const sameName = offered.findIndex(({ name }) => name.toLowerCase() === query.toLowerCase());
+    const chosen = offered[selectedIndex === -1 ? sameName : selectedIndex];
+    if (chosen) addTag(chosen);
+    else if (allowNew) addTag({ name: query });
+  };
+
+  const removed = useRef<() => void>(undefined);
+  removed.current = () => {
+    if (props.commitOnUnmount !== false) props.handleAddition({ name: query });
+  };
+  useEffect(() => () => removed.current?.(), []);
+
+  const press = (event: KeyboardEvent) => {
+    if (props.delimiters.includes(event.key)) {
+      addCurrentQuery(event);
+    } else if (event.key === 'Backspace' && !query && props.allowBackspace && tags.length > 0) {
+      props.handleDelete(tags.length - 1);
+    } else if (event.key === 'ArrowUp') {
+      event.preventDefault();
+      setSelectedIndex(selectedIndex <= 0 ? offered.length - 1 : selectedIndex - 1);
+    } else if (event.key === 'ArrowDown') {
+      event.preventDefault();
+      setSelectedIndex(offered.length ? (selectedIndex + 1) % offered.length : -1);
+    }
+  };
+
+  const leave = () => {
+    setFocused(false);
+    if (props.createTagOnFocusLost) addCurrentQuery();
+    setSelectedIndex(0);
+  };
+
+  const forSuggestions = {
+    expandable,
+    suggestions: offered,
+    query,
+    selectedIndex,
+    id: listId,
+    addTag,
+    suggestionsComponent: props.suggestionsComponent,
+  };
+  return (
+    <Editor
+      data-focused={focused || undefined}
+      onClick={event => event.target !== document.activeElement && field.current?.focus()}
+    >
+      {tags.map(({ name, icon }, index) => (
+        <TagComponent
+          // biome-ignore lint/suspicious/noArrayIndexKey: a name may stand there twice
+          key={`${name}${index}`}
+          name={name}
+          icon={icon}
+          addMargins
+          onDelete={() => {
+            props.handleDelete(index);
+            setQuery('');
+          }}
+        />
+      ))}
+      <QueryArea title={props.title} style={{ flexBasis: `${Math.min(query.length, maxWidth)}ch` }} onKeyDown={press}>
+        <Field
+          ref={field}
+          role="combobox"
+          value={query}
+          placeholder={props.placeholder}
+          aria-label={props.placeholder.trim() || props.title || 'Tags'}
+          aria-autocomplete="list"
+          aria-expanded={isExpanded}
+          aria-controls={isExpanded ? listId : undefined}
+          aria-activedescendant={isExpanded && selectedIndex > -1 ? `${listId}-${selectedIndex}` : undefined}
+          autoComplete="off"
+          autoFocus={props.autofocus}
+          onChange={event => {
+            setQuery(event.target.value);
+            if (selectedIndex >= offered.length) setSelectedIndex(0);
+          }}
+          onFocus={() => setFocused(true)}
+          onBlur={leave}
+        />
+        <SuggestionsPopup
+          show={isExpanded}
+          appearFrom="top left"
+          popupStyle="dropdown"
+          expectedWidth={220}
+          expectedHeight={150}
+          offsetX={-12}
+          zIndex={100100}
+          headingId={listId}
+          passthroughMouseEvents
+          {...forSuggestions}
+        />
+      </QueryArea>
+    </Editor>
+  );
+}
+
+const SuggestionsPopup = withPopup()(
+  ({
+    suggestionsComponent: List = Suggestions,
+    ...rest
+  }: TagSuggestionsProps & Pick<TagsEditorProps, 'suggestionsComponent'>) => <List {...rest} />,
+);
+
+/** Its look comes from the box around it. */
+const Editor = styled.div`
+  cursor: text;
+`;
+
+const QueryArea = styled.div`
+  position: relative;
+  flex: 1 1 0;
+  min-width: 24px;
+`;
+
+const Field = styled.input`
+  width: 100%;
+`;

@@ -1,0 +1,129 @@
+/** A warning icon that tells more when the pointer or the keyboard comes to it. */
+import styled, { useTheme } from 'libs/varn-styled-components';
+import { isValidElement, type ReactElement, type ReactNode } from 'react';
+import { Tooltip, TooltipContent, TooltipTrigger } from './floating-tooltip';
+import { Icon, type IconProps } from './icon';
+import type { TooltipOptions } from './use-tooltip';
+
+interface WarningTooltipProps extends TooltipOptions {
+  titleText?: string;
+  /** Each text of a list is a paragraph of its own. */
+  messageContent?: string | readonly string[] | ReactElement;
+  /** What shows the warning; the icon when absent. */
+  trigger?: ReactNode;
+  /** Whether an icon stands before the text. */
+  showIcon?: boolean;
+}
+
+export function WarningTooltip({
+  titleText,
+  messageContent,
+  trigger = <WarningTooltipTriggerIcon />,
+  showIcon = true,
+  ...options
+}: WarningTooltipProps) {
+  return (
+    <Tooltip {...options}>
+      <TooltipTrigger asChild>{trigger}</TooltipTrigger>
+      <WarningTooltipContent>
+        {showIcon && <WarningTooltipContentIcon iconId="vki-warning" size={18} />}
+        <InfoTooltipTextContainer>
+          {titleText !== undefined && <WarningTooltipTitle>{titleText}</WarningTooltipTitle>}
+          {isValidElement(messageContent) ? messageContent : paragraphs(messageContent as string | string[])}
+        </InfoTooltipTextContainer>
+      </WarningTooltipContent>
+    </Tooltip>
+  );
+}
+
+const paragraphs = (messages: string | string[] = []): ReactNode =>
+  [messages].flat().map(message => <WarningDescription key={message}>{message}</WarningDescription>);
+
+const kIconSizes = { small: 14, medium: 18 };
+
+interface TriggerIconProps extends Omit<IconProps, 'iconId' | 'size'> {
+  size?: keyof typeof kIconSizes;
+  /** Not inside another control, which cannot hold a stop of its own. */
+  isTabStop?: boolean;
+}
+
+export function WarningTooltipTriggerIcon({ size = 'small', isTabStop = true, ...rest }: TriggerIconProps) {
+  const theme = useTheme();
+  return (
+    <TriggerIcon
+      role="img"
+      aria-label="Warning"
+      aria-hidden={false}
+      tabIndex={isTabStop ? 0 : undefined}
+      color={theme.otherColor('warning')}
+      {...rest}
+      iconId="vki-warning"
+      size={kIconSizes[size]}
+    />
+  );
+}
+
+function WarningTooltipContent({ children }: { children: ReactNode }) {
+  const theme = useTheme();
+  const color = theme.tooltipBackgroundWarning;
+  return (
+    <WarningBox contentAndArrowStyling={{ backgroundColor: color, borderColor: color }}>
+      <Beside>{children}</Beside>
+    </WarningBox>
+  );
+}
+
+const TriggerIcon = styled(Icon)`
+  border-radius: 3px;
+
+  &:focus {
+    outline: none;
+  }
+  &:focus-visible {
+    ${({ theme }) => theme.focusCSSStyle('icon')}
+  }
+`;
+
+const WarningBox = styled(TooltipContent)`
+  max-width: min(360px, calc(100vw - 10px));
+`;
+
+const Beside = styled.div`
+  display: flex;
+  gap: 8px;
+`;
+
+const WarningTooltipContentIcon = styled(Icon)`
+  margin-top: 1px;
+`;
+
+const InfoTooltipTextContainer = styled.div`
+  min-width: 0;
+`;
+
+const WarningTooltipTitle = styled.div`
+  min-height: 1.35em;
+  font-family: UIFontsemibold, sans-serif;
+`;
+
+export const WarningDescription = styled.p`
+  margin: 0;
+
+  & + & {
+    margin-top: 4px;
+  }
+`;
+
+/** Keeps the line breaks of its text. */
+export const WarningTooltipDescriptionWithTextWrap = styled(WarningDescription)`
+  white-space: pre-wrap;
+`;
+
+export const WarningList = styled.ul`
+  margin: 2px 0;
+  padding-left: 18px;
+`;
+
+export const WarningListItem = styled.li`
+  margin: 2px 0;
+`;

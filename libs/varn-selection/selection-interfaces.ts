@@ -1,0 +1,2 @@
+/** The properties view shows a selection under this id. */
+export const kSelectionPropertiesId = 'SelectionProperties';

@@ -1,0 +1,53 @@
+import { action, observableRef } from 'mobx';
+import type { ComponentType } from 'react';
+
+/** What the main window's modal host is told. */
+export interface AppModalOptions {
+  /** Names a modal that others ask about, such as "projectDialog". */
+  modalId?: string;
+  showCloseButton?: boolean;
+  /** Darkens what lies behind more than usual. */
+  useStrongSneezeguard?: boolean;
+  /** What lies behind gets no mouse events. */
+  blockMouseEvents?: boolean;
+  isModal?: boolean | (() => boolean);
+}
+
+export interface ActiveAppModal {
+  activeModel: object;
+  // biome-ignore lint/suspicious/noExplicitAny: each modal's view takes a model of its own
+  ActiveComponentClass: ComponentType<any>;
+  options: AppModalOptions;
+}
+
+/** The one dialog that covers the main window, and the one popup that closes when such a dialog opens. */
+export class AppModalAccess {
+  @observableRef accessor active: ActiveAppModal | undefined;
+  private activeSetter: ((isOpen: boolean) => void) | undefined;
+
+  /** Replaces the modal that is shown, which is not told. */
+  @action setActiveModal(
+    activeModel: object,
+    ActiveComponentClass: ActiveAppModal['ActiveComponentClass'],
+    options: AppModalOptions = {},
+  ): void {
+    this.clearActiveSetter();
+    this.active = { activeModel, ActiveComponentClass, options };
+  }
+
+  @action dismissActiveModal(): void {
+    this.active = undefined;
+    this.clearActiveSetter();
+  }
+
+  /** Of the popup that opened last. One registered before stays open. */
+  setActiveModalSetter(setter?: (isOpen: boolean) => void): void {
+    this.activeSetter = setter;
+  }
+
+  clearActiveSetter(): void {
+    const close = this.activeSetter;
+    this.activeSetter = undefined;
+    close?.(false);
+  }
+}

@@ -1,0 +1,2 @@
+export { getUIStore } from './ui-store-access';
+export { AppStatus } from './varn-state-interfaces';
