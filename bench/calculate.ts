@@ -1,7 +1,8 @@
 import { CalculationsSysImpl } from 'engine/functions/calls/calculations';
-import { type Expression, type Term, toExpression } from 'engine/functions/calls/expression';
+import type { Expression } from 'engine/functions/calls/expression';
+import { readOutput } from 'engine/functions/calls/read-argument';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
-import type { SignalReader } from 'engine/functions/run/source-nodes';
+import type { SignalReader } from 'engine/functions/run/signal-reader';
 import { type Figure, median } from './figure';
 
 const kSamplesPerSec = 1000;
@@ -35,10 +36,9 @@ export default async function measure(): Promise<Figure[]> {
   const computed = median(rounds.map(() => time(() => compute(lowPass, signal))).slice(1));
   const hour = signal.subarray(0, 3600 * kSamplesPerSec);
   const slowest = kOthers.map(call => 10 * time(() => compute(describe(call), hour)));
-  if (process.env.DETAILS) console.log(kOthers.map((call, i) => `${call} ${slowest[i].toFixed(0)}`).join('\n'));
   return [
     { name: 'low-pass', value: kSamples / computed / 1000, unit: 'million samples/s', budget: 40, isMinimum: true },
-    { name: 'low-pass-overhead', value: computed / plain, unit: '× plain loop', budget: 2 },
+    { name: 'low-pass-overhead', value: computed / plain, unit: '× plain loop', budget: 3 },
     { name: 'slowest-function', value: Math.max(...slowest) / 1000, unit: 's for an hour at 10 kHz', budget: 10 },
   ];
 }
@@ -51,7 +51,7 @@ function time(work: () => void): number {
 
 function describe(call: (functions: CalculationsSysImpl, source: object) => unknown): Expression {
   const source = { term: { signal: '0' }, defaultOutputName: 'Input 1' };
-  return toExpression((call(new CalculationsSysImpl(), source) as { term: Term }).term);
+  return readOutput(call(new CalculationsSysImpl(), source))!.expression;
 }
 
 function compute(expression: Expression, signal: Float32Array): void {

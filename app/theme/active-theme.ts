@@ -27,7 +27,7 @@ export const getActiveTheme = (): Theme => getThemeFromId(getActiveThemeId());
 export function changeTheme(id: ThemeId, write: boolean, setByUser = true): void {
   const preferences = getUserPreferencesStore();
   runInAction(() => {
-    preferences.setUserPreference('theme', id, write);
+    preferences.setUserPreference('theme', id, false); // the next line writes both
     if (setByUser) preferences.setUserPreference('themeSetByUser', true, write);
     else preferences.removeUserPreference('themeSetByUser', write);
   });

@@ -1,4 +1,5 @@
 /** The settings of the user of this computer: one observable map for each window, written whole at every change. */
+import 'libs/observable-extensions/mobx-settings'; // here, because every window loads this module first
 import { addToVarnStore } from 'libs/varn-api/varn-api';
 import { action, observable } from 'mobx';
 import { type PreferencesRecord, readPreferences, writePreferences } from './preferences-file';

@@ -48,7 +48,8 @@ export function squareRootUnit(unit: string): string {
  * as the square of millivolts.
  */
 export function keepsPrefix(result: string, unit: string): boolean {
-  return result.startsWith(unit) && !/^[²³^]/.test(result.slice(unit.length));
+  if (result === unit) return true;
+  return unit !== '' && result.startsWith(unit) && !/^[²³^]/.test(result.slice(unit.length));
 }
 
 /** "X/Y" times Y is X; "Hz" is "1/s". */

@@ -10,7 +10,7 @@ import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 
 export { SelectorOptions } from './selector-options';
 
@@ -48,7 +48,7 @@ type Line<T> = { key: string } & ({ option: T } | { group: string; options: read
 export const SearchSelector = observer(function SearchSelector<T>(props: SearchSelectorProps<T>) {
   const { options, selected, searchPlaceholder = kSearchPlaceholder, noResultsText = kNoResults } = props;
   const [query, setQuery] = useState('');
-  const scroller = useRef<HTMLDivElement>(null);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
 
   const report = (choice: T[]) => choice.length > 0 && props.onChange?.(choice);
   const lines = linesOf(options, option => props.filter(query, option));
@@ -85,7 +85,7 @@ export const SearchSelector = observer(function SearchSelector<T>(props: SearchS
     <div className="search-selector">
       <SearchField value={query} valueDidChange={setQuery} placeholderText={searchPlaceholder} />
       {lines.length > 0 ? (
-        <Options ref={scroller} role="group">
+        <Options ref={setScroller} role="group">
           <VirtualRows
             count={lines.length}
             estimatedHeight={30}

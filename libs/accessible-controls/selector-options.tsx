@@ -27,7 +27,7 @@ export const SelectorOptions = observer(function SelectorOptions({
     return (
       <Choice>
         <StyledRadioButton
-          radioGroup="selector-options"
+          radioGroup={`selector-options ${id}`}
           checked={isAll === isForAll}
           aria-labelledby={labelId}
           onChange={() => onSetAll(isForAll)}

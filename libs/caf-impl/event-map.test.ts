@@ -42,6 +42,16 @@ describe('the event map', () => {
     map.notifyCAF(a, 'RegionAdded');
     expect(both.heard).toHaveLength(1);
   });
+
+  it('does not tell an observer that another one ended during the event', () => {
+    const map = new EventMap();
+    const ended = observer();
+    const ending = { onCAFEvent: () => map.unsubscribeCAF(undefined, ended) };
+    map.subscribeToCAFEvents(undefined, ended, ['RegionAdded']);
+    map.subscribeToCAFEvents(a, ending, ['RegionAdded']);
+    map.notifyCAF(a, 'RegionAdded');
+    expect(ended.heard).toEqual([]);
+  });
 });
 
 describe('two-key maps', () => {

@@ -22,8 +22,12 @@ export class EventMap {
   }
 
   notifyCAF(subject: object, eventId: string, data?: unknown): void {
-    for (const observers of [this.map.get(subject, eventId), this.allSubjectsMap.get(eventId)]) {
-      for (const reference of observers ?? []) reference.deref()?.onCAFEvent(subject, eventId, data);
+    notify(this.map.get(subject, eventId));
+    // Looked up only now: an observer of the subject may have ended, or begun, a subscription to every subject.
+    notify(this.allSubjectsMap.get(eventId));
+
+    function notify(observers: Observers = []): void {
+      for (const reference of observers) reference.deref()?.onCAFEvent(subject, eventId, data);
     }
   }
 

@@ -14,8 +14,11 @@ export function setRecordingLookup(lookup: Lookup): () => void {
   };
 }
 
-export function requireRecordingOfDataset(dataset: Pick<DatasetOfSignals, 'id'>): RecordingOfDataset {
+export function requireRecordingOfDataset(
+  dataset: Pick<DatasetOfSignals, 'id'>,
+  errorText = 'cannot find recording for dataset',
+): RecordingOfDataset {
   const recording = findRecording(dataset);
-  if (!recording) throw new Error('cannot find recording for dataset');
+  if (!recording) throw new Error(errorText);
   return recording;
 }

@@ -79,13 +79,13 @@ function isFocusInLayerAbove(element: Element | null, event: Event | undefined):
   return !!element && !!target && layersOf(element.ownerDocument).isAbove(element, target as Node);
 }
 
-/** For the content of a floating element, which exists only while that is open. */
-export function useFloatingLayer({ elements, onOpenChange }: FloatingContext): void {
+/** For the content of a floating element, which exists only while that is open. A hint lets the keys pass. */
+export function useFloatingLayer({ elements, onOpenChange }: FloatingContext, isHint = false): void {
   useLayer({
     // Around it may lie an overlay, which takes the presses beside it.
     element: () => elements.floating?.closest('[data-floating-ui-portal]'),
     anchor: () => elements.domReference,
-    close: (reason: OpenChangeReason, event) => onOpenChange(false, event, reason),
+    close: isHint ? undefined : (reason: OpenChangeReason, event) => onOpenChange(false, event, reason),
   });
 }
 

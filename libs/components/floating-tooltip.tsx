@@ -24,12 +24,7 @@ export const Tooltip = ({ children, ...options }: TooltipOptions & { children?: 
 export function TooltipTrigger(props: TriggerProps) {
   const { open, refs, getReferenceProps } = useTooltipContext();
   return (
-    <FloatingTrigger
-      {...props}
-      isOpen={open}
-      references={[refs.setReference]}
-      getReferenceProps={getReferenceProps}
-    />
+    <FloatingTrigger {...props} isOpen={open} references={[refs.setReference]} getReferenceProps={getReferenceProps} />
   );
 }
 
@@ -59,9 +54,9 @@ export function TooltipContent(props: TooltipContentProps) {
 }
 
 function Note({ contentAndArrowStyling: colors, children, style, ref, ...rest }: TooltipContentProps) {
-  const { refs, context, floatingStyles, getFloatingProps, arrowRef, middlewareData } = useTooltipContext();
+  const { refs, context, floatingStyles, getFloatingProps, arrowRef, middlewareData, setOpen } = useTooltipContext();
   const theme = useTheme();
-  useFloatingLayer(context);
+  useFloatingLayer(context, !setOpen);
   return (
     <DefaultStyledTooltipContentContainer
       ref={useMergeRefs([refs.setFloating, ref])}

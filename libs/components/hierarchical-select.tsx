@@ -6,7 +6,12 @@ import { MenuItem } from './dropdown-menu/menu-item';
 import { SubMenu } from './dropdown-menu/sub-menu';
 import type { DropdownMenuOptions } from './dropdown-menu/use-dropdown-menu';
 import { Icon } from './icon';
-import { getTextColorFromIntent, getTextFamilyFromWeight, getTextSizeFromRelativeSize, type RelativeSize } from './text/text';
+import {
+  getTextColorFromIntent,
+  getTextFamilyFromWeight,
+  getTextSizeFromRelativeSize,
+  type RelativeSize,
+} from './text/text';
 import { WarningTooltip, WarningTooltipTriggerIcon } from './warning-tooltip';
 
 export const HierarchicalSelectMenu = (props: DropdownMenuOptions & { children?: React.ReactNode }) => (

@@ -10,7 +10,7 @@ export interface Layer {
   element(): Element | null | undefined;
   /** What opens and closes the layer itself: a press there is left to it. */
   anchor?(): Element | null | undefined;
-  /** Layers that only their owner closes do nothing; they still keep the key from those below. */
+  /** A mere hint has none: the key goes to the layer below. One that must not close now does nothing, and keeps it. */
   close?(reason: 'escape-key' | 'outside-press', event: Event): void;
 }
 
@@ -59,15 +59,20 @@ class LayerStack {
     this.underEscape = undefined;
   }
 
+  private top(): OpenLayer | undefined {
+    return this.layers.findLast(({ current }) => current.close);
+  }
+
   private readonly press = (event: KeyboardEvent): void => {
     if (event.key !== 'Escape' || event.isComposing) return;
-    this.underEscape = event.defaultPrevented ? undefined : this.layers.at(-1);
-    event.preventDefault();
+    const top = this.top();
+    this.underEscape = event.defaultPrevented ? undefined : top;
+    if (top) event.preventDefault();
   };
 
   private readonly release = (event: KeyboardEvent): void => {
     if (event.key !== 'Escape') return;
-    const top = this.layers.at(-1);
+    const top = this.top();
     const isMeant = top !== undefined && top === this.underEscape;
     this.underEscape = undefined;
     if (!isMeant || event.defaultPrevented) return;

@@ -3,6 +3,8 @@ import styled, { useTheme } from 'libs/varn-styled-components';
 import { fadeIn } from './animations';
 import { type ArrowDirection, arrowSize } from './hoc/popup-placement';
 
+const kTipOverAnchor = 2;
+
 interface PopupArrowProps {
   direction: ArrowDirection;
   small?: boolean;
@@ -16,48 +18,49 @@ interface PopupArrowProps {
   top?: number;
 }
 
-/** Its box is placed in the frame that covers the anchor; the popup's body begins half an arrow beyond that. */
+/**
+ * Stands in the frame that covers the anchor. The popup's body begins half an arrow beyond that, so the triangle reaches
+ * from there to the anchor.
+ */
 export default function PopupArrow({ direction, color, left, top, ...own }: PopupArrowProps) {
   const theme = useTheme();
-  const s = arrowSize({ ...own, theme });
-  const { offsetY = 0, small, positioningElementSize } = own;
-  const pointsAgainstAxis = direction === 'up' || direction === 'left';
-  const a = -offsetY + (small ? (pointsAgainstAxis ? -1 : 1) * (s / 2 - 2) : 0);
-  const isUpright = direction === 'up' || direction === 'down';
+  const height = arrowSize({ ...own, theme }) / 2 + kTipOverAnchor;
+  const { offsetY = 0, positioningElementSize } = own;
 
-  const beside = offsetY + (positioningElementSize ? positioningElementSize.h / 2 - s : 0);
+  const middle = `calc(50% - ${height}px)`;
+  const beside = offsetY + (positioningElementSize ? positioningElementSize.h / 2 - height : 0);
   const place = {
-    up: [`calc(50% - ${s}px)`, `calc(100% - ${s / 2 + a}px)`],
-    down: [`calc(50% - ${s}px)`, -s / 2 - a],
-    left: [`calc(100% - ${s / 2}px)`, beside],
-    right: [-s / 2, beside],
+    up: [middle, `calc(100% - ${kTipOverAnchor - offsetY}px)`],
+    down: [middle, offsetY - height + kTipOverAnchor],
+    left: [`calc(100% - ${kTipOverAnchor}px)`, beside],
+    right: [kTipOverAnchor - height, beside],
   }[direction];
 
   const fill = color ?? theme.backgroundColor(9);
   const outline = fill === theme.popupBackground ? theme.chromeBorderColor : fill;
-  const [width, height] = isUpright ? [2 * s, s] : [s, 2 * s];
+  const isUpright = direction === 'up' || direction === 'down';
   return (
     <Triangle
       aria-hidden
       data-direction={direction}
-      width={width}
-      height={height}
+      width={isUpright ? 2 * height : height}
+      height={isUpright ? height : 2 * height}
       style={{ left: left || place[0], top: top || place[1] }}
     >
-      <polygon points={points(direction, s, 1)} fill={fill} />
-      <polyline points={points(direction, s, 0)} fill="none" stroke={outline} />
+      <polygon points={points(direction, height, 1)} fill={fill} />
+      <polyline points={points(direction, height, 0)} fill="none" stroke={outline} />
     </Triangle>
   );
 }
 
 /** From one end of the base over the apex to the other. The base reaches into the body, to hide the line between them. */
-function points(direction: ArrowDirection, s: number, overlap: number): string {
-  const base = s + overlap;
+function points(direction: ArrowDirection, height: number, overlap: number): string {
+  const base = height + overlap;
   const corners = {
-    up: [0, base, s, 0, 2 * s, base],
-    down: [0, -overlap, s, s, 2 * s, -overlap],
-    left: [base, 0, 0, s, base, 2 * s],
-    right: [-overlap, 0, s, s, -overlap, 2 * s],
+    up: [0, base, height, 0, 2 * height, base],
+    down: [0, -overlap, height, height, 2 * height, -overlap],
+    left: [base, 0, 0, height, base, 2 * height],
+    right: [-overlap, 0, height, height, -overlap, 2 * height],
   }[direction];
   return corners.join(' ');
 }

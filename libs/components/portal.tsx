@@ -17,32 +17,31 @@ interface PortalProps {
   page?: Document;
 }
 
-const makePortal = (rootId: string) =>
-  function Portal({ zIndex, children, page = document }: PortalProps) {
-    const [wrapper] = useState(() => page.createElement('div'));
+function PortalInto({ rootId, zIndex, children, page = document }: PortalProps & { rootId: string }) {
+  const [wrapper] = useState(() => page.createElement('div'));
 
-    // Before any other effect: content finds itself on the page when it measures or takes the focus.
-    useInsertionEffect(() => {
-      const root = page.getElementById(rootId);
-      root?.append(wrapper);
-      return () => {
-        if (root) root.style.zIndex = kZIndexOfRoots;
-        wrapper.remove();
-      };
-    }, []);
-    useInsertionEffect(() => {
-      const root = page.getElementById(rootId);
-      if (root && zIndex !== undefined) root.style.zIndex = String(zIndex);
-    });
+  // Before any other effect: content finds itself on the page when it measures or takes the focus.
+  useInsertionEffect(() => {
+    const root = page.getElementById(rootId);
+    root?.append(wrapper);
+    return () => {
+      if (root) root.style.zIndex = kZIndexOfRoots;
+      wrapper.remove();
+    };
+  }, []);
+  useInsertionEffect(() => {
+    const root = page.getElementById(rootId);
+    if (root && zIndex !== undefined) root.style.zIndex = String(zIndex);
+  });
 
-    return createPortal(
-      // React would hand these on to the view that opens the portal.
-      <div onWheel={keepWheel} onContextMenu={keepContextMenu}>
-        {children}
-      </div>,
-      wrapper,
-    );
-  };
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: React would hand these on to the view that opens the portal
+    <div onWheel={keepWheel} onContextMenu={keepContextMenu}>
+      {children}
+    </div>,
+    wrapper,
+  );
+}
 
 const keepWheel = (event: WheelEvent) => event.stopPropagation();
 
@@ -52,8 +51,8 @@ function keepContextMenu(event: MouseEvent): void {
   if (!isTypeableElement(event.target as Element)) event.preventDefault();
 }
 
-export const Portal = makePortal('portal');
-export const NotificationPortal = makePortal('notification-portal');
+export const Portal = (props: PortalProps) => <PortalInto {...props} rootId="portal" />;
+export const NotificationPortal = (props: PortalProps) => <PortalInto {...props} rootId="notification-portal" />;
 
 /** Where floating elements are attached: among the popups and dialogs. */
 export const floatingRootOf = (element: Element | null | undefined): HTMLElement | undefined =>

@@ -42,14 +42,15 @@ export const RateSelector = observer(function RateSelector({
 }: RateSelectorProps) {
   const [isOpen, setIsOpen] = useState(false);
   const offered = currentRate === undefined ? undefined : options.find(rate => floatEqual(rate, currentRate));
+  const text = offered === undefined ? '' : samplesPerSecDisplayValue(offered);
   return (
     <DropdownButton
       id={kButtonId}
-      text={offered === undefined ? '' : samplesPerSecDisplayValue(offered)}
+      text={text}
       title={title}
       hideDisabledText={hideDisabledText}
       disabled={disabled}
-      aria-label={ariaLabel}
+      aria-label={ariaLabel && `${ariaLabel} ${text}`}
       aria-haspopup="dialog"
       aria-expanded={isOpen}
       onClick={() => setIsOpen(true)}
@@ -77,19 +78,18 @@ interface SelectRatesDropdownListProps extends Pick<MultiColumnListProps, 'headi
 }
 
 export function SelectRatesDropdownList({ show, width, onClose, ...content }: SelectRatesDropdownListProps) {
-  const contentWidth = width - 2 * kPopupPadding;
   return (
     <Popup
       {...content}
       show={show}
       close={{ onClose: () => onClose() }}
-      appearFrom="top"
+      appearFrom="top left"
       popupStyle="dropdown"
       popupId={kPopupId}
       headingId={kButtonId}
-      expectedWidth={contentWidth}
+      expectedWidth={width - 2 * kPopupPadding}
       expectedHeight={300}
-      offsetX={contentWidth / 2 - 6}
+      offsetX={-6}
       shadowOffsetY={10}
       width={width}
     />

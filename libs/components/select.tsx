@@ -2,7 +2,7 @@
 import { kUIDisabledOpacity, kUIShortAnimationDuration } from 'app/theme/theme-interfaces';
 import styled, { css } from 'libs/varn-styled-components';
 import type { ComponentProps } from 'react';
-import { kIconDrawings } from './icon-table';
+import { getIconDrawing } from './icon-drawing';
 import { kDefaultInputBorderColourIndex } from './input';
 import { getTextFamilyFromWeight, getTextSizeFromRelativeSize } from './text/text';
 
@@ -27,10 +27,8 @@ const kSizes = {
 const sizeOf = ({ $isCompact }: SelectStyle) => ($isCompact ? kSizes.compact : kSizes.normal);
 
 /** As an image, since nothing can stand inside a select element. */
-function caret(color: string): string {
-  const drawing = kIconDrawings['caret-down'].replaceAll('currentColor', color);
-  return `url("data:image/svg+xml,${encodeURIComponent(drawing)}")`;
-}
+const caret = (color: string): string =>
+  `url("data:image/svg+xml,${encodeURIComponent(getIconDrawing('caret-down', color))}")`;
 
 export const baseSelectBackgroundAndBorderColours = css`
   border: 1px solid ${({ theme }) => theme.backgroundColor(kDefaultInputBorderColourIndex)};

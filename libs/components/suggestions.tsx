@@ -25,7 +25,9 @@ interface SuggestionsProps {
 export function Suggestions({ query, suggestions, selectedIndex, onSuggestionClicked, id }: SuggestionsProps) {
   const shown = query ? filterSuggestions(query, suggestions) : [];
   const selected = useRef<HTMLDivElement>(null);
-  useEffect(() => selected.current?.scrollIntoView?.({ block: 'nearest' }), [selectedIndex]);
+  useEffect(() => {
+    selected.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [selectedIndex]);
   return (
     <List role="listbox" id={id} aria-label="Suggestions">
       {shown.map((suggestion, index) => (

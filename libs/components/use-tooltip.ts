@@ -1,11 +1,4 @@
-import {
-  type Placement,
-  safePolygon,
-  useFocus,
-  useHover,
-  useInteractions,
-  useRole,
-} from '@floating-ui/react';
+import { type Placement, safePolygon, useFocus, useHover, useInteractions, useRole } from '@floating-ui/react';
 import { useMemo } from 'react';
 import { type OpenControl, useAnchored, useOpenState } from './floating-open-state';
 

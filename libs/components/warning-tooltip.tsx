@@ -1,8 +1,9 @@
 /** A warning icon that tells more when the pointer or the keyboard comes to it. */
 import styled, { useTheme } from 'libs/varn-styled-components';
-import { isValidElement, type ReactElement, type ReactNode } from 'react';
+import { type HTMLAttributes, isValidElement, type ReactElement, type ReactNode, type Ref } from 'react';
 import { Tooltip, TooltipContent, TooltipTrigger } from './floating-tooltip';
-import { Icon, type IconProps } from './icon';
+import { Glyph } from './glyph';
+import { Icon } from './icon';
 import type { TooltipOptions } from './use-tooltip';
 
 interface WarningTooltipProps extends TooltipOptions {
@@ -41,27 +42,18 @@ const paragraphs = (messages: string | string[] = []): ReactNode =>
 
 const kIconSizes = { small: 14, medium: 18 };
 
-interface TriggerIconProps extends Omit<IconProps, 'iconId' | 'size'> {
+interface TriggerIconProps extends HTMLAttributes<HTMLSpanElement> {
   size?: keyof typeof kIconSizes;
   /** Not inside another control, which cannot hold a stop of its own. */
   isTabStop?: boolean;
+  ref?: Ref<HTMLSpanElement>;
 }
 
-export function WarningTooltipTriggerIcon({ size = 'small', isTabStop = true, ...rest }: TriggerIconProps) {
-  const theme = useTheme();
-  return (
-    <TriggerIcon
-      role="img"
-      aria-label="Warning"
-      aria-hidden={false}
-      tabIndex={isTabStop ? 0 : undefined}
-      color={theme.otherColor('warning')}
-      {...rest}
-      iconId="vki-warning"
-      size={kIconSizes[size]}
-    />
-  );
-}
+export const WarningTooltipTriggerIcon = ({ size = 'small', isTabStop = true, ...rest }: TriggerIconProps) => (
+  <TriggerIcon role="img" aria-label="Warning" tabIndex={isTabStop ? 0 : undefined} {...rest}>
+    <Glyph iconId="vki-warning" style={{ fontSize: kIconSizes[size] }} />
+  </TriggerIcon>
+);
 
 function WarningTooltipContent({ children }: { children: ReactNode }) {
   const theme = useTheme();
@@ -73,7 +65,11 @@ function WarningTooltipContent({ children }: { children: ReactNode }) {
   );
 }
 
-const TriggerIcon = styled(Icon)`
+const TriggerIcon = styled.span`
+  display: inline-flex;
+  flex: none;
+  vertical-align: middle;
+  color: ${({ theme }) => theme.otherColor('warning')};
   border-radius: 3px;
 
   &:focus {

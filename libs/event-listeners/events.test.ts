@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { EventSource, type ModelEvent } from './event-listeners';
 import { watch } from './watcher';
-import { NotifyEvents, withNotifyEvents } from './with-events';
+import { NotifyEvents, withHandleEvents, withNotifyEvents } from './with-events';
 
 const event = { type: 'search completed' };
 const nextTurn = () => new Promise(resolve => setTimeout(resolve, 1));
@@ -100,6 +100,14 @@ describe('a class with events', () => {
     expect(early.source.listeners).toEqual([]);
     expect(onTrace).toHaveBeenCalledOnce();
     onTrace.mockRestore();
+  });
+
+  it('can hand its events to a handler, after its listeners', () => {
+    const heard: string[] = [];
+    const search = new (withHandleEvents(({ type }) => void heard.push(`handler: ${type}`))(Search))();
+    search.register(({ type }) => void heard.push(type));
+    void search.emit(event);
+    expect(heard).toEqual(['search completed', 'handler: search completed']);
   });
 
   it('can be watched for chosen types', () => {

@@ -1,15 +1,18 @@
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { EventSource, type Listener, type ListenerKind, type ModelEvent } from './event-listeners';
 
-export interface NotifiesEvents<E extends ModelEvent = ModelEvent> {
-  readonly source: EventSource<E>;
-  readonly isBatching: boolean;
-  readonly batchedEvents: readonly E[];
+export interface EmitsEvents<E extends ModelEvent = ModelEvent> {
   /**
    * Tells the listeners of one kind. Synchronous ones have been called when this returns, and their failures reach only
    * the console; the promise of an "async" event settles with its listeners.
    */
   emit(event: E, kind?: ListenerKind): Promise<void>;
+}
+
+export interface NotifiesEvents<E extends ModelEvent = ModelEvent> extends EmitsEvents<E> {
+  readonly source: EventSource<E>;
+  readonly isBatching: boolean;
+  readonly batchedEvents: readonly E[];
   /** Holds back what is emitted during the work; the synchronous listeners get it afterwards, also when the work fails. */
   batchEvents(work: () => void): void;
   register(listener: Listener<E>, kind?: ListenerKind): void;
@@ -78,5 +81,17 @@ export const withNotifyEvents =
 /** A base class whose source exists in the constructors of the classes derived from it. */
 export const NotifyEvents = <E extends ModelEvent = ModelEvent>(): Constructor<NotifiesEvents<E>> =>
   withNotifyEvents<E>()(class {});
+
+/** Hands each event that an object of the class emits to the handler as well, after the class's own `emit`. */
+export const withHandleEvents =
+  <E extends ModelEvent = ModelEvent>(handler: (event: E) => void) =>
+  <Base extends Constructor<EmitsEvents<E>>>(BaseClass: Base): Base =>
+    class WithHandleEvents extends BaseClass {
+      override emit(event: E, kind?: ListenerKind): Promise<void> {
+        const emitted = super.emit(event, kind);
+        handler(event);
+        return emitted;
+      }
+    };
 
 const reportFailure = (error: unknown) => console.error('A listener failed', error);

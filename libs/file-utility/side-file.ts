@@ -2,7 +2,13 @@
  * The program's own small files beside the projects, written so that a crash, a full disk or a read-only folder costs at
  * most the latest change: a new version is whole on the disk before the old one is touched.
  */
-import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import {
+  type HowToHandle,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 
@@ -36,6 +42,66 @@ export function writeFileSafelySync(file: Path, content: string): void {
     host.flush(backup);
   }, kHandleFailedWrite);
 }
+
+/**
+ * What `read` makes of the file; when that fails, of its backup, which then takes the file's place; else the default.
+ * Damaged files are moved aside. `read` reads the file anew at each call. Failures are reported, never raised.
+ */
+export async function tryReadWithBackup<T>(file: Path, read: () => Promise<T>, defaultValue: T): Promise<T> {
+  const readBackup = async () => (moveBackupIntoPlace(file) ? read() : undefined);
+  const giveUp = () => {
+    log(`Couldn't load backup at ${file}, returning default value`);
+    handleError(() => moveCorruptFile(file));
+  };
+  const value = await handleErrorAsync(
+    () => {
+      // A write was cut short between its two renames.
+      if (!getHost().exists(file)) moveBackupIntoPlace(file);
+      return read();
+    },
+    unreadable(
+      'Workspace data not readable',
+      `Workspace data unable to be read from '${file}', attempting to read from backup. See logs for more details.`,
+    ),
+    () => {
+      log(`Couldn't load ${file}, trying backup`);
+      return handleErrorAsync(
+        readBackup,
+        unreadable(
+          'Backup workspace data not readable',
+          `Workspace data unable to be read from backup at '${file}'. See logs for more details.`,
+        ),
+        giveUp,
+      );
+    },
+  );
+  return value ?? defaultValue;
+}
+
+/** Whether there was a backup. The file that stood in its place is moved aside. */
+export function moveBackupIntoPlace(file: Path): boolean {
+  const host = getHost();
+  moveCorruptFile(file);
+  const backup = backupOf(file);
+  if (!host.exists(backup)) return false;
+  log(`Backup file ${backup} exists, using.`);
+  host.rename(backup, file);
+  host.flush(file);
+  return true;
+}
+
+/** Keeps it under a new name beside its old place. */
+export function moveCorruptFile(file: Path): void {
+  const host = getHost();
+  if (host.exists(file)) host.rename(file, getUniquePathNameSync(file, '.corrupt'));
+}
+
+const unreadable = (title: string, text: string): HowToHandle => ({
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title,
+  errorMessage: () => text,
+});
 
 /** Replaces the file in one step and keeps no backup. Raises its failures. */
 export function replaceFileSync(file: Path, content: string): void {

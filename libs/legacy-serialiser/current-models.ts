@@ -2,12 +2,8 @@
  * What records of earlier versions ask of the program's current models, which stand above this library. Each module
  * supplies its own part when it loads.
  */
+import type { TickPosition } from 'engine/protocol/types';
 import type { Persistable } from 'libs/persistence/persistable';
-
-export interface TickPosition {
-  blockIndex: number;
-  offsetInBlock: number;
-}
 
 export interface CurrentModels {
   getProject(): OpenProject | undefined;

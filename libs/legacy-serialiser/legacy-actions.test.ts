@@ -76,6 +76,12 @@ test.each([
   ],
   [devices.UpdateDeviceSettingAction, { settingName: 's', newDisplay: 'n', channelName: 'c' }, 'Set s', 'on c'],
   [regions.SaveSearchAction, { tags: [{ name: 'a' }, { name: 'b' }] }, 'Save search', "With tags: 'a','b'"],
+  [
+    regions.SetLeftTickPosAction,
+    { position: { blockIndex: 1, offsetInBlock: 500 } },
+    'Adjust region start position',
+    'in block 2',
+  ],
   [regions.LegacySetTimeDisplayModeAction, { timeMode: 99 }, 'Set time display mode', 'to From Start of File'],
   [table.SetAllTableGroupsEnabledAction, { enabled: true }, 'Show all table groups', undefined],
 ])('%o describes itself', (Record, members, short, long) => {

@@ -177,7 +177,7 @@ test('a project loses its chart views from the list of views, the first one givi
       },
     },
   });
-  const { project } = read(LegacySerialiserProjectHolder, {
+  const holder = read(LegacySerialiserProjectHolder, {
     _typeId_: 'ProjectHolder',
     version: 1,
     projectVersion: 8,
@@ -186,7 +186,9 @@ test('a project loses its chart views from the list of views, the first one givi
       version: 1,
       state: {
         _typeId_: 'ProjectState',
-        version: 1,
+        version: 3,
+        timeDisplayMode: 2,
+        groups: { _typeId_: 'Test-ChartState', version: 1, zoom: 5 },
         projectModels: {
           _typeId_: 'ProjectModels',
           version: 1,
@@ -209,6 +211,7 @@ test('a project loses its chart views from the list of views, the first one givi
       },
     },
   });
+  const { project } = holder;
   const { views } = project.state;
   expect(views.state).toMatchObject({
     openChartViewRecordingId: 'a',
@@ -218,6 +221,7 @@ test('a project loses its chart views from the list of views, the first one givi
   project.onEvent({ type: 'DatasetIdChanged', data: { oldId: 'a', newId: 'c' } });
   expect(views.state.openChartViewRecordingId).toBe('c');
   expect(project.recordings?.recordingHolders[0]?.recordingId).toBe('c');
+  expect(write(holder).project.state).toMatchObject({ timeDisplayMode: 2, groups: { zoom: 5 } });
 });
 
 test('subjects and signals go by their names', () => {
@@ -292,7 +296,7 @@ test('type ids are frozen', () => {
     ProjectHistory 1
     ProjectHolder 1
     ProjectModels 1
-    ProjectState 1
+    ProjectState 1,2,3,4
     Recording 1,2,3
     RecordingHolder 1
     RecordingPersistState 1

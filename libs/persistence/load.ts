@@ -29,8 +29,7 @@ export interface LoadOptions {
 
 export function varnDeserialize<T>(schema: ModelSchema | AnyClass<T>, json: unknown, options: LoadOptions = {}): T {
   const { persistenceContext: context, fileReferences } = options;
-  const completes = context && !options.suppressDeserializeCallback;
-  const seen = new Set(completes ? context.getAllLoadedObjects() : []);
+  const mark = context?.getLoadMark() ?? 0;
   const root = deserialize(schemaForRecord(schema, json), json, {
     callback: options.callback,
     customArgs: context,
@@ -40,7 +39,7 @@ export function varnDeserialize<T>(schema: ModelSchema | AnyClass<T>, json: unkn
     const missing = context.resolveFileReferences(fileReferences.map(readFile));
     if (missing.length > 0) throw new Error(`Unresolved file references in project: ${missing.join(', ')}`);
   }
-  if (completes) callOnDeserializeCompleteOnNewObjects(context, seen);
+  if (context && !options.suppressDeserializeCallback) complete(context.getObjectsLoadedSince(mark), context);
   return root as T;
 }
 
@@ -59,10 +58,14 @@ export function callOnDeserializeCompleteOnNewObjects(
   context: PersistenceContext,
   seen: ReadonlySet<object | undefined> = new Set(),
 ): void {
-  const loaded = context.getAllLoadedObjects().reverse() as (Persistable | undefined)[];
-  const added = loaded.filter(object => object !== undefined && !seen.has(object)) as Persistable[];
-  for (const object of added) object.upgrade?.(object);
-  for (const object of added) {
+  const added = context.getObjectsLoadedSince(0).filter(object => !seen.has(object));
+  complete(added, context);
+}
+
+function complete(objects: readonly object[], context: PersistenceContext): void {
+  const rootLast = [...objects].reverse() as Persistable[];
+  for (const object of rootLast) object.upgrade?.(object);
+  for (const object of rootLast) {
     try {
       object.onDeserializeComplete?.(context);
     } catch (error) {

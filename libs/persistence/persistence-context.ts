@@ -55,6 +55,8 @@ export class PersistenceContextImpl {
   readonly manageFileReferences: boolean;
 
   private readonly table: (object | undefined)[] = [];
+  /** Places of the table in the order in which they were filled. */
+  private readonly filledPlaces: number[] = [];
   private readonly entries = new Map<object, Entry>();
   /** The objects of `entries` that are only referred to, so that externals need no walk over the whole table. */
   private readonly referredTo = new Set<object>();
@@ -169,7 +171,7 @@ export class PersistenceContextImpl {
 
   /** Supplies an object that the records to be read refer to but do not hold. */
   setExternal(index: number, object: object, referencingObject?: object): void {
-    this.table[index] = object;
+    this.place(object, index);
     this.enter(object, index, referencingObject);
   }
 
@@ -199,7 +201,7 @@ export class PersistenceContextImpl {
     const place = ObjectRef.makeObjectIndex(index);
     const isFree = !this.table[place];
     if (!isFree && isReference) return;
-    if (isFree) this.table[place] = object;
+    if (isFree) this.place(object, place);
     else this.unresolvedExternals.delete(ObjectRef.makeRefIndex(place));
     this.enter(object, isReference ? ObjectRef.makeRefIndex(place) : place, referencingObject);
   }
@@ -213,16 +215,37 @@ export class PersistenceContextImpl {
     return [...this.table];
   }
 
+  /** How many objects were put into the table so far; see `getObjectsLoadedSince`. */
+  getLoadMark(): number {
+    return this.filledPlaces.length;
+  }
+
+  /**
+   * The objects put into the table since a mark was taken, in its order. A stream is read record by record through one
+   * context, so this must not look at the whole table.
+   */
+  getObjectsLoadedSince(mark: number): object[] {
+    const places = [...new Set(this.filledPlaces.slice(mark))].sort((a, b) => a - b);
+    return places.map(place => this.table[place] as object);
+  }
+
   clear(): void {
     this.table.length = 0;
+    this.filledPlaces.length = 0;
     this.entries.clear();
     this.referredTo.clear();
   }
 
   private append(object: object, referencingObject: object | undefined, isReference: boolean): number {
-    const place = this.table.push(object) - 1;
+    const place = this.table.length;
+    this.place(object, place);
     this.enter(object, isReference ? ObjectRef.makeRefIndex(place) : place, referencingObject);
     return place;
+  }
+
+  private place(object: object, place: number): void {
+    this.table[place] = object;
+    this.filledPlaces.push(place);
   }
 
   private enter(object: object, index: number, referencingObject: object | undefined): void {

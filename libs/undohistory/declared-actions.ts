@@ -100,10 +100,10 @@ function declareAction<Model, Args extends unknown[], Subject extends object, In
     override isAsync = isAsync;
     inputs = {} as Inputs;
 
-    getActionType(): ActionType {
+    override getActionType(): ActionType {
       return actionType;
     }
-    storeInputs(inputs: Inputs): void {
+    override storeInputs(inputs: Inputs): void {
       this.inputs = definition.schema.parse(inputs);
     }
     override getDescriptions(): ActionDescriptions {

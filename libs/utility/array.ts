@@ -35,12 +35,12 @@ export const generateIntegerIds = (count: number): string[] => range(0, count).m
 /** A copy without the last element. */
 export const popped = <T>(list: readonly T[]): T[] => list.slice(0, -1);
 
-const hold = <T>(list: readonly T[], other: readonly T[], same: (a: T, b: T) => boolean): boolean =>
+const haveSameElements = <T>(list: readonly T[], other: readonly T[], same: (a: T, b: T) => boolean): boolean =>
   list.length === other.length && list.every((element, i) => same(element, other[i]));
 
 /** A list that holds the wanted elements already is not touched, so that its observers stay quiet. */
 export function updateArrayInPlace<T>(existing: T[], wanted: readonly T[]): void {
-  if (hold(existing, wanted, Object.is)) return;
+  if (haveSameElements(existing, wanted, Object.is)) return;
   const content = [...wanted];
   existing.length = 0;
   for (const element of content) existing.push(element);
@@ -57,7 +57,7 @@ export interface ComparableObject<T> {
  * only new ones are initialised, and those no longer wanted are disposed.
  */
 export function updateArrayOfObjectsInPlace<T extends ComparableObject<T>>(existing: T[], wanted: readonly T[]): void {
-  if (hold(existing, wanted, (a, b) => a.equals(b))) {
+  if (haveSameElements(existing, wanted, (a, b) => a.equals(b))) {
     wanted.forEach((element, i) => {
       if (element !== existing[i]) element.dispose?.();
     });

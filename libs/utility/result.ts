@@ -1,10 +1,10 @@
+const kMissingValue =
+  'Error retrieving undefined result value. Did you forget to set the value when calling succeed()?';
+
 /**
  * The outcome of an operation that reports failure as a value. Reading an ok result whose value is missing (absent,
  * null, false, zero, NaN or an empty text) raises an error, so use it for objects and for operations that give nothing.
  */
-const kMissingValue =
-  'Error retrieving undefined result value. Did you forget to set the value when calling succeed()?';
-
 export class Result<T = void> {
   private constructor(
     private readonly content:

@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm';
 import { configureLogFileName, logFilePath } from 'libs/varn-log/log';
 import { autorun, computed, observable } from 'mobx';
 import { getHost, setHost } from 'shell/host/current-host';
@@ -52,6 +53,7 @@ it.each([
   [42, 'Value was thrown: 42'],
   [null, 'Value was thrown: null'],
   [undefined, 'Unknown error type occurred'],
+  [runInNewContext("new RangeError('of another window')"), 'of another window'],
 ])('makes an error of %j', (thrown, message) => expect(getErrorObject(thrown).message).toBe(message));
 
 it('notifies with the built message', () => {

@@ -100,7 +100,7 @@ export const handlesErrorsAsync =
     };
 
 export function getErrorObject(thrown: unknown): Error {
-  if (thrown instanceof Error) return thrown;
+  if (isError(thrown)) return thrown;
   if (typeof thrown === 'string') return new Error(thrown);
   if (typeof thrown === 'function' || (typeof thrown === 'object' && thrown)) return new Error(String(thrown));
   const text = typeof thrown === 'bigint' ? undefined : JSON.stringify(thrown);
@@ -137,5 +137,9 @@ export function doHandleError<Self>(error: Error, howToHandle: HowToHandle<Self>
     }
   }
 }
+
+/** Also an error of another window, whose classes are its own: child windows call the main window's models. */
+const isError = (thrown: unknown): thrown is Error =>
+  thrown instanceof Error || Object.prototype.toString.call(thrown) === '[object Error]';
 
 const reactionsAreRunning = (): boolean => _getGlobalState().isRunningReactions || _isComputingDerivation();

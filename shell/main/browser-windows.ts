@@ -128,8 +128,8 @@ export class BrowserWindows {
     return { x, y, width, height, maximised: windowState === 'maximized' };
   }
 
-  async setBounds({ x, y, width, height }: Bounds, maximised: boolean): Promise<void> {
-    const { windowId } = await this.connection.send('Browser.getWindowForTarget', { targetId: this.mainTarget });
+  async setBounds({ x, y, width, height }: Bounds, maximised = false, targetId = this.mainTarget): Promise<void> {
+    const { windowId } = await this.connection.send('Browser.getWindowForTarget', { targetId });
     const set = (bounds: Protocol.Browser.Bounds) =>
       this.connection.send('Browser.setWindowBounds', { windowId, bounds });
     await set({ left: x, top: y, width, height });

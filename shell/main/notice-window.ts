@@ -6,6 +6,7 @@ import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserWindows } from './browser-windows';
 
 export const noticePage = '/notice.html';
+const size = { width: 420, height: 180 };
 
 /** The value of the button that the user presses. The page needs no script of its own. */
 const awaitAnswer = `new Promise(answered => {
@@ -37,6 +38,7 @@ export class NoticeWindow {
     }
     const { targetId } = await windows.waitFor(target => target.url === this.address);
     this.targetId = targetId;
+    await this.place(targetId).catch(() => {}); // closed again already
     while (!this.closed && windows.isOpen(targetId)) {
       try {
         const session = await windows.sessionOf(targetId);
@@ -50,6 +52,15 @@ export class NoticeWindow {
     }
     this.close();
     return false;
+  }
+
+  /** Over the middle of the window that it speaks of. */
+  private async place(targetId: string): Promise<void> {
+    const { windows } = this.browser;
+    const main = await windows.readBounds();
+    const x = Math.round(main.x + (main.width - size.width) / 2);
+    const y = Math.round(main.y + (main.height - size.height) / 3);
+    await windows.setBounds({ x, y, ...size }, false, targetId);
   }
 
   close(): void {

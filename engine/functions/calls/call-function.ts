@@ -3,7 +3,7 @@ import { type FunctionDescriptor, type FunctionInput, kAuto } from '../catalogue
 import { FormulaError, parseFormula } from '../signals/formula';
 import { checkRange, checkTogether } from './check-numbers';
 import { argumentErrors } from './errors';
-import { type Call, isRecorded, isSignal, kDeepestCall, type Term } from './expression';
+import { type Call, isRecorded, isSignal, kDeepestCall, kDeepestWaveform, type Term } from './expression';
 import { type Argument, kLeftOver, readArgument } from './read-argument';
 import { makeSymbol } from './symbol';
 
@@ -11,14 +11,15 @@ const kOperators: Record<string, string> = { Add: '+', Subtract: '−', Multiply
 /** Results of these need a signal only where they are used as one. */
 const kNumberFunctions = [...Object.keys(kOperators), 'Arithmetic'];
 const kWaveforms = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle'];
-/** These have as many inputs as values were given. */
-const kOpenEnded = ['Arithmetic', 'Train'];
+/** These have as many inputs as values were given, but at least so many. */
+const kLeastInputs: Record<string, number> = { Arithmetic: 1, Train: 5 };
+const kLongestName = 100;
 
 /** Checks the arguments in their order, throws at the first that does not fit, and answers what the call describes. */
 export function callFunction(descriptor: FunctionDescriptor, given: readonly unknown[]): ReturnType<typeof makeSymbol> {
   const { name, displayName, inputs } = descriptor;
   if (given.length > inputs.length) throw argumentErrors.tooMany(displayName, inputs.length);
-  const wanted = kOpenEnded.includes(name) ? inputs.slice(0, Math.max(given.length, 1)) : inputs;
+  const wanted = inputs.slice(0, Math.max(given.length, kLeastInputs[name] ?? inputs.length));
   const args: (Argument | undefined)[] = [];
   const terms = wanted.map((input, i) => {
     const arg = readArgument(given[i] === null ? valueOfNull(name, i) : given[i]);
@@ -36,10 +37,11 @@ export function callFunction(descriptor: FunctionDescriptor, given: readonly unk
     isRecorded: terms.some(isRecorded),
     depth: 1 + Math.max(0, ...terms.map(term => ('fn' in term ? term.depth : 0))),
   };
-  if (call.depth > kDeepestCall) throw argumentErrors.tooDeep();
+  if (call.depth > (kWaveforms.includes(name) ? kDeepestWaveform : kDeepestCall)) throw argumentErrors.tooDeep();
   const signalName = args.find(arg => arg?.signalName)?.signalName;
   return makeSymbol(call, {
-    defaultOutputName: nameResult(descriptor, terms, args, signalName),
+    // Names of names grow quickly.
+    defaultOutputName: shorten(nameResult(descriptor, terms, args, signalName)),
     signalName,
     outputType: name === 'Shift' ? (args[0] as Argument).outputType : descriptor.outputs[0].outputType,
   });
@@ -85,8 +87,8 @@ function checkCall(descriptor: FunctionDescriptor, terms: readonly Term[], args:
   }
   if (kWaveforms.includes(name)) {
     if (terms.some(isRecorded)) throw argumentErrors.waveform();
-    const changing = inputs.find((input, i) => 'value' in input && input.name !== 'Input' && isSignal(terms[i]));
-    if (changing) throw argumentErrors.number(changing.name);
+    const changing = terms.findIndex((term, i) => inputs[i].name !== 'Input' && 'value' in inputs[i] && isSignal(term));
+    if (changing >= 0) throw argumentErrors.number(inputs[changing].name);
   }
   checkTogether(descriptor, terms);
 }
@@ -109,4 +111,8 @@ function nameResult(
   if (!signalName) return 'Signal';
   const measured = name === 'MovingStatistic' || name === 'CyclicMeasurement';
   return `${signalName} ${measured ? String((terms[1] as { value: unknown }).value).toLowerCase() : shortName}`;
+}
+
+function shorten(name: string): string {
+  return name.length > kLongestName ? `${name.slice(0, kLongestName - 1)}…` : name;
 }

@@ -43,10 +43,23 @@ const kMeasurements: Record<string, [unit: string, min: number, max: number]> = 
  */
 export function describeNodes({ nodes }: Expression, lookOf: (signal: string) => SignalLook | undefined): SignalLook[] {
   const looks: SignalLook[] = [];
+  /** For each node the recorded signal from which it is made, the first of several. */
+  const origins: SignalLook[] = [];
   for (const node of nodes) {
-    if ('signal' in node) looks.push(lookOf(node.signal) ?? kPlain);
-    else if ('fn' in node) looks.push(describeCall(node, nodes, looks));
-    else looks.push({ ...kPlain, min: 0, max: numberOf(node) ?? 1 });
+    if ('signal' in node) {
+      const { unit, prefix, min, max } = lookOf(node.signal) ?? kPlain;
+      const look = { unit, prefix, min, max };
+      looks.push(look);
+      origins.push(look);
+    } else if ('fn' in node) {
+      const first = node.args.find(place => !('value' in nodes[place]));
+      const origin = first === undefined ? kPlain : origins[first];
+      looks.push(describeCall(node, nodes, looks, origin));
+      origins.push(origin);
+    } else {
+      looks.push({ ...kPlain, min: 0, max: numberOf(node) ?? 1 });
+      origins.push(kPlain);
+    }
   }
   return looks;
 }
@@ -55,6 +68,7 @@ function describeCall(
   { fn, args }: { fn: string; args: number[] },
   nodes: readonly ExpressionNode[],
   looks: readonly SignalLook[],
+  origin: SignalLook,
 ): SignalLook {
   const signals = args.filter(place => !('value' in nodes[place])).map(place => looks[place]);
   const source = signals[0] ?? kPlain;
@@ -70,8 +84,9 @@ function describeCall(
 
   const [a, b] = args.map(place => looks[place]);
   const unit = unitOf(fn, fn === 'MathFunction' ? optionAt(1) : '', a, b, signals);
-  const prefix = unit !== '' && keepsPrefix(unit, source.unit) ? source.prefix : UnitPrefix.kNoPrefix;
-  if (unit !== '' && unit === source.unit) return { ...source, prefix };
+  const prefix = keepsPrefix(unit, origin.unit) ? origin.prefix : UnitPrefix.kNoPrefix;
+  const inSameUnit = [source, origin].find(look => look.unit === unit);
+  if (inSameUnit) return { ...inSameUnit, prefix };
   const most = largestOf(fn, fn === 'MathFunction' ? optionAt(1) : '', a, b);
   return Number.isFinite(most) && most > 0 ? { unit, prefix, min: -most, max: most } : { ...kPlain, unit, prefix };
 }

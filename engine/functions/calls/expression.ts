@@ -25,6 +25,8 @@ export interface Call {
 
 /** Each step of a computation asks the one before it, so a chain must end before the stack does. */
 export const kDeepestCall = 500;
+/** Waveforms inside waveforms are started again for each of their segments, perhaps for each sample. */
+export const kDeepestWaveform = 50;
 
 export function isSignal(term: Term): boolean {
   return 'fn' in term ? term.isSignal : 'signal' in term;

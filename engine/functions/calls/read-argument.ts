@@ -1,6 +1,6 @@
 import { QelEnumDataType } from 'engine/protocol/enums';
 import { queryVariable } from './calculation-variable';
-import type { Term } from './expression';
+import { type Expression, type Term, toExpression } from './expression';
 
 /** What a caller handed over, whatever form it had. */
 export interface Argument {
@@ -48,6 +48,18 @@ export function readArgument(given: unknown): Argument | undefined | typeof kLef
   const first: unknown = Object.values(given)[0];
   if (typeof first === 'object' && first !== null && 'term' in first) return ofDescribed(first as Described);
   return kLeftOver;
+}
+
+/**
+ * What a script answers for one of its outputs, ready to be computed: a symbol in any form, or a signal passed straight on.
+ * undefined where nothing came out.
+ */
+export function readOutput(
+  given: unknown,
+): { expression: Expression; defaultName: string; outputType: number } | undefined {
+  const output = readArgument(given);
+  if (!output || output === kLeftOver) return undefined;
+  return { expression: toExpression(output.term), defaultName: output.name, outputType: output.outputType };
 }
 
 function ofDescribed({ term, defaultOutputName, outputType, signalName }: Described): Argument {

@@ -24,7 +24,7 @@ export class AlignedNode extends SignalNode {
     this.shift = isSame ? 0 : (lead.timing.startsAt - source.timing.startsAt) * source.timing.samplesPerSec;
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { source, lead, samples, step, shift } = this;
     lead.supply(end);
     const to = Math.min(end, lead.samples.end);

@@ -76,7 +76,7 @@ export class CycleTraceNode extends SignalNode {
     work.needsCycles = true;
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { samples, work } = this;
     const { finder } = work;
     while (samples.end < end && !this.isEnded) {
@@ -115,7 +115,7 @@ export class CycleMarksNode extends SignalNode {
     work.needsMarks = true;
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { samples, work } = this;
     while (samples.end < end && !this.isEnded) {
       const to = Math.min(end, work.finder.certain);

@@ -9,8 +9,17 @@ import { kWaveformFunctions, WaveformPlayer } from '../stimulus/waveform-player'
 import { AlignedNode } from './aligned-node';
 import { CycleMarksNode, CycleTraceNode, CycleWork } from './cycle-nodes';
 import { KernelNode } from './kernel-node';
-import { isNode, isSameRate, type Level, type Operand, type SignalNode, type Timing } from './signal-node';
-import { MarksNode, type SignalReader, SourceNode } from './source-nodes';
+import {
+  currentRound,
+  isNode,
+  isSameRate,
+  type Level,
+  type Operand,
+  type SignalNode,
+  type Timing,
+} from './signal-node';
+import type { SignalReader } from './signal-reader';
+import { MarksNode, SourceNode } from './source-nodes';
 import { ComputedWave, WaveNode } from './wave-node';
 
 export interface GraphOptions {
@@ -22,25 +31,19 @@ export interface GraphOptions {
 
 const kGap: Level = { level: () => Number.NaN };
 
-/** The nodes of one running computation. What several functions use is computed once. */
-export class Graph {
+/** What all parts of one running computation share. */
+export class RunSetting {
   readonly looks: readonly SignalLook[];
   readonly markers: SegmentMarkers;
   /** Of waveforms: that of the fastest recorded signal, or of the run. */
   readonly timing: Timing;
-  private readonly operands = new Map<number, Operand>();
-  private readonly marks = new Map<number, SignalNode | undefined>();
-  private readonly cycles = new Map<number, CycleWork>();
-  private readonly readers = new Map<string, SignalReader | undefined>();
-  private readonly fastest: SignalReader | undefined;
-  private readonly player: WaveformPlayer;
+  readonly fastest: SignalReader | undefined;
+  readonly readers = new Map<string, SignalReader | undefined>();
+  readonly player: WaveformPlayer;
 
   constructor(
-    private readonly expression: Expression,
-    private readonly options: GraphOptions,
-    markers?: SegmentMarkers,
-    /** Where this part of a stimulus begins in the whole. */
-    private readonly origin = 0,
+    readonly expression: Expression,
+    options: GraphOptions,
   ) {
     for (const node of expression.nodes) {
       if ('signal' in node) this.readers.set(node.signal, options.signal(node.signal));
@@ -48,14 +51,28 @@ export class Graph {
     this.looks = describeNodes(expression, id => this.readers.get(id));
     this.fastest = fastestOf(this.readers.values());
     this.timing = this.fastest ?? { samplesPerSec: options.samplesPerSec ?? 0, startsAt: 0 };
-    this.markers = markers ?? new SegmentMarkers(this.timing.samplesPerSec);
-    this.player = new WaveformPlayer(
-      expression,
-      this.timing.samplesPerSec,
-      { levelAt: place => this.levelAt(place), compute: (place, position) => this.compute(place, position) },
-      this.markers,
-    );
+    this.markers = new SegmentMarkers(this.timing.samplesPerSec);
+    const numbers = new Graph(this);
+    const host = {
+      levelAt: (place: number) => numbers.levelAt(place),
+      compute: (place: number, position: number) =>
+        new ComputedWave(new Graph(this, position).operand(place) as SignalNode),
+    };
+    this.player = new WaveformPlayer(expression, this.timing.samplesPerSec, host, this.markers);
   }
+}
+
+/** The nodes of a computation. What several functions use is computed once. */
+export class Graph {
+  private readonly operands = new Map<number, Operand>();
+  private readonly marks = new Map<number, SignalNode | undefined>();
+  private readonly cycles = new Map<number, CycleWork>();
+
+  constructor(
+    private readonly setting: RunSetting,
+    /** Where this part of a stimulus begins in the whole. */
+    private readonly origin = 0,
+  ) {}
 
   /** The signal or number of a node. */
   operand(place: number): Operand {
@@ -73,15 +90,15 @@ export class Graph {
   }
 
   private make(place: number): Operand {
-    const node = this.expression.nodes[place];
+    const node = this.setting.expression.nodes[place];
     if ('signal' in node) {
-      const reader = this.readers.get(node.signal);
+      const reader = this.setting.readers.get(node.signal);
       return reader ? new SourceNode(reader) : kGap;
     }
     if (!('fn' in node)) return { level: () => (typeof node.value === 'number' ? node.value : Number.NaN) };
     if (kWaveformFunctions.includes(node.fn)) {
-      if (!(this.timing.samplesPerSec > 0)) return kGap;
-      return new WaveNode(this.player.startAlone(place, this.origin), this.timing, this.fastest);
+      const { timing, player, fastest } = this.setting;
+      return timing.samplesPerSec > 0 ? new WaveNode(player.startAlone(place, this.origin), timing, fastest) : kGap;
     }
     if (node.fn === 'CyclicMeasurement') {
       const work = this.cycleWork(place, node.args);
@@ -101,9 +118,9 @@ export class Graph {
   }
 
   private makeMarks(place: number): SignalNode | undefined {
-    const node = this.expression.nodes[place];
+    const node = this.setting.expression.nodes[place];
     if ('signal' in node) {
-      const reader = this.readers.get(node.signal);
+      const reader = this.setting.readers.get(node.signal);
       return reader?.readMarks ? new MarksNode(reader as ConstructorParameters<typeof MarksNode>[0]) : undefined;
     }
     if (!('fn' in node)) return undefined;
@@ -116,9 +133,9 @@ export class Graph {
   }
 
   private kernelNode(place: number, args: readonly number[], sources: readonly Operand[]): Operand {
-    const { fn } = this.expression.nodes[place] as { fn: string };
+    const { fn } = this.setting.expression.nodes[place] as { fn: string };
     const readValues = () => args.map(arg => this.valueAt(arg));
-    const { unit } = this.looks[args[0]];
+    const { unit } = this.setting.looks[args[0]];
     const signals = sources.filter(isNode);
     if (signals.length === 0) {
       const makeKernel = (values: Values) => kKernels[fn](values, { samplesPerSec: 1, unit });
@@ -150,22 +167,17 @@ export class Graph {
 
   /** The value of an argument as it is now; undefined for signals and automatic values. */
   private valueAt(place: number): Values[number] {
-    const node = this.expression.nodes[place];
+    const node = this.setting.expression.nodes[place];
     return 'value' in node ? node.value : undefined;
   }
 
-  private levelAt(place: number): (() => number) | undefined {
-    const node = this.expression.nodes[place];
+  /** The number at a node; undefined for signals. */
+  levelAt(place: number): (() => number) | undefined {
+    const node = this.setting.expression.nodes[place];
     // Waveforms are started where they are used, each time anew.
     if ('fn' in node && kWaveformFunctions.includes(node.fn)) return undefined;
     const operand = this.operand(place);
     return isNode(operand) ? undefined : () => operand.level();
-  }
-
-  private compute(place: number, position: number): ComputedWave {
-    const { samplesPerSec } = this.timing;
-    const part = new Graph(this.expression, { ...this.options, samplesPerSec }, this.markers, position);
-    return new ComputedWave(part.operand(place) as SignalNode);
   }
 }
 
@@ -177,9 +189,10 @@ function fastestOf(readers: Iterable<SignalReader | undefined>): SignalReader | 
   return fastest;
 }
 
-/** A number that follows from others, which may change. */
+/** A number that follows from others, which may change from round to round. */
 class ComputedLevel implements Level {
   private readonly result = new Float64Array(1);
+  private computedIn = -1;
 
   constructor(
     private readonly sources: readonly Level[],
@@ -188,6 +201,8 @@ class ComputedLevel implements Level {
   ) {}
 
   level(): number {
+    if (this.computedIn === currentRound()) return this.result[0];
+    this.computedIn = currentRound();
     const samples = this.sources.map(source => Samples.of([source.level()]));
     this.makeKernel(this.readValues()).run(samples, 0, 1, this.result, 0);
     return this.result[0];

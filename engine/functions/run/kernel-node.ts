@@ -25,9 +25,8 @@ export class KernelNode extends SignalNode {
     this.signals = sources.filter(isNode);
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { samples, signals } = this;
-    if (this.isEnded || samples.end >= end) return;
     const kernel = this.currentKernel();
     const { before, after } = kernel;
     const from = samples.end;

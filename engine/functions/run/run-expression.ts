@@ -1,12 +1,11 @@
 import type { SignalLook } from '../calls/describe-result';
 import type { Expression } from '../calls/expression';
 import { setVariable } from '../calls/set-variable';
+import { finite } from '../signals/kernel';
 import type { SegmentMarker } from '../stimulus/segment-markers';
-import { Graph, type GraphOptions } from './graph';
-import { isNode, type Reader, type SignalNode, type Timing } from './signal-node';
-import { EventMark } from './source-nodes';
-
-const kLargestFloat = 3.4028235677973366e38;
+import { Graph, type GraphOptions, RunSetting } from './graph';
+import { beginRound, isNode, type Reader, type SignalNode, type Timing } from './signal-node';
+import { EventMark } from './signal-reader';
 
 /**
  * Computes an expression over one block of a recording, or as a waveform that has no end. Results come in order, as many as
@@ -18,7 +17,7 @@ export class ExpressionRun {
   readonly timing: Timing;
   /** Unit, prefix and first y range of the results. */
   readonly look: SignalLook;
-  private readonly graph: Graph;
+  private readonly setting: RunSetting;
   private readonly result: SignalNode | undefined;
   private readonly marks: SignalNode | undefined;
   private readonly resultReader: Reader | undefined;
@@ -29,14 +28,15 @@ export class ExpressionRun {
     private readonly expression: Expression,
     options: GraphOptions,
   ) {
-    this.graph = new Graph(expression, options);
-    const operand = this.graph.operand(expression.result);
+    this.setting = new RunSetting(expression, options);
+    const graph = new Graph(this.setting);
+    const operand = graph.operand(expression.result);
     this.result = isNode(operand) ? operand : undefined;
-    this.marks = this.result && this.graph.marksOf(expression.result);
+    this.marks = this.result && graph.marksOf(expression.result);
     this.resultReader = this.result?.addReader();
     this.marksReader = this.marks?.addReader();
     this.timing = this.result?.timing ?? { samplesPerSec: 0, startsAt: 0 };
-    this.look = this.graph.looks[expression.result];
+    this.look = this.setting.looks[expression.result];
   }
 
   /** Results read so far. */
@@ -44,7 +44,7 @@ export class ExpressionRun {
     return this.position;
   }
 
-  /** Everything has been read. */
+  /** Everything has been read, which shows when a call finds nothing more. */
   get isFinished(): boolean {
     return !this.result || (this.result.isEnded && this.position >= this.result.samples.end);
   }
@@ -58,15 +58,14 @@ export class ExpressionRun {
   read(into: Float32Array, marks?: Uint8Array): number {
     const { result, position } = this;
     if (!result) return 0;
+    beginRound();
     const wanted = position + into.length;
     result.supply(wanted);
     this.marks?.supply(wanted);
     const end = Math.min(wanted, result.samples.end, this.marks?.samples.end ?? wanted);
     const { data, first } = result.samples;
-    for (let k = position; k < end; k++) {
-      const value = data[k - first];
-      into[k - position] = Math.abs(value) < kLargestFloat ? value : Number.NaN;
-    }
+    // What is too large for a 32-bit float is a gap.
+    for (let k = position; k < end; k++) into[k - position] = finite(Math.fround(data[k - first]));
     if (marks && this.marks) writeMarks(this.marks, position, end, marks);
     if (this.resultReader) this.resultReader.from = end;
     if (this.marksReader) this.marksReader.from = end;
@@ -81,7 +80,7 @@ export class ExpressionRun {
 
   /** Segments of a stimulus that began in what was read since the last call, and ask for a comment. */
   takeMarkers(): SegmentMarker[] {
-    return this.graph.markers.take();
+    return this.setting.markers.take();
   }
 }
 

@@ -12,12 +12,23 @@ export interface Reader {
   from: number;
 }
 
+/** What is known of the sources, and the numbers that may change, are the same throughout a round. */
+let round = 0;
+export function beginRound(): void {
+  round++;
+}
+export function currentRound(): number {
+  return round;
+}
+
 /** One signal of a running computation. It makes samples when they are asked for, and keeps them until all have read them. */
 export abstract class SignalNode {
   readonly samples = new Samples();
   /** No more samples will come. */
   isEnded = false;
   private readonly readers: Reader[] = [];
+  /** The round in which this node could give no more. Asking again would go through everything below it again. */
+  private exhaustedIn = -1;
 
   constructor(readonly timing: Timing) {}
 
@@ -28,7 +39,13 @@ export abstract class SignalNode {
   }
 
   /** Sees to it that all samples before `end` are there, as far as they can be known by now. */
-  abstract supply(end: number): void;
+  supply(end: number): void {
+    if (this.isEnded || this.samples.end >= end || this.exhaustedIn === round) return;
+    this.make(end);
+    if (this.samples.end < end) this.exhaustedIn = round;
+  }
+
+  protected abstract make(end: number): void;
 
   protected get keepFrom(): number {
     let from = this.samples.end;

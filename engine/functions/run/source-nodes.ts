@@ -1,56 +1,19 @@
-import type { SignalLook } from '../calls/describe-result';
-import { SignalNode, type Timing } from './signal-node';
-
-const kSamplesAtOnce = 65_536;
-
-/** What stands at a sample of a signal with events. */
-export enum EventMark {
-  kNone = 0,
-  kEvent = 1,
-  /** The signal in which events are sought has a gap here. */
-  kGap = 2,
-}
-
-/**
- * One block of a recorded or calculated signal as a computation reads it. It may still grow. A signal that has nothing but
- * events reads as 1 at its events and 0 elsewhere.
- */
-export interface SignalReader extends Timing, SignalLook {
-  /** Samples known by now. */
-  readonly samples: number;
-  /** Nothing more will come. */
-  readonly isFinished: boolean;
-  /** sample × factor + offset is the value in the unprefixed unit shown. */
-  readonly factor: number;
-  readonly offset: number;
-  /** Fills `into` with the samples from `first` on; gaps are NaN. */
-  read(first: number, into: Float32Array): void;
-  /** Of a signal with events: fills `into` with `EventMark`s. */
-  readMarks?(first: number, into: Uint8Array): void;
-}
+import { SignalNode } from './signal-node';
+import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from './signal-reader';
 
 export class SourceNode extends SignalNode {
-  private buffer = new Float32Array(0);
-
   constructor(private readonly reader: SignalReader) {
     super(reader);
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { reader, samples } = this;
-    const { isFinished, factor, offset } = reader;
+    const { isFinished } = reader;
     const known = Math.min(end, reader.samples);
     while (samples.end < known) {
       const count = Math.min(known - samples.end, kSamplesAtOnce);
-      if (this.buffer.length < count) this.buffer = new Float32Array(Math.min(2 * count, kSamplesAtOnce));
-      const read = this.buffer.subarray(0, count);
-      reader.read(samples.end, read);
       const at = samples.grow(count, this.keepFrom);
-      const { data } = samples;
-      for (let i = 0; i < count; i++) {
-        const value = read[i] * factor + offset;
-        data[at + i] = value - value === 0 ? value : Number.NaN;
-      }
+      readValues(reader, samples.end, count, samples.data, at);
       samples.end += count;
     }
     this.isEnded = isFinished && samples.end >= reader.samples;
@@ -63,7 +26,7 @@ export class MarksNode extends SignalNode {
     super(reader);
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { reader, samples } = this;
     const { isFinished } = reader;
     const count = Math.min(end, reader.samples) - samples.end;

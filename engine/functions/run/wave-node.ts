@@ -1,6 +1,6 @@
 import type { Wave } from '../stimulus/wave';
 import { type Reader, SignalNode, type Timing } from './signal-node';
-import type { SignalReader } from './source-nodes';
+import type { SignalReader } from './signal-reader';
 
 /** A waveform as a signal. It never ends by itself, but with the recorded signal that it accompanies. */
 export class WaveNode extends SignalNode {
@@ -12,7 +12,7 @@ export class WaveNode extends SignalNode {
     super(timing);
   }
 
-  supply(end: number): void {
+  protected make(end: number): void {
     const { samples, company } = this;
     const isLast = company?.isFinished ?? false;
     const length = company?.samples ?? Number.POSITIVE_INFINITY;

@@ -36,7 +36,10 @@ export function pointwise(run: Kernel['run']): Kernel {
   return { before: 0, after: 0, run };
 }
 
-/** Infinite and undefined results are gaps: one of them would spoil every later sum. */
+/**
+ * Infinite and undefined results are gaps: one of them would spoil every later sum. Adding the difference, which is 0 or
+ * undefined, takes half the time of a condition.
+ */
 export function finite(value: number): number {
-  return value - value === 0 ? value : Number.NaN;
+  return value + (value - value);
 }

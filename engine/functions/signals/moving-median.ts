@@ -1,3 +1,4 @@
+import { rankOfBits } from './float-order';
 import type { Samples } from './samples';
 
 /**
@@ -76,9 +77,7 @@ function sort(data: Float64Array, from: number, count: number): { placeOf: Int32
     const value = data[from + i];
     if (Number.isNaN(value)) continue;
     single[i] = value;
-    // Order of the bits as whole numbers = order of the values.
-    const rank = bits[i] & 0x80000000 ? ~bits[i] >>> 0 : (bits[i] | 0x80000000) >>> 0;
-    keys[valid++] = rank * 0x200000 + i;
+    keys[valid++] = rankOfBits(bits[i]) * 0x200000 + i;
   }
   const order = keys.subarray(0, valid).sort();
   const placeOf = new Int32Array(count).fill(-1);

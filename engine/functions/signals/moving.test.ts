@@ -11,7 +11,7 @@ const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + 
 const valuesOf = (points: readonly Point[]) => points.map(point => point.value);
 
 /** Least squares by Gaussian elimination; the value and the slope at place 0. */
-function fit(points: readonly Point[], degree: number): number[] {
+function fitPolynomial(points: readonly Point[], degree: number): number[] {
   const size = degree + 1;
   const rows = Array.from({ length: size }, (_, row) => [
     ...Array.from({ length: size }, (_, column) => mean(points.map(({ place }) => place ** (row + column)))),
@@ -73,12 +73,12 @@ describe.each([
     [
       'parabola',
       Smoothing(source.handle, 'Savitzky-Golay', samples),
-      points => (points.length < 3 ? mean(valuesOf(points)) : fit(points, 2)[0]),
+      points => (points.length < 3 ? mean(valuesOf(points)) : fitPolynomial(points, 2)[0]),
     ],
     [
       'slope',
       Derivative(source.handle, samples),
-      points => (points.length < 2 ? Number.NaN : 1000 * fit(points, 1)[1]),
+      points => (points.length < 2 ? Number.NaN : 1000 * fitPolynomial(points, 1)[1]),
     ],
     [
       'deviation',

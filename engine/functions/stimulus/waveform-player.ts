@@ -1,3 +1,4 @@
+import { QelEnumHRESULTs, SpecialSegmentLengths } from 'engine/protocol/enums';
 import { type Expression, numberOf } from '../calls/expression';
 import type { SegmentMarkers } from './segment-markers';
 import { type TrainSegment, TrainWave } from './train-wave';
@@ -5,9 +6,9 @@ import { LevelWave, PeriodicWave, RampWave, roundSamples, samplesIn, type Wave }
 
 export const kWaveformFunctions = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle', 'BadResult'];
 
-const kEndless = 1e9;
+/** So many repeats, or more, are without end. */
+const kEndlessRepeats = 1e9;
 const kFirstSegmentInput = 5;
-const kMarkerFlag = 0x100;
 
 /** What the player leaves to others. */
 export interface WaveformHost {
@@ -93,7 +94,7 @@ export class WaveformPlayer {
     const node = this.expression.nodes[place];
     if (!('fn' in node) || node.fn !== 'Segment') return this.asSegment(place);
     const [input, , name, flags] = node.args;
-    const isMarked = ((numberOf(this.expression.nodes[flags]) ?? 0) & kMarkerFlag) !== 0;
+    const isMarked = ((numberOf(this.expression.nodes[flags]) ?? 0) & QelEnumHRESULTs.kQelHRSegmentMarker) !== 0;
     return {
       length: left => this.segmentLength(node.args, left),
       start: (length, position) => {
@@ -112,9 +113,9 @@ export class WaveformPlayer {
 
   private segmentLength([input, duration]: readonly number[], left: () => number): number {
     const seconds = this.numberAt(duration)();
-    if (seconds === -1) return Number.POSITIVE_INFINITY;
-    if (seconds === -2) return this.lengthOf(input);
-    return seconds === -3 ? left() : samplesIn(seconds, this.samplesPerSec);
+    if (seconds === SpecialSegmentLengths.kSegmentLengthUnlimited) return Number.POSITIVE_INFINITY;
+    if (seconds === SpecialSegmentLengths.kSegmentLengthFromSource) return this.lengthOf(input);
+    return seconds === SpecialSegmentLengths.kSegmentMinPeriodPadding ? left() : samplesIn(seconds, this.samplesPerSec);
   }
 
   /** Samples after which a waveform has ended by itself; a level never does. */
@@ -169,5 +170,5 @@ export class WaveformPlayer {
 }
 
 function passesOf(repeats: number): number {
-  return repeats < 0 || repeats >= kEndless ? Number.POSITIVE_INFINITY : Math.ceil(repeats);
+  return repeats < 0 || repeats >= kEndlessRepeats ? Number.POSITIVE_INFINITY : Math.ceil(repeats);
 }

@@ -49,7 +49,7 @@ it.each<[string, unknown, number[], number?]>([
   [
     'one wave of a sine',
     Multiply(Train(1, 1, 0, 0, 0, Segment(Sine(1, 0), Divide(1, variable('f', 1)))), 2),
-    [0, 1.414214, 2, 1.414214, 0, -1.414214, -2, -1.414214, 0, 0],
+    [0, Math.SQRT2, 2, Math.SQRT2, 0, -Math.SQRT2, -2, -Math.SQRT2, 0, 0],
     8,
   ],
   ['one wave of a triangle', Segment(Triangle(1), 1), [0, 0.5, 1, 0.5, 0, -0.5, -1, -0.5, 0], 8],

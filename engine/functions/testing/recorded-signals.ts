@@ -1,9 +1,10 @@
 import { QelEnumDataType, UnitPrefix } from 'engine/protocol/enums';
 import { CalculationsSysImpl } from '../calls/calculations';
-import { type Expression, type Term, toExpression } from '../calls/expression';
+import type { Expression } from '../calls/expression';
+import { readOutput } from '../calls/read-argument';
 import type { GraphOptions } from '../run/graph';
 import { ExpressionRun } from '../run/run-expression';
-import type { SignalReader } from '../run/source-nodes';
+import type { SignalReader } from '../run/signal-reader';
 
 export const calculations = new CalculationsSysImpl();
 
@@ -47,8 +48,9 @@ function idOf(signal: RecordedSignal): string {
   return id;
 }
 
+/** As it arrives in the service. */
 export function expressionOf(symbol: unknown): Expression {
-  return structuredClone(toExpression((symbol as { term: Term }).term));
+  return structuredClone((readOutput(symbol) as { expression: Expression }).expression);
 }
 
 export function start(symbol: unknown, options: Partial<GraphOptions> = {}): ExpressionRun {

@@ -62,7 +62,9 @@ export class ContextMenuModel {
 
   childrenContextMenuHeight(items: Rows): number {
     const separators = items.filter(item => item.isSeparator).length;
-    return separators * kSeparatorHeight + (items.length - separators) * kApproximateItemHeight + kContextMenuPaddingPixels;
+    return (
+      separators * kSeparatorHeight + (items.length - separators) * kApproximateItemHeight + kContextMenuPaddingPixels
+    );
   }
 
   childrenContextMenuMaxHeight(): number {

@@ -2,7 +2,15 @@
 import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
 import styled, { css } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef } from 'react';
+import {
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import type { PointerAim } from 'shell/page/menu/pointer-aim';
 import { Icon } from '../icon';
 import { highlightedCss, menuItemCss, menuPanelCss } from '../menu-css';
@@ -47,11 +55,7 @@ export const createContextMenuItems = (items: readonly ContextMenuItem[], isUnde
     />
   ));
 
-function handleOnKeyDown(
-  event: KeyboardEvent,
-  model: ContextMenuModel,
-  choose: (item: ContextMenuItem) => void,
-): void {
+function handleOnKeyDown(event: KeyboardEvent, model: ContextMenuModel, choose: (item: ContextMenuItem) => void): void {
   const { key } = event;
   switch (key) {
     case 'Escape':
@@ -192,7 +196,13 @@ export function renderLabel(item: ContextMenuItem): ReactNode {
   if (item.isSeparator) return null;
   if (!item.title) return item.label;
   return (
-    <Text weight="semibold" alignment="left" relativeSize={-1} intent={item.enabled ? 'muted' : 'dim'} lineHeightInEm={1.5}>
+    <Text
+      weight="semibold"
+      alignment="left"
+      relativeSize={-1}
+      intent={item.enabled ? 'muted' : 'dim'}
+      lineHeightInEm={1.5}
+    >
       {item.label}
     </Text>
   );

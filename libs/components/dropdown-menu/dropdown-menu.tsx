@@ -1,11 +1,5 @@
 /** A menu that drops from its trigger, with menus inside it. All act as one: a chosen item closes them together. */
-import {
-  FloatingFocusManager,
-  FloatingList,
-  FloatingNode,
-  FloatingPortal,
-  FloatingTree,
-} from '@floating-ui/react';
+import { FloatingFocusManager, FloatingList, FloatingNode, FloatingPortal, FloatingTree } from '@floating-ui/react';
 import { createContext, type ReactNode, useContext } from 'react';
 import { FloatingOverlayWrapper } from '../floating-overlay-wrapper';
 import { FloatingTrigger, type TriggerProps } from '../floating-trigger';

@@ -1,5 +1,5 @@
 /** What the menus of a dropdown are drawn with. */
-import type { DropdownMenuState } from './use-dropdown-menu';
+
 import styled, { css } from 'libs/varn-styled-components';
 import type { CSSProperties, HTMLProps, ReactNode } from 'react';
 import { isReferenceHidden, useFloatingLayer } from '../floating-open-state';
@@ -7,6 +7,7 @@ import { Icon } from '../icon';
 import { highlightedCss, menuItemCss, menuPanelCss } from '../menu-css';
 import { kZIndexOfLayers } from '../portal';
 import { getTextSizeFromRelativeSize, type RelativeSize } from '../text/text';
+import type { DropdownMenuState } from './use-dropdown-menu';
 
 interface MenuPanelProps {
   menu: DropdownMenuState;

@@ -1,10 +1,4 @@
-import {
-  FloatingFocusManager,
-  FloatingList,
-  FloatingNode,
-  FloatingPortal,
-  useMergeRefs,
-} from '@floating-ui/react';
+import { FloatingFocusManager, FloatingList, FloatingNode, FloatingPortal, useMergeRefs } from '@floating-ui/react';
 import type { ButtonHTMLAttributes, FocusEvent, HTMLProps, ReactNode, Ref } from 'react';
 import { floatingRootOf } from '../portal';
 import { MenuItemText, MenuPanel, StyledMenuIcon, SubMenuButton } from './menu-parts';

@@ -7,7 +7,6 @@ import { getAnimationCSSForElement } from '../animations';
 import { constrainTab, useFocusOfBox } from '../focus-in-layers';
 import { useLayer } from '../layers';
 import { ModalOverlay } from '../modal-overlay';
-import { useRedrawOnResize } from '../use-redraw-on-resize';
 import { type CloseDescriptor, ModalCloseButton } from './close-descriptor';
 import { ScrollAreaContainer } from './with-scroll-area';
 
@@ -32,59 +31,57 @@ interface OpenModalProps extends ModalProps {
   style?: CSSProperties;
 }
 
-const makeModal = (scrolls: boolean) =>
-  function Modal({
-    WrappedComponent,
-    style,
-    close,
-    headingId,
-    popupId,
-    isModal,
-    useStrongSneezeguard,
-    passthroughMouseEvents,
-    ...content
-  }: OpenModalProps) {
-    const box = useRef<HTMLDialogElement>(null);
-    useRedrawOnResize();
-    useFocusOfBox(box, !passthroughMouseEvents);
-    useLayer({
-      element: () => (passthroughMouseEvents ? box.current : box.current?.parentElement?.parentElement),
-      close: reason => {
-        // Without a project there is nothing to go back to.
-        const canLeave = getUIStore()?.appStatus !== AppStatus.NoProject;
-        if (reason === 'escape-key' && canLeave) close?.onClose(true);
-      },
-    });
+function Dialog({
+  scrolls,
+  WrappedComponent,
+  style,
+  close,
+  headingId,
+  popupId,
+  isModal,
+  useStrongSneezeguard,
+  passthroughMouseEvents,
+  ...content
+}: OpenModalProps & { scrolls: boolean }) {
+  const box = useRef<HTMLDialogElement>(null);
+  useFocusOfBox(box, !passthroughMouseEvents);
+  useLayer({
+    element: () => (passthroughMouseEvents ? box.current : box.current?.parentElement?.parentElement),
+    close: reason => {
+      // Without a project there is nothing to go back to.
+      const canLeave = getUIStore()?.appStatus !== AppStatus.NoProject;
+      if (reason === 'escape-key' && canLeave) close?.onClose(true);
+    },
+  });
 
-    const drawn = <WrappedComponent {...content} />;
-    return (
-      <ModalOverlay
-        box={{ top: 0, left: 0, width: window.innerWidth, height: window.innerHeight }}
-        isModal={isModal?.() ?? false}
-        useStrongSneezeguard={useStrongSneezeguard}
-        passthroughMouseEvents={passthroughMouseEvents}
+  const drawn = <WrappedComponent {...content} />;
+  return (
+    <ModalOverlay
+      box={{ top: 0, left: 0, width: window.innerWidth, height: window.innerHeight }}
+      isModal={isModal?.() ?? false}
+      useStrongSneezeguard={useStrongSneezeguard}
+      passthroughMouseEvents={passthroughMouseEvents}
+    >
+      <Box
+        ref={box}
+        open
+        tabIndex={0}
+        aria-modal={!passthroughMouseEvents || undefined}
+        aria-labelledby={headingId}
+        style={style}
+        onClick={event => event.stopPropagation()}
+        onKeyDown={event => box.current && constrainTab(box.current, event.nativeEvent)}
       >
-        <Box
-          ref={box}
-          open
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus rests here until the user moves it on
-          tabIndex={0}
-          aria-modal={!passthroughMouseEvents || undefined}
-          aria-labelledby={headingId}
-          style={style}
-          onClick={event => event.stopPropagation()}
-          onKeyDown={event => box.current && constrainTab(box.current, event.nativeEvent)}
-        >
-          <ModalCloseButton {...close} />
-          {scrolls ? <DialogScrollArea>{drawn}</DialogScrollArea> : drawn}
-        </Box>
-      </ModalOverlay>
-    );
-  };
+        <ModalCloseButton {...close} />
+        {scrolls ? <DialogScrollArea>{drawn}</DialogScrollArea> : drawn}
+      </Box>
+    </ModalOverlay>
+  );
+}
 
-export const Modal = makeModal(true);
+export const Modal = (props: OpenModalProps) => <Dialog {...props} scrolls />;
 /** As large as its content makes it. */
-export const ResponsiveModal = makeModal(false);
+export const ResponsiveModal = (props: OpenModalProps) => <Dialog {...props} scrolls={false} />;
 
 const Box = styled.dialog`
   position: absolute;

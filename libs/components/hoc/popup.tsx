@@ -2,7 +2,14 @@
 import { isTypeableElement } from '@floating-ui/react/utils';
 import type { Pos2d, Rect2d } from 'libs/geometry';
 import styled, { useTheme } from 'libs/varn-styled-components';
-import { type ComponentType, type CSSProperties, type ReactNode, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import {
+  type ComponentType,
+  type CSSProperties,
+  type ReactNode,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { constrainTab, useFocusOfBox } from '../focus-in-layers';
 import { useLayer } from '../layers';
 import { ModalOverlay } from '../modal-overlay';
@@ -99,10 +106,13 @@ export function Popup({
   useLayer({
     // With the overlay, whose presses are its own business. One that lets them through lies outside.
     element: () => (passthroughMouseEvents ? box.current : frame.current?.parentElement?.parentElement),
-    close: reason => {
-      const isEscape = reason === 'escape-key';
-      if (isEscape || passthroughMouseEvents) close?.onClose(isEscape);
-    },
+    close:
+      close || !passthroughMouseEvents
+        ? reason => {
+            const isEscape = reason === 'escape-key';
+            if (isEscape || passthroughMouseEvents) close?.onClose(isEscape);
+          }
+        : undefined,
   });
   // A list of suggestions leaves the focus in the field, and a mere hint leaves it wherever it is.
   useFocusOfBox(box, !passthroughMouseEvents && !isTypeableElement(page.activeElement), page);
@@ -124,8 +134,8 @@ export function Popup({
     appearFrom: calculatedAppearFrom,
     offsetX: offsetX + extraRequiredOffsetX,
     offsetY,
-    expectedWidth: expectedWidth ?? measured.width,
-    expectedHeight: expectedHeight ?? measured.height,
+    expectedWidth: width,
+    expectedHeight: height,
     popupStyle,
     positioningElementSize,
     hasSmallArrow: !hideArrow && hasSmallArrow,
@@ -164,7 +174,10 @@ export function Popup({
         >
           <ContentArea
             ref={setContentArea}
-            style={{ maxHeight: popupMaxHeight(view), overflow: backgroundColor === 'transparent' ? 'visible' : 'auto' }}
+            style={{
+              maxHeight: popupMaxHeight(view),
+              overflow: backgroundColor === 'transparent' ? 'visible' : 'auto',
+            }}
           >
             <PopoverErrorBoundary>
               <WrappedComponent {...{ ...content, close }} />

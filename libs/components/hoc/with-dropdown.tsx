@@ -21,8 +21,6 @@ export const withDropdown =
       const [isOpen, setIsOpen] = useState(false);
       const close = () => setIsOpen(false);
       return (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the button inside takes the keys, and its clicks come here
-        // biome-ignore lint/a11y/useKeyWithClickEvents: likewise
         <Container onClick={() => !props.disabled && setIsOpen(true)}>
           <Button {...(props as B)} />
           <DropdownPopup

@@ -1,10 +1,10 @@
 /** Turns a component into the content of a popup that opens beside the element it stands in. */
+import { autoUpdate } from '@floating-ui/react';
 import type { Rect2d } from 'libs/geometry';
-import { type ComponentType, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { maybeBoundingClientRect } from '../container-rect';
 import { PopoverErrorBoundary } from '../popover-error';
 import { Portal } from '../portal';
-import { useRedrawOnResize } from '../use-redraw-on-resize';
 import { getDisplayName } from './get-display-name';
 import { Popup, type PopupProps } from './popup';
 
@@ -15,8 +15,8 @@ export const withPopupBase =
     const WithPopup = ({ show, at, zIndex, children, ...rest }: PopupProps) => {
       const placeholder = useRef<HTMLSpanElement>(null);
       const [anchor, setAnchor] = useState<Rect2d>();
+      const [, redraw] = useReducer((count: number) => count + 1, 0);
       const page = placeholder.current?.ownerDocument;
-      useRedrawOnResize(show, page?.defaultView);
 
       // Whatever drew this again may have moved the anchor, too.
       useLayoutEffect(() => {
@@ -26,6 +26,11 @@ export const withPopupBase =
           .unwrapOrUndefined();
         if (rect && !anchor?.equals(rect)) setAnchor(rect);
       });
+      useEffect(() => {
+        const element = placeholder.current?.parentElement;
+        // The window, a scrolled view or what stands beside the anchor may move it as well.
+        return show && element ? autoUpdate(element, element, redraw) : undefined;
+      }, [show]);
 
       return (
         <>

@@ -2,7 +2,7 @@
 
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { withPopup } from '../hoc/with-popup';
 import { FlatList, type FlatListProps } from '../list/components/flat-list';
 import type { FlatListModel } from '../list/components/list-models';
@@ -43,6 +43,7 @@ export const MultiSelectDropdown = observer(function MultiSelectDropdown({
 }: MultiSelectDropdownProps) {
   const [isOpen, setIsOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  const nameId = useId();
   return (
     <DropdownButton
       ref={button}
@@ -53,11 +54,12 @@ export const MultiSelectDropdown = observer(function MultiSelectDropdown({
       aria-expanded={isOpen}
       onClick={() => setIsOpen(!isOpen)}
     >
-      <DropdownButtonName>{name}</DropdownButtonName>
+      <DropdownButtonName id={nameId}>{name}</DropdownButtonName>
       <DropdownArrow iconId="vki-caret-down" />
       <MultiSelectDropdownPopup
         {...forPopup}
         show={isOpen}
+        nameId={nameId}
         width={button.current?.getBoundingClientRect().width ?? 0}
         onClose={() => setIsOpen(false)}
       />
@@ -69,6 +71,8 @@ interface MultiSelectDropdownPopupProps extends Content {
   show: boolean;
   /** Of the button. */
   width: number;
+  /** Of the text that names a popup without a heading. */
+  nameId?: string;
   expectedHeight?: number;
   onClose: () => void;
 }
@@ -76,6 +80,7 @@ interface MultiSelectDropdownPopupProps extends Content {
 export function MultiSelectDropdownPopup({
   show,
   width,
+  nameId,
   expectedHeight = 200,
   onClose,
   ...content
@@ -86,13 +91,12 @@ export function MultiSelectDropdownPopup({
       {...content}
       show={show}
       close={{ onClose: () => onClose() }}
-      appearFrom="top"
+      appearFrom="top left"
       popupStyle="dropdown"
       popupId="multi-select-popup"
-      headingId={kHeadingId}
+      headingId={content.heading ? kHeadingId : nameId}
       expectedWidth={ownWidth}
       expectedHeight={expectedHeight}
-      offsetX={ownWidth / 2}
       shadowOffsetY={10}
       contentWidth={ownWidth}
     />

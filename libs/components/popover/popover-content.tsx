@@ -19,6 +19,8 @@ interface PopoverContentProps extends HTMLAttributes<HTMLDivElement> {
   intentOverrides?: IntentOverrides;
   /** What gets the focus first: an element, or its number in the order of the Tab key, from 0. */
   initialFocus?: number | RefObject<HTMLElement | null>;
+  /** False for content that brings an arrow of its own. */
+  hasArrow?: boolean;
   ref?: Ref<HTMLDivElement>;
 }
 
@@ -36,16 +38,15 @@ export function PopoverContent(props: PopoverContentProps) {
   const page = trigger?.ownerDocument ?? document;
   return (
     <FloatingPortal root={floatingRootOf(trigger)}>
-      <FloatingOverlayWrapper
-        overlay={overlay}
-        onPress={event => context.onOpenChange(false, event, 'outside-press')}
-      >
+      <FloatingOverlayWrapper overlay={overlay} onPress={event => context.onOpenChange(false, event, 'outside-press')}>
         <FloatingFocusManager
           context={context}
           modal={modalFocus}
           initialFocus={props.initialFocus}
           outsideElementsInert={overlay.active}
-          getInsideElements={() => kAlwaysWithinReach.map(id => page.getElementById(id)).filter(found => found !== null)}
+          getInsideElements={() =>
+            kAlwaysWithinReach.map(id => page.getElementById(id)).filter(found => found !== null)
+          }
         >
           <Panel {...props} />
         </FloatingFocusManager>
@@ -54,7 +55,7 @@ export function PopoverContent(props: PopoverContentProps) {
   );
 }
 
-function Panel({ intentOverrides, initialFocus, children, style, ref, ...rest }: PopoverContentProps) {
+function Panel({ intentOverrides, initialFocus, hasArrow = true, children, style, ref, ...rest }: PopoverContentProps) {
   const { refs, context, floatingStyles, getFloatingProps, arrowRef, setOpen, ...state } = usePopoverContext();
   const theme = useTheme();
   useFloatingLayer(context);
@@ -68,15 +69,17 @@ function Panel({ intentOverrides, initialFocus, children, style, ref, ...rest }:
       {...getFloatingProps(rest)}
       style={{ ...style, ...floatingStyles, visibility: isReferenceHidden(state) ? 'hidden' : 'visible' }}
     >
-      <FloatingArrow
-        ref={arrowRef}
-        context={context}
-        width={12}
-        height={7}
-        strokeWidth={1}
-        fill={intentOverrides?.backgroundColor ?? getDefaultBackgroundColor(theme)}
-        stroke={intentOverrides?.borderColor ?? getDefaultBorderColor(theme)}
-      />
+      {hasArrow && (
+        <FloatingArrow
+          ref={arrowRef}
+          context={context}
+          width={12}
+          height={7}
+          strokeWidth={1}
+          fill={intentOverrides?.backgroundColor ?? getDefaultBackgroundColor(theme)}
+          stroke={intentOverrides?.borderColor ?? getDefaultBorderColor(theme)}
+        />
+      )}
       {children}
       {state.showDefaultCloseButton && setOpen && <PopoverCloseButton onClick={() => setOpen(false)} />}
     </DefaultStyledPopoverContentContainer>

@@ -1,10 +1,10 @@
 import {
   type Placement,
   type ReferenceType,
-  useClick,
   type UseFloatingReturn,
-  useInteractions,
   type UseInteractionsReturn,
+  useClick,
+  useInteractions,
   useRole,
 } from '@floating-ui/react';
 import { type RefObject, useId, useMemo, useState } from 'react';

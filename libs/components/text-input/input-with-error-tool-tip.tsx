@@ -62,10 +62,10 @@ interface BoxStyle {
 
 const boxCss = css`
   display: flex;
-  flex: 1;
   align-items: center;
   gap: 6px;
   box-sizing: border-box;
+  width: 100%;
   min-width: 0;
   height: 24px;
   padding: 0 8px;

@@ -8,6 +8,7 @@ import { primitive } from 'libs/serialiser/primitive';
 import { list, object } from 'libs/serialiser/prop-types';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { current } from '../current-models';
+import { wholeObject } from '../stored-forms';
 import type { LegacySerialiserRecording } from './legacy-recording';
 import { LegacySerialiserViews } from './legacy-views';
 
@@ -82,10 +83,22 @@ export class RecordingsBase extends Persistable implements ProjectModel {
   }
 }
 
-@persistableClass('ProjectState')
+const kProjectStateVersions = [1, 2, 3, 4].map(version => ({ version, upgrade: () => {} }));
+
+@persistableClass('ProjectState', [], kProjectStateVersions)
 export class LegacySerialiserProjectState extends Persistable {
   @varnSerializable(objectNoRefs()) accessor projectModels = new LegacySerialiserProjectModels();
   @varnSerializable(objectNoRefs()) accessor views = new LegacySerialiserViews();
+
+  // Handed on to the current reader, which would otherwise open the project without them.
+  @varnSerializable(wholeObject()) accessor searches: object | undefined;
+  @varnSerializable(wholeObject()) accessor groups: object | undefined;
+  @varnSerializable(wholeObject()) accessor sidebar: object | undefined;
+  @varnSerializable(wholeObject()) accessor uiPersistentStore: object | undefined;
+  @varnSerializable() accessor timeDisplayMode: number | undefined;
+  @varnSerializable() accessor createdDate: string | undefined;
+  @varnSerializable(list()) accessor selectionCalculationClassNames: string[] | undefined;
+  @varnSerializable() accessor continuousAutoscale: boolean | undefined;
 }
 
 @persistableClass('Project')

@@ -2,7 +2,7 @@
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { SignalBadge } from '../../signal-badge';
 import { StandardButton } from '../../standard-buttons';
 import { ListItemTick } from './list-item-tick';
@@ -32,12 +32,12 @@ const kButtonHeight = 31;
 
 export const FlatList = observer(function FlatList(props: FlatListProps) {
   const { model, renderItem, itemAsButton, centerAligned, className } = props;
-  const scroller = useRef<HTMLDivElement>(null);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const { items, options } = model;
   const Entry = itemAsButton ? ButtonEntry : LineEntry;
   return (
     <Column
-      ref={scroller}
+      ref={setScroller}
       className={className}
       style={{ maxHeight: options?.maxHeight, minHeight: options?.minHeight }}
       $centerAligned={centerAligned}
@@ -144,6 +144,7 @@ const Line = styled.div<LineStyle>`
   flex: none;
   align-items: center;
   box-sizing: border-box;
+  max-width: 100%;
   min-height: ${kLineHeight}px;
   border-radius: 2px;
   outline: ${({ theme, $isActive }) => $isActive && `1px solid ${theme.outline}`};

@@ -1,7 +1,7 @@
 /** A list of groups that open and close. It keeps no state: its model says which groups are closed and what is chosen. */
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef } from 'react';
+import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
 import { Glyph } from '../../glyph';
 import { ListItemTick } from './list-item-tick';
 import { type GroupedListModel, isChecklist, type ListItem, type ListItemGroup } from './list-models';
@@ -23,13 +23,13 @@ export interface ListProps {
 type Line = { groupIndex: number; item?: ListItem; key: string };
 
 export const List = observer(function List({ model, innerRef, onScroll, ...render }: ListProps) {
-  const scroller = useRef<HTMLDivElement>(null);
-  useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(innerRef, () => scroller.current);
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
+  useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(innerRef, () => scroller, [scroller]);
   const lines = linesOf(model);
   const { maxHeight, minHeight } = model.options ?? {};
   return (
     <Container
-      ref={scroller}
+      ref={setScroller}
       style={{ maxHeight, minHeight }}
       onScroll={event => onScroll?.(event.currentTarget.scrollTop)}
     >
@@ -44,7 +44,7 @@ export const List = observer(function List({ model, innerRef, onScroll, ...rende
           if (render.renderItem) return render.renderItem(group, item);
           return <Entry {...render} model={model} group={group} item={item} />;
         }}
-        scroller={scroller as RefObject<HTMLElement | null>}
+        scroller={scroller}
       />
     </Container>
   );

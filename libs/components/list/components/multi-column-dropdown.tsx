@@ -13,6 +13,7 @@ import type { MultiColumnListModel } from './list-models';
 import { MultiColumnList, type MultiColumnListProps } from './multi-column-list';
 
 const kColumnWidth = 150;
+const kButtonId = 'multi-column-list-button';
 
 interface MultiColumnDropdownSelectorProps {
   model: MultiColumnListModel;
@@ -38,9 +39,9 @@ export const MultiColumnDropdownSelector = observer(function MultiColumnDropdown
   const [open, setOpen] = useState(false);
   return (
     <DropdownButton
-      id="multi-column-list-button"
+      id={kButtonId}
       title={title}
-      aria-label={title}
+      aria-label={children ? title : `${title} ${currentValue ?? ''}`}
       aria-haspopup="dialog"
       aria-expanded={open}
       // What the button stands in may be dragged or selected by the same press.
@@ -88,6 +89,7 @@ export const MultiColumnDropdownList = ({
     appearFrom="top left"
     popupStyle="dropdown"
     popupId="multi-column-dropdown-popup"
+    headingId={kButtonId}
     expectedWidth={width - 2 * kPopupPadding}
     expectedHeight={300}
     offsetX={-6}

@@ -5,7 +5,7 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { Fragment, type ReactNode, type RefObject, useState } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 
 const kDrawnWhole = 150;
 
@@ -15,7 +15,8 @@ interface VirtualRowsProps {
   estimatedHeight: number;
   keyOf: (index: number) => string;
   renderRow: (index: number) => ReactNode;
-  scroller: RefObject<HTMLElement | null>;
+  /** Held as state by its owner: it is only there after the first drawing. */
+  scroller: HTMLElement | null;
 }
 
 export const VirtualRows = observer(function VirtualRows(props: VirtualRowsProps) {
@@ -30,7 +31,7 @@ const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
   const [focusedRow, setFocusedRow] = useState<number>();
   const rows = useVirtualizer({
     count,
-    getScrollElement: () => scroller.current,
+    getScrollElement: () => scroller,
     estimateSize: () => estimatedHeight,
     getItemKey: keyOf,
     overscan: 12,

@@ -1,9 +1,10 @@
 /** Old actions on annotations, as the audit of a project describes them. */
 import { SysTimeMode } from 'engine/protocol/enums/time';
+import type { TickPosition } from 'engine/protocol/types';
 import { createSimpleSchema } from 'libs/serialiser/model-schema';
 import { primitive } from 'libs/serialiser/primitive';
 import { object } from 'libs/serialiser/prop-types';
-import { type BlocksView, current, type TickPosition } from '../../current-models';
+import { type BlocksView, current } from '../../current-models';
 import { actionRecord, type Field, number, refersTo, text, untitledWhenEmpty } from './action-record';
 
 interface Annotation {

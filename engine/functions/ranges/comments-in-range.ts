@@ -1,0 +1,28 @@
+import type { AnnotationRecord, TickPosition } from 'engine/protocol/types';
+
+/**
+ * Texts of the comments in `left … right)` that concern a signal: those on all signals, on the signal itself, and on all of
+ * its subject. Where the range reaches the end of a block, a comment exactly there belongs to it.
+ */
+export function commentsInRange(
+  annotations: readonly AnnotationRecord[],
+  signal: { id: string; subject: string },
+  left: TickPosition,
+  right: TickPosition,
+  ticksInBlock: (block: number) => number,
+): string[] {
+  return annotations
+    .filter(({ blockIndex, offsetInBlock, channelId, properties: { subject } }) => {
+      const isBehindLeft =
+        blockIndex > left.blockIndex || (blockIndex === left.blockIndex && offsetInBlock >= left.offsetInBlock);
+      const ticks = ticksInBlock(blockIndex);
+      const isBeforeRight =
+        blockIndex < right.blockIndex ||
+        (blockIndex === right.blockIndex &&
+          (offsetInBlock < right.offsetInBlock || (offsetInBlock === ticks && right.offsetInBlock >= ticks)));
+      const concerns = channelId === signal.id || (channelId === 'ALL' && (!subject || subject === signal.subject));
+      return isBehindLeft && isBeforeRight && concerns;
+    })
+    .toSorted((a, b) => a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock || a.id - b.id)
+    .map(({ name }) => name);
+}

@@ -1,0 +1,54 @@
+import { bitsOfRank, rankOfBits } from '../signals/float-order';
+import type { RangeSamples } from './range-samples';
+
+const kHalfBits = 0x10000;
+const counts = new Uint32Array(kHalfBits);
+
+/**
+ * The middle value; of an even number the mean of the middle two. A range of any length is counted twice instead of being
+ * sorted: once by the upper halves of its values' bits, once by the lower halves of those where the middle lies.
+ */
+export function median(samples: RangeSamples): number | undefined {
+  let total = 0;
+  count(samples, rank => {
+    counts[rank >>> 16]++;
+    total++;
+  });
+  if (total === 0) return undefined;
+  const places = [(total - 1) >> 1, total >> 1].map(place => findPlace(place));
+  const [lower, upper] = places.map(({ index, before }, i) => {
+    count(samples, rank => {
+      if (rank >>> 16 === index) counts[rank & 0xffff]++;
+    });
+    return index * kHalfBits + findPlace(((total - 1 + i) >> 1) - before).index;
+  });
+  return (valueOfRank(lower) + valueOfRank(upper)) / 2;
+}
+
+const single = new Float32Array(1);
+const bits = new Uint32Array(single.buffer);
+
+/** Ranks are whole numbers in the order of the values. */
+function count(samples: RangeSamples, take: (rank: number) => void): void {
+  counts.fill(0);
+  samples.visit((values, length) => {
+    for (let i = 0; i < length; i++) {
+      if (Number.isNaN(values[i])) continue;
+      single[0] = values[i];
+      take(rankOfBits(bits[0]));
+    }
+  });
+}
+
+/** Where the count reaches a place in the order, and what lies before. */
+function findPlace(place: number): { index: number; before: number } {
+  let before = 0;
+  let index = 0;
+  while (before + counts[index] <= place) before += counts[index++];
+  return { index, before };
+}
+
+function valueOfRank(rank: number): number {
+  bits[0] = bitsOfRank(rank);
+  return single[0];
+}

@@ -1,0 +1,165 @@
+import { perTime, timesTime } from '../units';
+import { meanOf, periodChange, periodDeviation, type RangeCycles } from './cycle-statistics';
+import { median } from './median';
+import { type RangePart, type RangeSamples, secondsOf } from './range-samples';
+import {
+  change,
+  deviation,
+  firstValue,
+  integral,
+  largest,
+  lastValue,
+  mean,
+  peakToPeak,
+  placeOfExtreme,
+  rootMeanSquare,
+  slope,
+  smallest,
+} from './statistics';
+
+/** Everything a range calculation may look at. */
+export interface RangeView {
+  /** Of each block that the range touches, in order. */
+  parts: readonly RangePart[];
+  samples: RangeSamples;
+  cycles(): RangeCycles;
+  /** Texts of the comments in the range, in order. */
+  comments: readonly string[];
+}
+
+/** One thing that can be worked out for a range. Projects hold the names: never change one. */
+export interface RangeClass {
+  className: string;
+  groupName: string;
+  description: string;
+  /** From that of the signal, unprefixed. */
+  unit: (signalUnit: string) => string;
+  /** What the unit text needs from the signal: without it, blocks in different units make no difference. */
+  isInSignalUnit: boolean;
+  /** The value at the delta reference is subtracted. */
+  isRelative: boolean;
+  /** Makes no sense over several blocks. */
+  needsOneBlock: boolean;
+  /** undefined: there is nothing to work it out from. */
+  calculate: (view: RangeView) => number | string | undefined;
+}
+
+type Marks = Partial<Pick<RangeClass, 'isRelative' | 'needsOneBlock'>>;
+const relative: Marks = { isRelative: true };
+const oneBlock: Marks = { needsOneBlock: true };
+
+/** In the order of lists. */
+export const kRangeClasses: readonly RangeClass[] = [
+  ofValues('Mean', 'Average value.', mean, relative),
+  ofValues('Median', 'Middle value.', median, relative),
+  ofValues('Maximum', 'Highest value.', largest, relative),
+  ofValues('Minimum', 'Lowest value.', smallest, relative),
+  ofValues('Peak to Peak', 'Highest minus lowest value.', peakToPeak),
+  ofValues('Standard Deviation', 'Spread of the values around their average.', deviation),
+  ofValues('RMS', 'Root mean square: strength of the signal.', rootMeanSquare),
+  { ...ofValues('Slope', 'Average rate of change.', slope, oneBlock), unit: perTime },
+  {
+    ...ofValues(
+      'Integral',
+      'Area between the signal and zero.',
+      samples => {
+        const area = integral(samples);
+        return area === undefined ? undefined : area * timesTime(samples.parts[0].signal.unit).factor;
+      },
+      oneBlock,
+    ),
+    unit: signalUnit => timesTime(signalUnit).unit,
+  },
+  ofValues('Start Value', 'First value.', firstValue, relative),
+  ofValues('End Value', 'Last value.', lastValue, relative),
+  ofValues('Change', 'Last minus first value.', change),
+
+  other('Time', 'Region Duration', 's', 'Length of the range.', ({ parts }) =>
+    parts.length === 0 ? undefined : parts.reduce((sum, { left, right }) => sum + right - left, 0),
+  ),
+  other('Time', 'Start Time', 's', 'Time from the start of the block.', ({ parts }) => parts[0]?.left),
+  other('Time', 'Time of Maximum', 's', 'When the highest value occurs.', view => timeOfExtreme(view, 1), oneBlock),
+  other('Time', 'Time of Minimum', 's', 'When the lowest value occurs.', view => timeOfExtreme(view, -1), oneBlock),
+
+  ofCycles('Cycle Rate', 'BPM', 'Average number of cycles per minute.', cycles => 60 / period(cycles)),
+  ofCycles('Cycle Frequency', 'Hz', 'Average number of cycles per second.', cycles => 1 / period(cycles)),
+  ofCycles('Cycle Period', 's', 'Average length of a cycle.', period),
+  ofCycleValues('Cycle Maximum', 'Average highest value, such as systolic pressure.', ({ max }) => max, relative),
+  ofCycleValues('Cycle Minimum', 'Average lowest value, such as diastolic pressure.', ({ min }) => min, relative),
+  ofCycleValues('Cycle Mean', "Average of the cycles' averages.", cycle => cycle.mean, relative),
+  ofCycleValues('Cycle Height', 'Average height of a cycle.', ({ min, max }) => max - min),
+  ofCycles('Cycle Count', '', 'Number of peaks or threshold crossings.', ({ events }) => events),
+  ofCycles('Cycle Period SD', 's', 'Variation of the cycle length.', periodDeviation),
+  ofCycles('Cycle Period RMSSD', 's', 'Beat-to-beat variation of the cycle length.', periodChange),
+
+  other('Comments', 'Full Comment Text', '', 'Comments in the range.', ({ comments }) =>
+    comments.filter(text => text !== '').join('; '),
+  ),
+  other('Comments', 'Comment Count', '', 'Number of comments in the range.', view => view.comments.length),
+];
+
+function ofValues(
+  className: string,
+  description: string,
+  calculate: (samples: RangeSamples) => number | undefined,
+  marks: Marks = {},
+): RangeClass {
+  return {
+    className,
+    groupName: 'Statistics',
+    description,
+    unit: signalUnit => signalUnit,
+    isInSignalUnit: true,
+    isRelative: false,
+    needsOneBlock: false,
+    ...marks,
+    calculate: ({ samples }) => calculate(samples),
+  };
+}
+
+function other(
+  groupName: string,
+  className: string,
+  unit: string,
+  description: string,
+  calculate: RangeClass['calculate'],
+  marks: Marks = {},
+): RangeClass {
+  const base = { isInSignalUnit: false, isRelative: false, needsOneBlock: false };
+  return { className, groupName, description, unit: () => unit, ...base, ...marks, calculate };
+}
+
+function ofCycles(
+  className: string,
+  unit: string,
+  description: string,
+  calculate: (cycles: RangeCycles) => number | undefined,
+): RangeClass {
+  return other('Cyclic Measurements', className, unit, description, view => {
+    const value = calculate(view.cycles());
+    return Number.isNaN(value) ? undefined : value;
+  });
+}
+
+function ofCycleValues(
+  className: string,
+  description: string,
+  value: (cycle: RangeCycles['cycles'][number]) => number,
+  marks: Marks = {},
+): RangeClass {
+  return {
+    ...ofValues(className, description, () => undefined, marks),
+    groupName: 'Cyclic Measurements',
+    calculate: view => meanOf(view.cycles().cycles, value),
+  };
+}
+
+function period({ cycles }: RangeCycles): number {
+  return meanOf(cycles, cycle => cycle.seconds) ?? Number.NaN;
+}
+
+function timeOfExtreme({ samples }: RangeView, sign: 1 | -1): number | undefined {
+  const place = placeOfExtreme(samples, sign);
+  const [part] = samples.parts;
+  return place === undefined ? undefined : secondsOf(part.signal, place) - part.left;
+}

@@ -1,0 +1,159 @@
+import type { RangeSamples } from './range-samples';
+
+/** Each answers undefined when the range has no sample. */
+type Statistic = (samples: RangeSamples) => number | undefined;
+
+export const mean: Statistic = samples => {
+  const { count, sum } = sumOf(samples, value => value);
+  return count > 0 ? sum / count : undefined;
+};
+
+export const rootMeanSquare: Statistic = samples => {
+  const { count, sum } = sumOf(samples, value => value * value);
+  return count > 0 ? Math.sqrt(sum / count) : undefined;
+};
+
+/** Population deviation, from the deviations of pieces around their own means. */
+export const deviation: Statistic = samples => {
+  let total = 0;
+  let middle = 0;
+  let squares = 0;
+  samples.visit((values, count) => {
+    let sum = 0;
+    let valid = 0;
+    for (let i = 0; i < count; i++) {
+      if (Number.isNaN(values[i])) continue;
+      sum += values[i];
+      valid++;
+    }
+    if (valid === 0) return;
+    const own = sum / valid;
+    for (let i = 0; i < count; i++) if (!Number.isNaN(values[i])) squares += (values[i] - own) ** 2;
+    const distance = own - middle;
+    squares += (distance * distance * total * valid) / (total + valid);
+    total += valid;
+    middle += (distance * valid) / total;
+  });
+  return total > 0 ? Math.sqrt(squares / total) : undefined;
+};
+
+export const largest: Statistic = samples => extremesOf(samples)?.max;
+export const smallest: Statistic = samples => extremesOf(samples)?.min;
+export const peakToPeak: Statistic = samples => {
+  const found = extremesOf(samples);
+  return found && found.max - found.min;
+};
+
+/** From the coarse levels where the signal has some, else from every sample. */
+function extremesOf(samples: RangeSamples): { min: number; max: number } | undefined {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  const widen = (value: number) => {
+    if (value < min) min = value;
+    if (value > max) max = value;
+  };
+  for (const { signal, first, end } of samples.parts) {
+    const found = signal.extremes?.(first, end);
+    if (found) for (const value of [found.min, found.max]) widen(value * signal.factor + signal.offset);
+  }
+  if (!samples.parts.every(({ signal }) => signal.extremes)) {
+    samples.visit((values, count) => {
+      for (let i = 0; i < count; i++) widen(values[i]);
+    });
+  }
+  return min <= max ? { min, max } : undefined;
+}
+
+export const firstValue: Statistic = samples => {
+  let first: number | undefined;
+  samples.visit((values, count) => {
+    for (let i = 0; i < count && first === undefined; i++) if (!Number.isNaN(values[i])) first = values[i];
+  });
+  return first;
+};
+
+export const lastValue: Statistic = samples => {
+  let last: number | undefined;
+  samples.visit((values, count) => {
+    let i = count - 1;
+    while (i >= 0 && Number.isNaN(values[i])) i--;
+    if (i >= 0) last = values[i];
+  });
+  return last;
+};
+
+export const change: Statistic = samples => {
+  const first = firstValue(samples);
+  const last = lastValue(samples);
+  return first === undefined || last === undefined ? undefined : last - first;
+};
+
+/** Of the line that fits best, a second; a single sample has none. */
+export const slope: Statistic = samples => {
+  const [part] = samples.parts;
+  if (!part) return undefined;
+  const middle = (part.first + part.end) / 2;
+  const origin = firstValue(samples) ?? 0;
+  let n = 0;
+  let t = 0;
+  let tt = 0;
+  let x = 0;
+  let tx = 0;
+  samples.visit((values, count, first) => {
+    for (let i = 0; i < count; i++) {
+      if (Number.isNaN(values[i])) continue;
+      const time = first + i - middle;
+      const value = values[i] - origin;
+      n++;
+      t += time;
+      tt += time * time;
+      x += value;
+      tx += time * value;
+    }
+  });
+  return n < 2 ? undefined : ((n * tx - t * x) / (n * tt - t * t)) * part.signal.samplesPerSec;
+};
+
+/** Trapezoids between neighbours without a gap between them. */
+export const integral: Statistic = samples => {
+  let sum = 0;
+  let previous = Number.NaN;
+  let isEmpty = true;
+  samples.visit((values, count, _first, { signal }) => {
+    for (let i = 0; i < count; i++) {
+      const value = values[i];
+      if (!Number.isNaN(value)) isEmpty = false;
+      if (!Number.isNaN(value + previous)) sum += (value + previous) / (2 * signal.samplesPerSec);
+      previous = value;
+    }
+  });
+  return isEmpty ? undefined : sum;
+};
+
+/** The number in its block of the first sample that is the largest, or the smallest. */
+export function placeOfExtreme(samples: RangeSamples, sign: 1 | -1): number | undefined {
+  let best = Number.NEGATIVE_INFINITY;
+  let place: number | undefined;
+  samples.visit((values, count, first) => {
+    for (let i = 0; i < count; i++) {
+      const value = sign * values[i];
+      if (!(value > best)) continue;
+      best = value;
+      place = first + i;
+    }
+  });
+  return place;
+}
+
+function sumOf(samples: RangeSamples, change: (value: number) => number): { count: number; sum: number } {
+  let count = 0;
+  let sum = 0;
+  samples.visit((values, length) => {
+    for (let i = 0; i < length; i++) {
+      if (Number.isNaN(values[i])) continue;
+      sum += change(values[i]);
+      count++;
+    }
+  });
+  return { count, sum };
+}

@@ -1,0 +1,311 @@
+import { BlockSecondsToQelPositionSysFlags, SysTimeMode } from 'engine/protocol/enums';
+import type { DatasetSys, DeviceManagerSys } from 'engine/protocol/types';
+import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { NotifyEvents } from 'libs/event-listeners/with-events';
+import type { DatasetCAFEventIds } from 'libs/events/dataset-events';
+import { type Maybe, maybe } from 'libs/utility/maybe';
+import { disposable } from 'libs/varn-mixins/disposable';
+import { createAtom, observableRef } from 'mobx';
+import type { Block } from './block';
+import type { BlockChannel } from './block-channel';
+import { BlockHeaderType, scaleChanged } from './block-header-type';
+import { DatasetBlocks } from './dataset-blocks';
+import { IDataset } from './dataset-interfaces';
+import type { DatasetMetadata } from './dataset-metadata';
+import type { DatasetAnnotations, DatasetRegions, DeltaStart, SignalCalculations } from './dataset-parts';
+import type { DatasetPersistState } from './dataset-persist';
+import type { DatasetSamplingState } from './dataset-sampling-state';
+import type { DatasetSubjects } from './dataset-subjects';
+import type { DatasetSysHolder } from './dataset-sys-holder';
+import type { RecordingDeviceManager } from './recording-device-manager';
+import type { SignalId } from './signal-id';
+import type { SignalSet } from './signal-set';
+import type { Signals } from './signals';
+import type { SubjectDescriptor } from './subject-descriptor';
+import { TickPosition, type TickPositionRecord } from './types';
+import type { Unit } from './unit';
+
+export type DatasetEvent =
+  | { type: 'init sys complete' }
+  | { type: 'data changed'; ids: readonly SignalId[] }
+  | { type: 'data deleted' }
+  | { type: 'recorded signals changed'; added: readonly SignalId[]; removed: readonly SignalId[] }
+  | { type: 'zorbel id arrived'; id: SignalId }
+  | { type: 'signal renamed'; id: SignalId };
+
+const DisposableEventSource = disposable<{ release(): void }>(dataset => dataset.release())(
+  NotifyEvents<DatasetEvent>(),
+);
+
+/** What a dataset has and what is asked of it: its parts, its blocks, times and places in them. */
+export abstract class DatasetContents extends DisposableEventSource {
+  /** True for a preview, which goes by the id of its origin. */
+  idSetByClone = false;
+  disposed = false;
+  @observableRef accessor samplingState: DatasetSamplingState | undefined;
+  @observableRef accessor deviceManagerRef: RecordingDeviceManager | undefined;
+  protected readonly blockList = new DatasetBlocks(() => this.sysHolder);
+  /** The engine does not tell observers which signals will be sampled: its events do. */
+  protected readonly inputsAtom = createAtom('inputs of a dataset');
+  private deviceManagerSys: DeviceManagerSys | undefined;
+
+  constructor(protected readonly state: DatasetPersistState) {
+    super();
+  }
+
+  // Parts
+
+  get id(): string {
+    return this.sysHolder.id;
+  }
+  set id(id: string) {
+    this.sysHolder.id = id;
+  }
+  get metadata(): DatasetMetadata {
+    return this.state.metadata;
+  }
+  get subjects(): DatasetSubjects {
+    return this.state.subjects;
+  }
+  get signals(): Signals {
+    return this.state.signals;
+  }
+  get signalCalculations(): SignalCalculations {
+    return this.state.signalCalculations;
+  }
+  get annotations(): Maybe<DatasetAnnotations> {
+    return maybe(this.state.annotations);
+  }
+  setAnnotations(annotations: DatasetAnnotations | undefined): void {
+    this.state.annotations = annotations;
+  }
+  get regions(): DatasetRegions {
+    return this.state.regions;
+  }
+  set regions(regions: DatasetRegions) {
+    this.state.regions = regions;
+  }
+  get deltaStart(): DeltaStart {
+    return this.state.deltaStart;
+  }
+  set deltaStart(deltaStart: DeltaStart) {
+    this.state.deltaStart = deltaStart;
+  }
+  get sysHolder(): DatasetSysHolder {
+    return this.state.sysHolder;
+  }
+  set sysHolder(sysHolder: DatasetSysHolder) {
+    this.state.sysHolder = sysHolder;
+  }
+
+  // The engine
+
+  /** Fails before the engine has opened the recording. Not there any more once the dataset is disposed. */
+  get datasetSys(): DatasetSys {
+    return this.sysHolder.sys as DatasetSys;
+  }
+  get datasetSysSafe(): DatasetSys | undefined {
+    return this.sysHolder.setupCompleted ? this.sysHolder.sys : undefined;
+  }
+  /** Stays the dataset's. */
+  getDeviceManagerSys(): DeviceManagerSys | undefined {
+    this.deviceManagerSys ??= this.datasetSysSafe?.getDeviceManagerSys();
+    return this.deviceManagerSys;
+  }
+  protected releaseDeviceManagerSys(): void {
+    this.deviceManagerSys?.release();
+    this.deviceManagerSys = undefined;
+  }
+  get zorbelCalculations() {
+    return this.datasetSys.getCalculationsSys();
+  }
+
+  queryInterface(iid: string): this | undefined {
+    return iid === IDataset.iid ? this : undefined;
+  }
+  notifyCAF(eventId: DatasetCAFEventIds, data?: unknown): void {
+    getCAFEventMap().notifyCAF(this, eventId, data);
+  }
+
+  // Blocks. The one being sampled is the last.
+
+  get blocks(): readonly Block[] {
+    return this.blockList.all;
+  }
+  get blockLengths(): readonly number[] {
+    return this.blockList.lengths;
+  }
+  get nonSamplingBlockLengths(): readonly number[] {
+    return this.blockList.lengths.slice(0, this.blockList.finished.length);
+  }
+  get cumulativeBlockLengths(): readonly number[] {
+    return this.blockList.cumulativeLengths;
+  }
+  get blockHeaderTypes(): readonly BlockHeaderType[] {
+    return this.blockList.headerTypes;
+  }
+  getNumberOfBlocks(): number {
+    return this.blocks.length;
+  }
+  getBlock(index: number): Block | undefined {
+    return this.blockList.get(index);
+  }
+  getBlockChannel(blockIndex: number, signalId: SignalId): BlockChannel | undefined {
+    return this.getBlock(blockIndex)?.getBlockChannel(undefined, signalId);
+  }
+  getFinishedBlockChannel(blockIndex: number, signalId: SignalId): BlockChannel | undefined {
+    return this.blockList.finished[blockIndex]?.getBlockChannel(undefined, signalId);
+  }
+
+  getBlockHeaderForBlock(block: Block, signals?: readonly { id: SignalId }[]): BlockHeaderType {
+    return this.blockList.headerOf(
+      block,
+      signals?.map(({ id }) => id),
+    );
+  }
+  getBlockHeaderForBlockChannel(channel: BlockChannel, previous: BlockChannel | undefined): BlockHeaderType {
+    if (channel.blockIndex === 0) return BlockHeaderType.FirstBlockInDataset;
+    return scaleChanged(channel, previous) ? BlockHeaderType.ScaleChanged : BlockHeaderType.Default;
+  }
+  scaleChangedWithBlock({ blockIndex }: Block, signalId: SignalId): boolean {
+    if (blockIndex === 0) return false;
+    return scaleChanged(this.getBlockChannel(blockIndex, signalId), this.getBlockChannel(blockIndex - 1, signalId));
+  }
+  scaleChangedWithBlockChannel(channel: BlockChannel | undefined, previous: BlockChannel | undefined): boolean {
+    return scaleChanged(channel, previous);
+  }
+
+  /** What is only monitored is no data of the signal. */
+  channelHasData(
+    signalId: SignalId,
+    leftBlockIndex = 0,
+    rightBlockIndex = this.getNumberOfBlocks() - 1,
+    onlyFinishedRecordingData = false,
+  ): boolean {
+    const isMonitoring = this.deviceManagerRef?.isMonitoring ?? false;
+    const count = onlyFinishedRecordingData
+      ? this.blockList.finished.length
+      : this.getNumberOfBlocks() - (isMonitoring ? 1 : 0);
+    for (let index = leftBlockIndex; index <= rightBlockIndex && index < count; index++) {
+      if ((this.getBlockChannel(index, signalId)?.numberOfSamples ?? 0) > 0) return true;
+    }
+    return false;
+  }
+
+  // Times and places
+
+  getCumulativePosition({ blockIndex, offsetInBlock }: TickPositionRecord): number {
+    return (this.cumulativeBlockLengths[blockIndex - 1] ?? 0) + offsetInBlock;
+  }
+  /** May lie outside the block. */
+  blockSecondsToQelPosition(blockIndex: number, seconds: number): TickPosition {
+    const { kNoLimiting } = BlockSecondsToQelPositionSysFlags;
+    return TickPosition.from(this.datasetSys.BlockSecondsToQelPositionSys(kNoLimiting, blockIndex, seconds));
+  }
+  getDateOfCreationOrLastRecording(): Date {
+    const last = this.getNumberOfBlocks() - 1;
+    if (last < 0) return this.metadata.createdDate.toJSDate();
+    const end = this.datasetSys.getBlockLengthTicks(last);
+    // In UTC, as a date turns local when it is shown.
+    const mode = SysTimeMode.kTimeOfDay | SysTimeMode.kAsUTC;
+    return new Date(this.datasetSys.QelPositionToSeconds(last, end, mode) * 1000 + 0.5);
+  }
+
+  // Signals as the engine has them
+
+  /** Of the stored samples; 0 when there are none. */
+  getBlockDataType(): number {
+    return this.datasetSys.getBlockDataTypeSys();
+  }
+  signalWillSample({ zorbelId }: SignalId): boolean {
+    this.inputsAtom.reportObserved();
+    return zorbelId !== undefined && (this.datasetSysSafe?.signalWillSampleSys(zorbelId) ?? false);
+  }
+  refreshCalculatedSignalSubjects(): void {
+    for (const signal of this.signals.calculated) signal.refreshSubject();
+  }
+  /** From the first block to the last one, both included; the prototype stands for data to come. */
+  setUnit({ zorbelId }: SignalId, firstBlockIndex: number, lastBlockIndexInclusive: number, unit: Unit): void {
+    if (zorbelId === undefined) return;
+    this.datasetSys.setUnitSys(zorbelId, firstBlockIndex, lastBlockIndexInclusive, unit.createUnitSys());
+  }
+  copySelectionIntoClipboardAsText(selection: {
+    leftTickPos: TickPositionRecord;
+    rightTickPos: TickPositionRecord;
+    signalSet: Pick<SignalSet, 'ids'>;
+  }): void {
+    const { leftTickPos: left, rightTickPos: right, signalSet } = selection;
+    this.datasetSys.copySelectionIntoClipboardAsText(
+      left.blockIndex,
+      left.offsetInBlock,
+      right.blockIndex,
+      right.offsetInBlock,
+      signalSet.ids.flatMap(({ zorbelId }) => zorbelId ?? []),
+    );
+  }
+
+  // The signals' channels in the blocks
+
+  addStorageForChannel(signalId: SignalId): void {
+    const { zorbelId } = signalId;
+    if (zorbelId === undefined || !this.datasetSysSafe?.channelExists(zorbelId)) return;
+    for (const block of this.blockList.withPrototype()) block.appendChannelIfMissing(this.sysHolder, signalId);
+  }
+  removeStorageForChannel(signalId: SignalId): void {
+    for (const block of this.blockList.withPrototype()) block.removeChannel(signalId);
+  }
+
+  addChannel(signalId: SignalId, subject: SubjectDescriptor | undefined, internal: boolean) {
+    for (const block of this.blockList.withPrototype()) block.appendChannelIfMissing(this.sysHolder, signalId);
+    return this.signals.addSignal(signalId, subject, internal);
+  }
+
+  /** Makes the block channels that are missing, or removes those there are. */
+  refreshSignalData(ids: readonly SignalId[], kind: 'added' | 'removed' = 'added'): void {
+    if (kind === 'removed') {
+      for (const id of ids) this.removeStorageForChannel(id);
+      return;
+    }
+    for (const id of ids) {
+      for (const block of this.blockList.withPrototype()) block.createBlockChannel(this.datasetSys, id);
+    }
+    void this.emit({ type: 'data changed', ids });
+  }
+
+  /** Values or units have changed: what was fetched is void. */
+  refreshBlockChannels(ids: readonly SignalId[]): void {
+    const calculated: SignalId[] = [];
+    for (const id of ids) {
+      const signal = this.signals.get(id);
+      if (signal?.isCalculated) {
+        this.removeStorageForChannel(id);
+        // Those who observe the calculation draw the signal again.
+        const { calculation } = signal;
+        signal.setCalculation(undefined);
+        signal.setCalculation(calculation);
+        calculated.push(id);
+        continue;
+      }
+      for (const block of this.blockList.withPrototype()) {
+        const channel = block.getBlockChannel(undefined, id);
+        channel?.clearAllCaches();
+        channel?.refresh();
+      }
+    }
+    this.refreshSignalData(calculated);
+    this.blockList.refreshHeaderTypes();
+  }
+
+  /** All that the dataset holds of the engine. */
+  release(): void {
+    if (this.disposed) return;
+    this.blockList.release();
+    for (const signal of this.signals.items) signal.dispose();
+    this.sysHolder.dispose();
+    this.signalCalculations.dispose();
+    this.regions.dispose();
+    this.releaseDeviceManagerSys();
+    this.deltaStart.dispose();
+    this.disposed = true;
+  }
+}

@@ -1,0 +1,144 @@
+/**
+ * What a recording has besides its signals and their samples. The libraries of these parts stand above this one and refer to
+ * the dataset, so each gives the way to make its part here as it loads. A dataset works without them, and writes what it read
+ * of a part that nobody knows as it was.
+ */
+import type { AnnotationRecord } from 'engine/protocol/types';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { Dataset } from './dataset';
+import type { DatasetRegion } from './dataset-types';
+import type { SignalId } from './signal-id';
+import type { Tag } from './tags';
+import type { TickPositionRecord } from './types';
+
+/** Makes signals of other signals. */
+export interface SignalCalculation {
+  readonly id: string;
+  queryRequestedSignalName(signalId: SignalId, declaration: 'explicit' | 'inherited'): string | undefined;
+  renameOutputSignal(signalId: SignalId, requestedName: string): void;
+  checkAndUpdate(): void;
+}
+
+export type CloneCalculations =
+  { type: 'clone all' } | { type: 'clone subset'; include(calculation: SignalCalculation): boolean };
+
+export interface SignalCalculations {
+  write(serialize: Serialize): unknown;
+  onCreate(dataset: Dataset): void;
+  setDependencies(dataset: Dataset): void;
+  onZorbelLoadComplete(): Promise<void>;
+  completeEffects(): Promise<void>;
+  clone(dataset: Dataset, options: CloneCalculations): void;
+  dispose(): void;
+}
+
+export interface Region extends DatasetRegion {
+  readonly tagsIncludingType: readonly Tag[];
+  hasMatching(signalName: string): boolean;
+}
+
+export interface DatasetRegions {
+  readonly allRegions: readonly Region[];
+  write(serialize: Serialize): unknown;
+  setDependencies(dataset: Dataset): void;
+  cloneTo(dataset: Dataset): void;
+  signalsChanged(): void;
+  /** Answers the regions changed as they were, for the undo. */
+  adjustForDeletedData(
+    deleted: { leftTickPos: TickPositionRecord; rightTickPos: TickPositionRecord },
+    blockLengthsBefore: readonly number[],
+  ): readonly object[];
+  refreshAndRestoreRegions(regions: readonly object[]): void;
+  dispose(): void;
+}
+
+export interface Annotation {
+  readonly sys: AnnotationRecord;
+  init(dataset: Dataset): void;
+  initSys(record: AnnotationRecord): void;
+  /** Gives the engine what was changed. */
+  pushSys(): void;
+}
+
+export interface DatasetAnnotations {
+  readonly allTags: readonly Tag[];
+  init(dataset: Dataset): void;
+  add(annotation: Annotation, pushToZorbel?: boolean): Annotation;
+  updateExistingCachedAnnotations(): void;
+}
+
+export interface DeltaStart {
+  readonly position?: TickPositionRecord;
+  write(): unknown;
+  setDependencies(dataset: Dataset): void;
+  dispose(): void;
+}
+
+export interface DatasetPartMakers {
+  signalCalculations: {
+    create(): SignalCalculations;
+    read(record: unknown, deserialize: Deserialize): SignalCalculations;
+  };
+  regions: {
+    create(): DatasetRegions;
+    read(record: unknown, deserialize: Deserialize): DatasetRegions;
+  };
+  /** The collection is stored by the object-graph serialiser. */
+  annotations: {
+    create(): DatasetAnnotations;
+    makeAnnotation(options: { annotationId: string; dataset: Dataset; pushToZorbel: boolean }): Annotation;
+  };
+  deltaStart: {
+    create(): DeltaStart;
+    read(record: unknown): DeltaStart;
+  };
+}
+
+const makers: Partial<DatasetPartMakers> = {};
+
+/** The returned function restores what was there before. */
+export function setDatasetParts(parts: Partial<DatasetPartMakers>): () => void {
+  const before = { ...makers };
+  Object.assign(makers, parts);
+  return () => {
+    for (const name of Object.keys(parts) as (keyof DatasetPartMakers)[]) delete makers[name];
+    Object.assign(makers, before);
+  };
+}
+
+export const getAnnotationMaker = () => makers.annotations;
+
+export const makeCalculations = (): SignalCalculations => makers.signalCalculations?.create() ?? new UnknownPart();
+export const makeRegions = (): DatasetRegions => makers.regions?.create() ?? new UnknownPart();
+export const makeDeltaStart = (): DeltaStart => makers.deltaStart?.create() ?? new UnknownPart();
+
+export const readCalculations = (record: unknown, deserialize: Deserialize): SignalCalculations =>
+  makers.signalCalculations?.read(record, deserialize) ?? new UnknownPart(record);
+/** Older records have no regions, or no delta reference. */
+export const readRegions = (record: unknown, deserialize: Deserialize): DatasetRegions =>
+  record === undefined ? makeRegions() : (makers.regions?.read(record, deserialize) ?? new UnknownPart(record));
+export const readDeltaStart = (record: unknown): DeltaStart =>
+  record === undefined ? makeDeltaStart() : (makers.deltaStart?.read(record) ?? new UnknownPart(record));
+
+/** Stands for a part whose library is not there. */
+class UnknownPart implements SignalCalculations, DatasetRegions, DeltaStart {
+  readonly allRegions = [];
+  constructor(private readonly record?: unknown) {}
+
+  write(): unknown {
+    return this.record;
+  }
+  onCreate(): void {}
+  setDependencies(): void {}
+  async onZorbelLoadComplete(): Promise<void> {}
+  async completeEffects(): Promise<void> {}
+  clone(): void {}
+  cloneTo(): void {}
+  signalsChanged(): void {}
+  adjustForDeletedData(): readonly object[] {
+    return [];
+  }
+  refreshAndRestoreRegions(): void {}
+  dispose(): void {}
+}

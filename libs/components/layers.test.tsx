@@ -1,0 +1,177 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
+import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeLayout } from './fake-layout';
+import { ModalType } from './hoc/modal-size';
+import { withModal } from './hoc/with-modal';
+import { withPopup } from './hoc/with-popup';
+import { withUpdateActivePopup } from './hoc/with-update-active-popup';
+import { renderInTheme } from './render-in-theme';
+
+const Content = ({ children, name }: { children?: ReactNode; name?: string }) => (
+  <div>
+    {name}
+    {children}
+  </div>
+);
+const Popup = withPopup()(Content);
+const Dialog = withModal(50, { type: ModalType.Centered, width: 300, height: 200 })(Content);
+
+let store: UIStore;
+let restore: () => void;
+beforeEach(fakeLayout);
+beforeEach(() => {
+  document.body.innerHTML = '<div id="portal"></div><div id="notification-portal"></div>';
+  store = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => window });
+  store.setAppStatus(AppStatus.Ready);
+  restore = setUIStore(store);
+});
+afterEach(() => {
+  cleanup();
+  restore();
+});
+
+const closer = () => {
+  const onClose = vi.fn();
+  return { onClose, close: { onClose } };
+};
+
+test('Escape goes to the layer that opened last, once, and to nobody else', async () => {
+  const [dialog, popup, hint] = [closer(), closer(), vi.fn()];
+  const shortcut = vi.fn((event: KeyboardEvent) => event.defaultPrevented);
+  window.addEventListener('keydown', shortcut);
+  const draw = (hasPopup: boolean) => (
+    <>
+      <Dialog show close={dialog.close}>
+        <Popup show={hasPopup} close={popup.close} name="inner" />
+        <Popup show passthroughMouseEvents name="hint" />
+      </Dialog>
+    </>
+  );
+  const { rerender } = renderInTheme(draw(true));
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  fireEvent.keyDown(document.body, { key: 'Escape', repeat: true });
+  fireEvent.keyUp(document.body, { key: 'Escape' });
+  expect([popup.onClose.mock.calls, dialog.onClose.mock.calls]).toEqual([[[true]], []]);
+  expect(shortcut).toHaveReturnedWith(true);
+
+  rerender(draw(false));
+  await userEvent.keyboard('{Escape}');
+  expect([popup.onClose.mock.calls.length, dialog.onClose.mock.calls]).toEqual([1, [[true]]]);
+  expect(hint).not.toHaveBeenCalled();
+  window.removeEventListener('keydown', shortcut);
+});
+
+test('a field may take the key when it goes down or when it comes up', async () => {
+  const { close, onClose } = closer();
+  renderInTheme(
+    <Dialog show close={close}>
+      <input aria-label="down" onKeyDown={event => event.preventDefault()} />
+      <input aria-label="up" onKeyUp={event => event.stopPropagation()} />
+      <input aria-label="none" />
+    </Dialog>,
+  );
+  for (const [name, closes] of Object.entries({ down: 0, up: 0, none: 1 })) {
+    screen.getByLabelText(name).focus();
+    await userEvent.keyboard('{Escape}');
+    expect([name, onClose.mock.calls.length]).toEqual([name, closes]);
+  }
+});
+
+test('Escape leaves a dialog alone without a project, and while calculations keep the key', async () => {
+  const { close, onClose } = closer();
+  const draw = (inside?: ReactNode, beside?: ReactNode) => (
+    <>
+      <Dialog show close={close}>
+        {inside}
+      </Dialog>
+      {beside}
+    </>
+  );
+  const { rerender } = renderInTheme(draw());
+  store.setAppStatus(AppStatus.NoProject);
+  await userEvent.keyboard('{Escape}');
+  store.setAppStatus(AppStatus.Ready);
+  rerender(draw(<i className="custom-calculation-builder__GraphContainer-sc-1 x" />));
+  await userEvent.keyboard('{Escape}');
+  rerender(draw(undefined, <section aria-labelledby="Calculation Info" />));
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).not.toHaveBeenCalled();
+  rerender(draw());
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('a press outside closes a popup that lets it through, but not from a popup above it', async () => {
+  const [outer, inner] = [closer(), closer()];
+  renderInTheme(
+    <>
+      <button type="button">page</button>
+      <Popup show passthroughMouseEvents close={outer.close}>
+        <Popup show passthroughMouseEvents close={inner.close} name="inner" />
+        outer
+      </Popup>
+    </>,
+  );
+  await userEvent.click(screen.getByText('inner'));
+  expect([outer.onClose.mock.calls, inner.onClose.mock.calls]).toEqual([[], []]);
+  await userEvent.click(screen.getByText('outer'));
+  expect([outer.onClose.mock.calls, inner.onClose.mock.calls]).toEqual([[], [[false]]]);
+  await userEvent.click(screen.getByText('page'));
+  expect(outer.onClose.mock.calls).toEqual([[false]]);
+});
+
+const Failing = () => {
+  throw new TypeError('No signal');
+};
+
+test('content that fails says so inside the open popup', () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  renderInTheme(
+    <Popup show name="around it">
+      <Failing />
+    </Popup>,
+  );
+  for (const text of ['around it', 'Unexpected Error', 'TypeError', 'No signal']) screen.getByText(text);
+  logged.mockRestore();
+});
+
+test('a popup is listed among the active ones while it is shown, and a modal one ignores presses outside', async () => {
+  const Listed = withUpdateActivePopup({ type: 'units', dismissibleByOverlay: false })(
+    ({ show, onClose, isModal }: { show?: boolean; onClose(): void; isModal(): boolean }) => (
+      <Popup show={show} isModal={isModal} close={{ onClose, button: true }} name="units" />
+    ),
+  );
+  const onClose = vi.fn();
+  const { rerender } = renderInTheme(<Listed show onClose={onClose} />);
+  expect(store.isAModalPopupActive).toBe(true);
+  const overlay = screen.getByRole('dialog').parentElement?.parentElement?.previousElementSibling;
+  await userEvent.click(overlay as Element);
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect([onClose.mock.calls.length, store.activePopups]).toEqual([1, []]);
+  rerender(<Listed onClose={onClose} />);
+  rerender(<Listed show onClose={onClose} />);
+  expect(store.activePopups.length).toBe(1);
+  act(() => cleanup());
+  expect(store.activePopups).toEqual([]);
+});
+
+test('the stacking order belongs to the whole layer and goes back with any popup', () => {
+  const root = document.getElementById('portal') as HTMLElement;
+  const draw = (isSecond: boolean) => (
+    <>
+      <Popup show zIndex={100100} />
+      {isSecond && <Popup show />}
+    </>
+  );
+  const { rerender } = renderInTheme(draw(true));
+  expect(root.style.zIndex).toBe('100100');
+  rerender(<i />);
+  expect([root.style.zIndex, root.childElementCount]).toEqual(['100000', 0]);
+});

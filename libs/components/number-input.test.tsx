@@ -1,0 +1,138 @@
+// @vitest-environment jsdom
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NumberInput, type NumberInputProps } from './number-input';
+import { appendSuffix, type NumberFormat, readNumber } from './number-text';
+import { preparePageForPopups } from './prepare-page-for-popups';
+import { renderInTheme } from './render-in-theme';
+import { StringInput } from './string-input';
+
+preparePageForPopups();
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const between: NumberFormat = { range: { rangeMin: 0, rangeMax: 10 } };
+
+test.each<[string, NumberFormat, { value?: number; error?: string }]>([
+  ['', {}, {}],
+  ['12abc', {}, { value: 12 }],
+  ['1,5', {}, { value: 1 }],
+  ['  7.5e1xyz', { suffix: ' ms' }, { value: 75 }],
+  ['15 ms', { suffix: ' ms' }, { value: 15 }],
+  ['12.7', { numberType: 'integer' }, { value: 12 }],
+  ['abc', {}, { error: 'Not a valid number' }],
+  ['Infinity', {}, { error: 'Not a valid number' }],
+  ['1e999', {}, { error: 'Not a valid number' }],
+  ['10', between, { value: 10 }],
+  ['12', between, { error: 'Must be between 0 and 10' }],
+  ['6', { range: { rangeMax: 5 } }, { error: 'Must be 5 or less' }],
+  ['0', { range: { rangeMin: 1 } }, { error: 'Must be 1 or greater' }],
+])('reads "%s"', (text, format, expected) => expect(readNumber(text, format)).toEqual(expected));
+
+test('a suffix is added once', () => {
+  expect(['', '12', '12 ms'].map(text => appendSuffix(text, ' ms'))).toEqual(['', '12 ms', '12 ms']);
+});
+
+/** The owner takes what it is told unless it `keeps` its value. */
+function draw(props: Partial<NumberInputProps> & { keeps?: boolean }) {
+  const { keeps, ...ofField } = props;
+  const heard: unknown[] = [];
+  const element = (initialValue?: number | string) => (
+    <NumberInput
+      ariaLabel="N"
+      {...ofField}
+      initialValue={initialValue}
+      onValueChanged={value => {
+        heard.push(value);
+        if (!keeps) setOwners(value);
+      }}
+    />
+  );
+  const { rerender, unmount } = renderInTheme(element(props.initialValue));
+  const setOwners = (value?: number) => rerender(element(value));
+  const field = screen.getByLabelText<HTMLInputElement>('N');
+  const type = (text: string) => fireEvent.change(field, { target: { value: text } });
+  const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+  return { heard, field, type, wait, unmount, setOwners };
+}
+
+test('the owner hears once when typing pauses', () => {
+  const { heard, type, wait } = draw({ initialValue: 1 });
+  for (const text of ['2', '25', '250']) {
+    type(text);
+    wait(100);
+  }
+  expect(heard).toEqual([]);
+  wait(200);
+  expect(heard).toEqual([250]);
+  type('');
+  wait(300);
+  expect(heard).toEqual([250, undefined]);
+});
+
+test.each(['', ' ms'])('with the suffix "%s", Enter and leaving the field commit at once, and only once', suffix => {
+  const { heard, field, type, wait } = draw({ initialValue: 12, suffix });
+  fireEvent.focus(field);
+  type('15');
+  fireEvent.keyDown(field, { key: 'Enter' });
+  expect(heard).toEqual([15]);
+  type('16');
+  fireEvent.blur(field);
+  wait(1000);
+  expect(heard).toEqual([15, 16]);
+  expect(field.value).toBe(`16${suffix}`);
+});
+
+test('what is refused stays in the field with its reason until the owner has a new value', () => {
+  const { heard, field, type, wait, setOwners } = draw({ initialValue: 5, ...between });
+  fireEvent.focus(field);
+  type('12');
+  fireEvent.keyDown(field, { key: 'Enter' });
+  fireEvent.blur(field);
+  wait(1000);
+  expect([heard, field.value, field.title]).toEqual([[], '12', 'Must be between 0 and 10']);
+  setOwners(7);
+  expect([field.value, field.title]).toEqual(['7', '']);
+  setOwners(20);
+  expect(field.title).toBe('Must be between 0 and 10');
+});
+
+test('the field goes back to the value that its owner kept', () => {
+  const { field, type, wait } = draw({ initialValue: 5, keeps: true });
+  type('6');
+  fireEvent.blur(field);
+  wait(1);
+  expect(field.value).toBe('5');
+});
+
+test.each([
+  [true, [8]],
+  [false, []],
+])('removal during an edit, with commitOnUnmount %s', (commitOnUnmount, expected) => {
+  const { heard, type, wait, unmount } = draw({ initialValue: 5, commitOnUnmount, keeps: true });
+  type('8');
+  unmount();
+  wait(1000);
+  expect(heard).toEqual(expected);
+});
+
+test('the spin buttons stay within the range', () => {
+  const { heard, wait } = draw({ initialValue: 9.5, increment: 1, ...between });
+  fireEvent.click(screen.getByTitle('Increase'));
+  wait(400);
+  for (let i = 0; i < 11; i++) fireEvent.click(screen.getByTitle('Decrease'));
+  wait(400);
+  expect(heard).toEqual([10, 0]);
+});
+
+test('free text: once when typing pauses, or at once when the field is left', () => {
+  const onValueChanged = vi.fn();
+  renderInTheme(<StringInput ariaLabel="S" initialValue="a" onValueChanged={onValueChanged} />);
+  const field = screen.getByLabelText('S');
+  for (const value of ['ab', 'abc']) fireEvent.change(field, { target: { value } });
+  act(() => vi.advanceTimersByTime(300));
+  fireEvent.change(field, { target: { value: 'abcd' } });
+  fireEvent.blur(field);
+  act(() => vi.advanceTimersByTime(1000));
+  expect(onValueChanged.mock.calls).toEqual([['abc'], ['abcd']]);
+});

@@ -1,0 +1,2 @@
+export { HelpContent } from './help-components';
+export { hoverHelp } from './with-help';

@@ -1,0 +1,80 @@
+/** What all actions have in common that bring a recording into the project. */
+import { requireExists } from 'libs/utility/assert';
+import { runInAction } from 'mobx';
+import type { RecordingAction } from '../project-events';
+import type { FullProject } from '../project-interfaces';
+import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
+
+export interface AddsRecording {
+  /** Absent until the recording is made. */
+  recordingId: string | undefined;
+  recordingHolder: RecordingHolder | undefined;
+  getProject(): FullProject;
+  makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
+}
+
+export interface Addition {
+  /** By which the project models know the action. */
+  type: RecordingAction['type'];
+  add(project: FullProject, holder: RecordingHolder): void;
+  completeEffects(recording: ProjectRecording): Promise<void>;
+  cannotAdd?: string;
+  cannotRemove: string;
+  /** The file was there before the action: it is left as it is, also when the action is undone. */
+  keepsFile?: boolean;
+}
+
+/** The recording is in the project when it is ready for use, or not at all. */
+export async function doAddition(action: AddsRecording, addition: Addition, restoring = false): Promise<void> {
+  const project = action.getProject();
+  const makesRecording = action.recordingId === undefined;
+  const isFirst = makesRecording || Boolean(addition.keepsFile && !action.recordingHolder);
+  try {
+    const holder = await action.makeOrRetrieveRecording(restoring);
+    const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
+    const storage = requireExists(holder.storage, addition.cannotAdd);
+    project.takeBackRecording(holder);
+    runInAction(() => {
+      addition.add(project, holder);
+      project.onAction({ type: addition.type, recording }, { type: isFirst ? 'do' : 'redo' });
+    });
+    if (makesRecording) await storage.writeSnapshot(recording);
+    await addition.completeEffects(recording);
+  } catch (error) {
+    const { recordingHolder } = action;
+    if (recordingHolder?.recording) removeRecording(project, recordingHolder, recordingHolder.recording, addition);
+    throw error;
+  }
+}
+
+export async function undoAddition(action: AddsRecording, addition: Addition): Promise<void> {
+  const project = action.getProject();
+  action.recordingHolder ??= project.recordings.getRecordingHolder(action.recordingId ?? '');
+  const recording = await action.recordingHolder?.readRecording();
+  if (!action.recordingHolder || !recording) throw new Error(addition.cannotRemove);
+  removeRecording(project, action.recordingHolder, recording, addition);
+  await addition.completeEffects(recording);
+}
+
+/** Opens the recording that the action made in an earlier session, or before it was undone. */
+export async function reopenRecording(action: AddsRecording): Promise<RecordingHolder> {
+  const holder = action.getProject().recordings.makeRecordingHolder(action.recordingId);
+  action.recordingHolder = holder;
+  await holder.openRecording();
+  return holder;
+}
+
+function removeRecording(
+  project: FullProject,
+  holder: RecordingHolder,
+  recording: ProjectRecording,
+  { type, keepsFile }: Addition,
+): void {
+  runInAction(() => {
+    if (project.recordings.getRecordingHolder(recording.id)) {
+      project.onAction({ type, recording }, { type: 'undo' });
+      project.recordings.remove(recording.id);
+    }
+    project.putAsideRecording(holder, { keepsFile });
+  });
+}

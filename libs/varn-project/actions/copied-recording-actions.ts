@@ -1,0 +1,143 @@
+/** Actions that add a recording which has its settings and its chart view already. */
+import { serializable } from 'libs/serialiser/serializable';
+import {
+  ActionType,
+  ProjectUserAction,
+  ProjectUserActionV2,
+  persistableUserAction,
+  userActionClass,
+} from 'libs/undohistory';
+import { getHost } from 'shell/host/current-host';
+import { z } from 'zod';
+import { ExportedRecordingSettings } from '../exported-recording-settings';
+import type { FullProject } from '../project-interfaces';
+import { getRecordingPath, nameFromRecordingId } from '../recording-ids';
+import type { RecordingHolder } from '../recording-interfaces';
+import { type Addition, doAddition, reopenRecording, undoAddition } from './adding-recordings';
+import { completeEffectsForRecordingCreation } from './new-recording';
+import { whyRecordingMustStay } from './recording-blocks';
+
+const copied = (type: Addition['type'], keepsFile = false): Addition => ({
+  type,
+  add: (project, holder) => project.recordings.addRecordingHolder(holder),
+  completeEffects: completeEffectsForRecordingCreation,
+  cannotAdd: 'cannot create recording',
+  cannotRemove: 'cannot undo creation of recording',
+  keepsFile,
+});
+
+/** A new recording with the settings of another one. */
+@userActionClass('c22e9448-8f55-4451-b431-f40b70303674', 'Create recording from recording')
+export class CreateRecordingAction extends ProjectUserActionV2<FullProject, { sourceId: string; name?: string }> {
+  static schema = z.object({ sourceId: z.string(), name: z.string().optional(), recordingId: z.string().optional() });
+  sourceId = '';
+  name: string | undefined;
+  recordingId: string | undefined;
+  recordingHolder: RecordingHolder | undefined;
+
+  getActionType() {
+    return ActionType.CreateRecording;
+  }
+  getDescriptions() {
+    return { short: 'Create recording', long: `with the settings of ${nameFromRecordingId(this.sourceId)}` };
+  }
+  override get blockUndoRedo() {
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+  }
+
+  do(restoring?: boolean): Promise<void> {
+    return doAddition(this, copied('CreateRecordingAction'), restoring);
+  }
+  undo(): Promise<void> {
+    return undoAddition(this, copied('CreateRecordingAction'));
+  }
+
+  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
+    if (this.recordingHolder) return this.recordingHolder;
+    if (this.recordingId !== undefined) return reopenRecording(this);
+    const source = this.getProject().recordings.getRecordingHolder(this.sourceId);
+    const recording = await source?.readRecording();
+    if (!source || !recording)
+      throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
+    const { name: newName } = this;
+    const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, newName);
+    recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
+    this.recordingHolder = recordingHolder;
+    this.recordingId = recordingHolder.recordingId;
+    return recordingHolder;
+  }
+}
+
+/** A new recording with the settings that a file holds. */
+@userActionClass('34ac4495-e245-438c-8bad-391070e7751e', 'Create recording from settings')
+export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProject, { filePath: string }> {
+  static schema = z.object({ filePath: z.string(), recordingId: z.string().optional() });
+  filePath = '';
+  recordingId: string | undefined;
+  recordingHolder: RecordingHolder | undefined;
+
+  getActionType() {
+    return ActionType.CreateRecording;
+  }
+  getDescriptions() {
+    return { short: 'Create recording from settings', long: this.filePath };
+  }
+  override get blockUndoRedo() {
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+  }
+
+  do(restoring?: boolean): Promise<void> {
+    return doAddition(this, copied('ImportRecordingSettingsAction'), restoring);
+  }
+  undo(): Promise<void> {
+    return undoAddition(this, copied('ImportRecordingSettingsAction'));
+  }
+
+  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
+    if (this.recordingHolder) return this.recordingHolder;
+    if (this.recordingId !== undefined) return reopenRecording(this);
+    const { recordings, devices } = this.getProject();
+    const settings = await ExportedRecordingSettings.read(await getHost().loadText(this.filePath));
+    const holder = recordings.makeRecordingHolder(undefined);
+    const zorbelRecording = await holder.createZorbelRecording();
+    settings.recording.id = holder.recordingId;
+    const recording = await recordings.makeFromSettings(settings.recording, zorbelRecording, devices);
+    await settings.applyUnitsTo(recording.dataset);
+    holder.setRecording(recording, holder.recordingId);
+    this.recordingHolder = holder;
+    this.recordingId = holder.recordingId;
+    return holder;
+  }
+}
+
+/** Takes in a recording file that lies in the project's folder. */
+@persistableUserAction('AddRecordingToProjectAction')
+export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, { recordingId: string }> {
+  @serializable accessor recordingId = '';
+  recordingHolder: RecordingHolder | undefined;
+
+  override storeInputs({ recordingId }: { recordingId: string }): void {
+    getRecordingPath(this.getProject().getProjectFolderPath(), recordingId);
+    this.recordingId = recordingId;
+  }
+  getActionType() {
+    return ActionType.CreateRecording;
+  }
+  getDescriptions() {
+    return { short: 'Add recording to project', long: nameFromRecordingId(this.recordingId) };
+  }
+  override get blockUndoRedo() {
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+  }
+
+  do(restoring?: boolean): Promise<void> {
+    return doAddition(this, copied('AddRecordingToProjectAction', true), restoring);
+  }
+  undo(): Promise<void> {
+    return undoAddition(this, copied('AddRecordingToProjectAction', true));
+  }
+
+  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
+    return this.recordingHolder ?? reopenRecording(this);
+  }
+}

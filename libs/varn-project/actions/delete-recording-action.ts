@@ -1,0 +1,65 @@
+import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { requireExists } from 'libs/utility/assert';
+import { runInAction } from 'mobx';
+import { z } from 'zod';
+import type { FullProject } from '../project-interfaces';
+import { nameFromRecordingId } from '../recording-ids';
+import type { RecordingHolder } from '../recording-interfaces';
+import { whyRecordingMustStay } from './recording-blocks';
+
+/** Takes a recording out of the project. Its file stays until the project is saved and closed. */
+@userActionClass('412872e1-7884-4673-98d7-3f1878f2f126', 'Remove recording')
+export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { recordingId: string }> {
+  static schema = z.object({ originalRecordingIndex: z.number(), recordingId: z.string() });
+  originalRecordingIndex = -1;
+  recordingId = '';
+  recordingHolder: RecordingHolder | undefined;
+
+  override storeInputs({ recordingId }: { recordingId: string }): void {
+    this.recordingId = recordingId;
+    this.originalRecordingIndex = this.getProject().recordings.getIndexOfRecording(recordingId);
+  }
+  getActionType() {
+    return ActionType.DeleteRecording;
+  }
+  getDescriptions() {
+    return { short: `Remove recording '${nameFromRecordingId(this.recordingId)}'`, long: '' };
+  }
+  override get blockUndoRedo() {
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+  }
+
+  async do(): Promise<void> {
+    const project = this.getProject();
+    const holder = this.recordingHolder ?? project.recordings.getRecordingHolder(this.recordingId);
+    const recording = await holder?.readRecording();
+    if (!holder || !recording) throw new Error('cannot delete recording');
+    const reasonToStay = whyRecordingMustStay(holder, this.recordingId);
+    if (reasonToStay) throw new Error(reasonToStay);
+    this.recordingHolder = holder;
+    runInAction(() => {
+      project.deleteSessionForDataset(recording.id);
+      project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'do' });
+      project.putAsideRecording(holder);
+    });
+    await recording.completeEffects();
+  }
+
+  async undo(): Promise<void> {
+    const project = this.getProject();
+    this.recordingHolder ??= [...project.recordingsToDelete].find(
+      ({ recordingId }) => recordingId === this.recordingId,
+    );
+    const holder = requireExists(this.recordingHolder);
+    const recording = requireExists(await holder.readRecording());
+    runInAction(() => {
+      project.takeBackRecording(holder);
+      project.recordings.addRecordingHolder(
+        holder,
+        this.originalRecordingIndex < 0 ? undefined : this.originalRecordingIndex,
+      );
+      project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'undo' });
+    });
+    await recording.completeEffects();
+  }
+}

@@ -1,0 +1,36 @@
+/** What keeps a recording in the project for now, and what the schedule of recordings must know. */
+import { localise } from 'libs/localisation/localise';
+import { getProject } from '../project-access';
+import type { FullProject } from '../project-interfaces';
+import type { RecordingHolder } from '../recording-interfaces';
+
+export const kScheduledRecordingsModelId = 'Scheduled Recordings Model';
+
+export const blockUndoRedoText = localise('undo-history.disabled-while-sampling', 'Action is disabled while sampling');
+
+interface ScheduledRecordings {
+  readonly state: { readonly sourceRecordingId: string };
+  readonly sampler: { readonly state: { readonly enabled: boolean } };
+  setSourceRecordingId(recordingId: string): void;
+}
+
+const getSchedule = (project: FullProject | undefined): ScheduledRecordings | undefined =>
+  project?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
+
+/** The reason why the recording can neither leave nor come back. */
+export const whyRecordingMustStay = (
+  holder: RecordingHolder | undefined,
+  recordingId: string | undefined,
+): string | undefined => (holder?.recording?.isSampling ? blockUndoRedoText : isScheduleSourceRecording(recordingId));
+
+/** A running schedule makes its recordings with the settings of this one. */
+export function isScheduleSourceRecording(recordingId: string | undefined): string | undefined {
+  const schedule = getSchedule(getProject());
+  if (!schedule?.sampler.state.enabled || schedule.state.sourceRecordingId !== recordingId) return undefined;
+  return localise('project-actions.schedule.template.warning', 'Cannot delete the source recording');
+}
+
+export function renameSchedulerSourceRecording(project: FullProject, oldId: string, newId: string): void {
+  const schedule = getSchedule(project);
+  if (schedule?.state.sourceRecordingId === oldId) schedule.setSourceRecordingId(newId);
+}

@@ -1,0 +1,85 @@
+import { ActionType, getUndoHistory, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { z } from 'zod';
+import type { FullProject } from '../project-interfaces';
+import { nameFromRecordingId } from '../recording-ids';
+import { renameSchedulerSourceRecording } from './recording-blocks';
+
+/** What only the project's history has; others run no rename. */
+interface StoredHistory {
+  restoring?: boolean;
+  writeActionToStorage?(action: object): void;
+  saveSnapshots?(): Promise<void>;
+}
+
+interface Inputs {
+  originalId: string;
+  recordingId: string;
+}
+
+/**
+ * Renames a recording and its file. The history stores the action once before, marked as prospective, so that the file is
+ * found again when the program ends between the rename and the saving of the project.
+ */
+@userActionClass('6b414102-61ae-4ba3-ab35-cbf9b2788a18', 'Set recording name')
+export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Inputs> {
+  static schema = z.object({
+    originalId: z.string(),
+    prospective: z.boolean().default(false),
+    recordingId: z.string(),
+  });
+  originalId = '';
+  prospective = false;
+  recordingId = '';
+
+  getActionType() {
+    return ActionType.SetRecordingName;
+  }
+  getDescriptions() {
+    return { short: 'Set recording name', long: this.name };
+  }
+  get name(): string {
+    return nameFromRecordingId(this.recordingId);
+  }
+
+  async do(restoring = false): Promise<void> {
+    if (this.prospective) return;
+    const project = this.getProject();
+    const holder = project.recordings.getRecordingHolder(this.originalId);
+    if (!holder) throw new Error(`cannot rename unknown recording: ${this.originalId}`);
+    holder.enableRetryOpen(); // it may have failed because the file had another name
+    if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
+    if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
+    else await holder.renameRecording(this.recordingId, false);
+    renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
+  }
+
+  override async redo(): Promise<void> {
+    this.announce(this.originalId, this.recordingId);
+    await this.do();
+  }
+
+  async undo(): Promise<void> {
+    if (this.prospective) return;
+    const project = this.getProject();
+    const holder = project.recordings.getRecordingHolder(this.recordingId);
+    if (!holder) throw new Error('cannot undo rename of unknown recording');
+    if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
+    this.announce(this.recordingId, this.originalId);
+    await holder.renameRecording(this.originalId, false);
+    renameSchedulerSourceRecording(project, this.recordingId, this.originalId);
+  }
+
+  /** The project file must name the files as they are called now. */
+  override async postExecuteComplete(restoring = false): Promise<void> {
+    if (!restoring) await (getUndoHistory() as StoredHistory).saveSnapshots?.();
+  }
+
+  /** For undo and redo, which the history does not store ahead. */
+  private announce(originalId: string, recordingId: string): void {
+    const history = getUndoHistory() as StoredHistory;
+    if (history.restoring) return;
+    const rename = new SetRecordingIdAction({ project: this.getProject(), inputs: { originalId, recordingId } });
+    rename.prospective = true;
+    history.writeActionToStorage?.(rename);
+  }
+}

@@ -1,0 +1,87 @@
+import type { RootStorageSys } from 'engine/protocol/types';
+import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
+import type { ProjectEvent } from './project-events';
+import { getRecordingPath } from './recording-ids';
+
+interface ProjectOfRecordings {
+  onEvent(event: ProjectEvent): void;
+  getProjectFolderPath(): string;
+}
+
+type RenameListener = (oldId: string, newId: string) => void;
+
+/**
+ * The way to the engine's recordings of a project, by the ids that they have or had since it was opened. Every rename goes
+ * through here, so that all who know a recording by its id learn of it. Ids that lead out of the project folder are refused.
+ */
+export class DatasetIdMap {
+  private readonly latestIds = new Map<string, string>();
+  private readonly renameListeners = new Set<RenameListener>();
+  private project: ProjectOfRecordings | undefined;
+  private zorbelProject: ZorbelProject | undefined;
+
+  setDependencies(project: ProjectOfRecordings, zorbelProject: ZorbelProject): void {
+    this.project = project;
+    this.zorbelProject = zorbelProject;
+  }
+
+  createNewRecording(): Promise<SessionResult> {
+    return this.engine.createNewRecording();
+  }
+
+  importFile(filePath: string): Promise<SessionResult> {
+    return this.engine.importFile(filePath);
+  }
+
+  async openRecording(recordingId: string, rootStorage?: RootStorageSys): Promise<SessionResult> {
+    return this.engine.openRecording(this.checked(recordingId), rootStorage);
+  }
+
+  openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
+    return this.engine.openRecordingSync(this.checked(recordingId), rootStorage);
+  }
+
+  /** Only when it is open. Each call gives a handle that the caller releases. */
+  getZorbelRecording(recordingId: string): ZorbelRecordingImpl | undefined {
+    return this.engine.getZorbelRecording(recordingId);
+  }
+
+  /** Nothing for a recording that was not renamed. */
+  getLatestRecordingId(recordingId: string): string | undefined {
+    return this.latestIds.get(recordingId);
+  }
+
+  /** Called on every rename, before the project's models. Returns what ends it. */
+  onRenameEvent(listener: RenameListener): () => void {
+    this.renameListeners.add(listener);
+    return () => void this.renameListeners.delete(listener);
+  }
+
+  /** Answers the id that the recording really got. With `restoring`, its file has the new name already. */
+  renameRecording(currentId: string, desiredId: string, restoring = false): string {
+    const newId = restoring ? desiredId : this.engine.renameRecording(this.checked(currentId), this.checked(desiredId));
+    this.applyRenameToMapOnly(currentId, newId, true);
+    return newId;
+  }
+
+  /** Nothing is renamed on the disk. `tellsOthers`: those who hold the old id take the new one. */
+  applyRenameToMapOnly(oldId: string, newId: string, tellsOthers: boolean): void {
+    if (oldId === newId) return;
+    for (const [firstId, latestId] of this.latestIds) if (latestId === oldId) this.latestIds.set(firstId, newId);
+    this.latestIds.set(oldId, newId);
+    this.latestIds.delete(newId);
+    if (!tellsOthers) return;
+    for (const listener of [...this.renameListeners]) listener(oldId, newId);
+    this.project?.onEvent({ type: 'DatasetIdChanged', data: { oldId, newId } });
+  }
+
+  private checked(recordingId: string): string {
+    if (this.project) getRecordingPath(this.project.getProjectFolderPath(), recordingId);
+    return recordingId;
+  }
+
+  private get engine(): ZorbelProject {
+    if (this.zorbelProject) return this.zorbelProject;
+    throw new Error('The recordings of the project are used before the project is open');
+  }
+}

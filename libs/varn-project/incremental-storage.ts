@@ -1,0 +1,85 @@
+import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
+import { kHandleFailedWrite } from 'libs/file-utility/side-file';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { doHandleError } from 'libs/varn-errors/handle-error';
+import { kIncrementalStreamName } from './stream-names';
+
+const kBytesPerRead = 1 << 16;
+
+/**
+ * The stream of a project or recording file to which every action is added as a line of its own. All lines share one
+ * context, so that later ones can refer to objects in earlier ones; emptying the stream starts a new one.
+ */
+export class QelStreamIncrementalStorage {
+  private openStream: StreamSys | undefined;
+  private context = new PersistenceContextImpl();
+
+  constructor(private readonly rootStorage: RootStorageSys) {}
+
+  get exists(): boolean {
+    return this.rootStorage.existsSync(kIncrementalStreamName);
+  }
+
+  getOrCreateWriteContext(): PersistenceContextImpl {
+    return this.context;
+  }
+  setWriteContext(context: PersistenceContextImpl): void {
+    this.context = context;
+  }
+
+  /** Each is read when it is asked for; lines that are added meanwhile come too. */
+  *readLinesFromIncrementalStream(): Generator<string> {
+    const { stream } = this;
+    const decoder = new TextDecoder();
+    const buffer = new Uint8Array(kBytesPerRead);
+    let rest = '';
+    for (let position = 0; ; ) {
+      const length = stream.readSync(buffer, 0, kBytesPerRead, position);
+      if (length === 0) break;
+      position += length;
+      const lines = (rest + decoder.decode(buffer.subarray(0, length), { stream: true })).split('\n');
+      rest = lines.pop() ?? '';
+      yield* lines;
+    }
+    if (rest) yield rest;
+  }
+
+  /** Ready for `writeAction` and costing nothing when it is already. */
+  openIncrementalStreamForWrite(): void {
+    this.stream.seek(0, 2);
+  }
+
+  /** Adds a line. The caller sees to it that the file is committed, unless `commit` is set. */
+  writeAction(record: object, commit: boolean): void {
+    this.openIncrementalStreamForWrite();
+    this.stream.write(`${JSON.stringify(record)}\n`, null, error => {
+      if (error) doHandleError(error, kHandleFailedWrite);
+    });
+    if (commit) this.rootStorage.commit();
+  }
+
+  clearIncrementalStream(_name = ''): void {
+    this.stream.setStreamSizeBytes(0);
+    this.resetToStartOfStream();
+  }
+
+  /** The lines are about to be read anew. */
+  resetToStartOfStream(): void {
+    this.stream.seek(0, 0);
+    this.context = new PersistenceContextImpl();
+  }
+
+  getStreamSizeBytes(): number {
+    return this.stream.getStreamSizeBytes();
+  }
+
+  release(): void {
+    this.openStream?.release();
+    this.openStream = undefined;
+  }
+
+  private get stream(): StreamSys {
+    this.openStream ??= this.rootStorage.openStream(kIncrementalStreamName);
+    return this.openStream;
+  }
+}

@@ -1,0 +1,102 @@
+import 'libs/legacy-serialiser/register';
+import type { RootStorageSys } from 'engine/protocol/types';
+import { LegacySerialiserProjectHistory } from 'libs/legacy-serialiser/format/legacy-undo-history';
+import { varnDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { varnSerialize } from 'libs/persistence/save';
+import { readActionLines, type StoredAction } from 'libs/undohistory/stored-actions';
+import { writeUserAction } from 'libs/undohistory/user-action-read';
+import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
+import { addRefQelStorageSys } from 'libs/zorbel/zorbel-resource-tracking';
+import { commitPromise, doWithStream, doWithStreamAsync } from 'libs/zorbel-sys/qel-stream';
+import type { Path } from 'shell/host/host';
+import { AuditHistory } from './audit-history';
+import { QelStreamIncrementalStorage } from './incremental-storage';
+import { kAuditHistoryStreamName, kLegacyHistoryStreamName, kSnapshotStreamName } from './stream-names';
+
+/** The root of the project's document. */
+export interface StoredDocument {
+  preSerialize(): Promise<void>;
+  write(): object;
+}
+
+/**
+ * The open project file. What is written to it takes effect with the next commit, all of it together; a crash before that
+ * leaves the state of the last one.
+ */
+export class ProjectStorage {
+  readonly rootStorage: RootStorageSys;
+  readonly incrementalStorage: QelStreamIncrementalStorage;
+
+  /** Makes the file when it is missing; fails when it cannot be opened for writing. */
+  constructor(projectFile: Path) {
+    const { kQelStgWritableDefault, kQelStgCreate } = QelStorageSysMode;
+    this.rootStorage = openRootFileStorage(projectFile, kQelStgWritableDefault | kQelStgCreate);
+    addRefQelStorageSys(this.rootStorage, projectFile);
+    this.incrementalStorage = new QelStreamIncrementalStorage(this.rootStorage);
+  }
+
+  async writeSnapshot(document: StoredDocument): Promise<void> {
+    await document.preSerialize();
+    await this.writeText(kSnapshotStreamName, JSON.stringify(document.write()));
+  }
+
+  /** The record as it was written; nothing for a new file. */
+  readSnapshot(): unknown {
+    return this.readJson(kSnapshotStreamName);
+  }
+
+  async writeAuditHistory(auditHistory: AuditHistory): Promise<void> {
+    const record = varnSerialize(null, auditHistory, new PersistenceContextImpl());
+    await this.writeText(kAuditHistoryStreamName, JSON.stringify(record));
+  }
+
+  /** That of a project from an earlier version is made from its old history. Fails for a damaged stream. */
+  readAuditHistory(): AuditHistory {
+    const read = <T>(clazz: new () => T, record: unknown): T =>
+      varnDeserialize(clazz, record, {
+        persistenceContext: new PersistenceContextImpl(),
+        allowUnresolvedExternals: true,
+      });
+    const record = this.readJson(kAuditHistoryStreamName);
+    if (record) return read(AuditHistory, record);
+    const legacyRecord = this.readJson(kLegacyHistoryStreamName);
+    return new AuditHistory({
+      legacyHistory: legacyRecord ? read(LegacySerialiserProjectHistory, legacyRecord) : undefined,
+    });
+  }
+
+  /** Each is read when it is asked for. */
+  readActionsFromIncremental(): Iterable<StoredAction> | undefined {
+    const { incrementalStorage } = this;
+    if (!incrementalStorage.exists) return undefined;
+    return readActionLines(
+      incrementalStorage.readLinesFromIncrementalStream(),
+      incrementalStorage.getOrCreateWriteContext(),
+    );
+  }
+
+  writeActionToIncremental(action: { _typeId_: string }, commit: boolean): void {
+    const record = writeUserAction(action, this.incrementalStorage.getOrCreateWriteContext());
+    this.incrementalStorage.writeAction(record, commit);
+  }
+
+  commit(): Promise<void> {
+    return commitPromise(this.rootStorage);
+  }
+
+  release(): void {
+    this.incrementalStorage.release();
+    this.rootStorage.release();
+  }
+
+  private writeText(stream: string, text: string): Promise<void> {
+    return doWithStreamAsync(this.rootStorage, stream, open => open.writeFile(text));
+  }
+
+  private readJson(name: string): unknown {
+    if (!this.rootStorage.existsSync(name)) return undefined;
+    const text = doWithStream(this.rootStorage, name, stream => stream.readFileSync('utf8'));
+    return text ? JSON.parse(text) : undefined;
+  }
+}

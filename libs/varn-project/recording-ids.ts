@@ -1,0 +1,31 @@
+/** A recording's id is the path of its file inside the project folder, with "/" on every system. */
+import { kIllegalFileNameChars } from 'libs/file-utility/file-naming';
+import { getPath, pathRulesOf } from 'libs/file-utility/path';
+import type { Path } from 'shell/host/host';
+
+const { basename, dirname, extname, join } = pathRulesOf('linux');
+
+export const nameFromRecordingId = (recordingId: string): string => basename(recordingId, extname(recordingId));
+
+/** The recording stays in its folder and keeps its extension. Fails for a name that a file cannot have. */
+export function desiredRecordingIdFromName(name: string, existingId: string): string {
+  if (!name || name.startsWith('.') || kIllegalFileNameChars.some(character => name.includes(character))) {
+    throw new Error(
+      `Recording name cannot start with a . and cannot contain the following characters: ${kIllegalFileNameChars.join(' ')}`,
+    );
+  }
+  return join(dirname(existingId), name + extname(existingId));
+}
+
+/**
+ * The recording's file. Fails for an id that leads out of the project folder: ids come from files, and what is found there
+ * is opened, renamed and thrown away.
+ */
+export function getRecordingPath(projectFolder: Path, recordingId: string): Path {
+  const path = getPath();
+  const file = path.join(projectFolder, recordingId);
+  const inside = path.relative(projectFolder, file);
+  const isOutside = path.isAbsolute(recordingId) || path.isAbsolute(inside) || /^(\.\.([\\/]|$)|$)/.test(inside);
+  if (isOutside) throw new Error(`The recording "${recordingId}" does not lie in the folder of its project`);
+  return file;
+}

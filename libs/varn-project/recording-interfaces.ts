@@ -1,0 +1,125 @@
+/** What a project asks of its recordings, their data and their devices, which have libraries of their own. */
+import type { DatasetSys, DeviceManagerSys, RootStorageSys, UnitSys } from 'engine/protocol/types';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import type { Unit } from 'libs/chart-dataset/unit';
+import type { MetadataKeySource } from 'libs/persistence/metadata-key-cache';
+import type { PersistenceContext } from 'libs/persistence/persistence-context';
+import type { ZorbelRecordingImpl } from 'libs/zorbel';
+import type { DatasetIdMap } from './dataset-id-map';
+
+export interface ProjectDataset {
+  readonly id: string;
+  readonly metadata: { readonly name: string };
+  readonly datasetSys?: DatasetSys;
+  readonly signals: {
+    readonly ids: readonly SignalId[];
+    readonly all: readonly { readonly id: SignalId; readonly isCalculated: boolean }[];
+  };
+  setUnit(signalId: SignalId, firstBlock: number, lastBlock: number, unit: Unit): void;
+  /** Sends the events that were held back while the recording was set up. */
+  sendDelayedEvents(options?: { discardSignalsChangedEvents?: boolean }): void;
+  onZorbelLoadComplete(datasetPaths: DatasetIdMap, rootStorage: RootStorageSys): unknown;
+  updateSignalsFromSys(): void;
+}
+
+export interface AddedDevice {
+  addedDeviceInfo: { id: unknown; info: unknown };
+  physInfo: { numAnalogInputs: number };
+}
+
+export interface ProjectDeviceManager {
+  readonly sys?: { getUnit(channelId: string): UnitSys | undefined };
+  readonly dataset: { unwrapOrUndefined(): ProjectDataset | undefined };
+  addAnyDefaultDevices(asUserAction: boolean): Promise<readonly AddedDevice[]>;
+  addDeviceHolders(holders: readonly object[]): void;
+  /** Fetches the settings of the devices. */
+  onBeforeSerializeAsync(): Promise<void>;
+  completeEffects(): Promise<void>;
+  /** Whether it keeps the object, and with it the caller's reference. */
+  onZorbelLoadComplete(deviceManagerSys: DeviceManagerSys): boolean;
+}
+
+export interface ProjectRecording {
+  id: string;
+  readonly status: 'uninitialized' | 'ready';
+  readonly isSampling: boolean;
+  readonly dataset: ProjectDataset;
+  /** Recordings of the first projects have none. */
+  readonly deviceManager?: ProjectDeviceManager;
+  readonly zorbelRecording?: ZorbelRecordingImpl;
+  readonly metadataKeyCache?: MetadataKeySource;
+  showDevicesUI?: unknown;
+  initForLoad(
+    zorbelRecording: ZorbelRecordingImpl,
+    dataset: ProjectDataset,
+    devices: unknown,
+    showDevicesUI: unknown,
+  ): unknown;
+  resume(): void;
+  completeEffects(): Promise<void>;
+  reconnectToDeviceAsync(rescan: boolean): Promise<unknown>;
+  preSerialize(): Promise<void>;
+  writeSettings(context: PersistenceContext): object;
+  clone(options: {
+    copyData?: boolean;
+    newName?: string;
+    zorbelRecording: ZorbelRecordingImpl;
+  }): Promise<ProjectRecording>;
+  hasExtension(id: string): boolean;
+  accessExtension(id: string): unknown;
+  /** Does nothing the second time. */
+  dispose(): Promise<void>;
+}
+
+export interface RecordingStorage {
+  readonly rootStorage: RootStorageSys;
+  writeSnapshot(recording: ProjectRecording): Promise<void>;
+  release(): void;
+}
+
+/** A recording that may not be open, or not yet exist. */
+export interface RecordingHolder {
+  readonly recordingId: string;
+  readonly isOpen: boolean;
+  readonly recording?: ProjectRecording;
+  readonly storage?: RecordingStorage;
+  createRecording(): Promise<{ recording: ProjectRecording }>;
+  openRecording(): Promise<{ recording: ProjectRecording }>;
+  importRecording(filePath: string): Promise<{ recording: ProjectRecording }>;
+  createZorbelRecording(): Promise<ZorbelRecordingImpl>;
+  cloneZorbelRecording(
+    copyData: boolean,
+    desiredName?: string,
+  ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl };
+  /** Nothing after a failure, until `enableRetryOpen`. */
+  readRecording(): Promise<ProjectRecording | undefined>;
+  enableRetryOpen(): void;
+  setRecording(recording: ProjectRecording, recordingId: string): void;
+  renameRecording(newId: string, restoring: boolean): unknown;
+  /** Does nothing the second time. */
+  dispose(): Promise<void>;
+}
+
+export interface ProjectRecordings {
+  readonly recordingHolders: readonly RecordingHolder[];
+  readonly openedRecordings: readonly ProjectRecording[];
+  readonly allRecordings: readonly ProjectRecording[];
+  readonly allSubjects: readonly SubjectDescriptor[];
+  readonly anyAreSampling: boolean;
+  makeRecordingHolder(recordingId: string | undefined): RecordingHolder;
+  makeFromSettings(
+    recording: ProjectRecording,
+    zorbelRecording: ZorbelRecordingImpl,
+    devices: unknown,
+  ): Promise<ProjectRecording>;
+  get(recordingId: string): ProjectRecording | undefined;
+  getRecordingHolder(recordingId: string): RecordingHolder | undefined;
+  getIndexOfRecording(recordingId: string): number;
+  /** At the end without an index. */
+  addRecordingHolder(holder: RecordingHolder, index?: number): unknown;
+  remove(recordingId: string): void;
+  setDependencies(project: object, devices: unknown, showDevicesUI?: unknown): void;
+  openAllRecordings(): Promise<void>;
+  dispose(): Promise<void>;
+}

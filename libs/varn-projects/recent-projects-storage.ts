@@ -1,0 +1,57 @@
+/** The file that lists the projects which the user has opened. Both operations report their failures and never fail. */
+
+import { getPath } from 'libs/file-utility/path';
+import { tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+import { getAppDataProjectsPath } from './projects-util';
+import {
+  getDefaultRecentProjectPaths,
+  type RecentProjectPaths,
+  upgradeRecentProjectsPaths,
+} from './recent-projects-data';
+
+export const getRecentProjectsPath = (): Path => getPath().join(getAppDataProjectsPath(), 'recent-projects.json');
+
+export const readRecentProjectsFile = (): Promise<RecentProjectPaths> =>
+  tryReadWithBackup(getRecentProjectsPath(), read, getDefaultRecentProjectPaths());
+
+export function writeRecentProjectsFile(state: RecentProjectPaths): void {
+  const file = getRecentProjectsPath();
+  log(`Writing recent projects file to ${file}.`);
+  writeFileSafelySync(file, JSON.stringify(state, undefined, 2));
+  log('Finished writing recent projects file.');
+}
+
+async function read(): Promise<RecentProjectPaths> {
+  const file = getRecentProjectsPath();
+  log(`Reading recent projects file from ${file}.`);
+  const text = await readText(file);
+  if (!text) {
+    log('No recent projects file detected. Continuing.');
+    const state = getDefaultRecentProjectPaths();
+    writeRecentProjectsFile(state);
+    return state;
+  }
+  log('Parsing recent projects file contents.');
+  try {
+    const state = upgradeRecentProjectsPaths(JSON.parse(text));
+    log('Recent projects file loaded.');
+    return state;
+  } catch (cause) {
+    const message = `Failed to parse recent projects contents. Got: ${text}, error was: ${cause}`;
+    log(message);
+    throw new Error(message, { cause });
+  }
+}
+
+async function readText(file: Path): Promise<string> {
+  try {
+    return getHost().status(file) ? await getHost().loadText(file) : '';
+  } catch (error) {
+    log(`Unknown error reading recent projects file. Abandoning. Message: ${getErrorObject(error).message}`);
+    throw error;
+  }
+}

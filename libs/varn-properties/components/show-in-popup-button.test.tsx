@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PropertiesPanelsContainer } from '../models/panels-container';
+import { ShowInPopupButton, type ShowInPopupButtonProps } from './show-in-popup-button';
+
+preparePageForPopups();
+
+let store: UIStore;
+let restore: () => void;
+beforeEach(() => {
+  store = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
+  restore = setUIStore(store);
+});
+afterEach(() => restore());
+
+const disposed: string[] = [];
+
+class Model {
+  container?: PropertiesPanelsContainer;
+  constructor(readonly name: string) {}
+  onDidFirstShow(container: PropertiesPanelsContainer): void {
+    this.container = container;
+  }
+  dispose(): void {
+    disposed.push(this.name);
+  }
+}
+
+/** Its view holds a button for the popup one deeper. */
+const View = ({ model }: { model: Model }) => (
+  <>
+    <p>{`View of ${model.name}`}</p>
+    <button type="button" onClick={() => model.container?.closeActiveTab(true)}>{`Done with ${model.name}`}</button>
+    <Opener propertiesViewModelId={`${model.name}+`} />
+  </>
+);
+
+const Opener = (props: Partial<ShowInPopupButtonProps> & { propertiesViewModelId: string }) => (
+  <ShowInPopupButton
+    model={{}}
+    hoverText={`Open ${props.propertiesViewModelId}`}
+    makePropertiesViewDescriptor={(model, id = '') => ({
+      viewModel: new Model(id),
+      title: id,
+      model,
+      viewModelId: id,
+      component: View,
+    })}
+    {...props}
+  />
+);
+
+const open = (name: string) => userEvent.click(screen.getByTitle(`Open ${name}`));
+const shown = () => screen.queryAllByText(/^View of/).map(({ textContent }) => textContent);
+
+test('popups close from the inside out, each with what was made for it', async () => {
+  disposed.length = 0;
+  const onClose = vi.fn();
+  renderInTheme(<Opener propertiesViewModelId="A" onClose={onClose} />);
+  await open('A');
+  await open('A+');
+  expect(shown()).toEqual(['View of A', 'View of A+']);
+  await userEvent.click(screen.getByText('Done with A+'));
+  expect([shown(), disposed, onClose.mock.calls.length]).toEqual([['View of A'], ['A+'], 0]);
+  await userEvent.click(screen.getByText('Done with A'));
+  expect([shown(), disposed, onClose.mock.calls.length]).toEqual([[], ['A+', 'A'], 1]);
+  expect(store.activePopupCloser).toBeUndefined();
+});
+
+test('a button that goes away disposes what its popup showed', async () => {
+  disposed.length = 0;
+  const { unmount } = renderInTheme(<Opener propertiesViewModelId="A" />);
+  await open('A');
+  unmount();
+  expect([disposed, store.activePopupCloser]).toEqual([['A'], undefined]);
+});
+
+test('a popup that its owner opens', async () => {
+  const onOpen = vi.fn();
+  const onDidOpen = vi.fn();
+  const draw = (show: boolean) => (
+    <Opener
+      propertiesViewModelId="A"
+      show={show}
+      onOpen={onOpen}
+      onDidOpen={(_model, { activeTab }) => onDidOpen(activeTab?.tabId)}
+    />
+  );
+  const { rerender } = renderInTheme(draw(false));
+  await open('A');
+  expect([shown(), onOpen.mock.calls.length > 0, onDidOpen.mock.calls]).toEqual([[], true, [['A']]]);
+  rerender(draw(true));
+  expect(shown()).toEqual(['View of A']);
+  rerender(draw(false));
+  expect(shown()).toEqual([]);
+});

@@ -1,0 +1,76 @@
+/** A strip of tabs, or the path to a view, above the content of the one selected. */
+import { TabCloseButton } from 'libs/components/close-button';
+import { Panel } from 'libs/components/panel';
+import styled from 'libs/varn-styled-components';
+import type { ReactNode } from 'react';
+import type { PropertiesPanel, PropertiesViewComponent } from '../models/properties-plugins';
+import { TabCrumbs } from './tab-crumbs';
+import { Tabs } from './tabs';
+
+interface TabbedPanelProps {
+  selectedTabIndex: number;
+  /** Titles. */
+  tabs: readonly string[];
+  selectTab?: (index: number) => void;
+  component: PropertiesViewComponent;
+  model?: PropertiesPanel;
+  hierarchical?: boolean;
+  /** Beside the tabs. */
+  extraContent?: ReactNode;
+}
+
+export function TabbedPanel({
+  selectedTabIndex,
+  tabs,
+  selectTab,
+  component,
+  model,
+  hierarchical,
+  extraContent,
+}: TabbedPanelProps) {
+  const Strip = hierarchical ? TabCrumbs : Tabs;
+  return (
+    <>
+      <Line>
+        <TabList role="tablist">
+          <Strip tabs={tabs} selectedIndex={selectedTabIndex} selectTab={index => selectTab?.(index)} />
+        </TabList>
+        {hierarchical && tabs.length > 1 && (
+          <TabCloseButton
+            size="small"
+            title="Close this tab"
+            aria-label="Close tab"
+            onClick={event => {
+              event.stopPropagation();
+              event.preventDefault();
+              selectTab?.(tabs.length - 2);
+            }}
+          />
+        )}
+        {extraContent}
+      </Line>
+      {/* Each view slides in, also one of the same kind as the last. */}
+      <Panel
+        key={`${selectedTabIndex} ${tabs[selectedTabIndex]}`}
+        component={component}
+        model={model}
+        appearFromRight={selectedTabIndex > 0}
+      />
+    </>
+  );
+}
+
+const Line = styled.div`
+  display: flex;
+  flex: none;
+  align-items: center;
+  height: 27px;
+`;
+
+const TabList = styled.div`
+  display: flex;
+  align-items: flex-end;
+  align-self: stretch;
+  gap: 2px;
+  min-width: 0;
+`;

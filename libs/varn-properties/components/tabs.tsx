@@ -1,0 +1,85 @@
+import { getTextFamilyFromWeight, Text } from 'libs/components/text/text';
+import styled from 'libs/varn-styled-components';
+
+export interface TabsProps {
+  /** Titles. */
+  tabs: readonly string[];
+  selectedIndex: number;
+  selectTab: (index: number) => void;
+}
+
+/** Tabs side by side. */
+export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) =>
+  tabs.map((tab, index) => {
+    const isSelected = index === selectedIndex;
+    const Container = isSelected ? ActiveTabContainer : InactiveTabContainer;
+    return (
+      <Container
+        key={tab}
+        role="tab"
+        id={tab}
+        aria-label={`${tab} tab`}
+        aria-selected={isSelected}
+        onClick={event => {
+          event.preventDefault();
+          selectTab(index);
+        }}
+      >
+        <Text relativeSize={-1} intent={isSelected ? 'standard' : 'muted'} forceSingleLine>
+          {tab}
+        </Text>
+      </Container>
+    );
+  });
+
+const Tab = styled.button.attrs({ type: 'button' })`
+  position: relative;
+  flex: 0 1 auto;
+  min-width: 0;
+  height: 24px;
+  margin: 0;
+  padding: 0 10px;
+  border: 1px solid transparent;
+  border-bottom: none;
+  border-radius: 4px 4px 0 0;
+  background: transparent;
+  cursor: pointer;
+
+  &:focus {
+    outline: none;
+  }
+  &:focus-visible {
+    outline: 1px solid ${({ theme }) => theme.focusColor};
+    outline-offset: -2px;
+  }
+`;
+
+/** One surface with the panel below, and the accent says: this is where you are. */
+export const ActiveTabContainer = styled(Tab)`
+  z-index: 1;
+  height: 25px;
+  margin-bottom: -1px;
+  border-color: ${({ theme }) => theme.panelBorder};
+  background: ${({ theme }) => theme.backgroundColor(5)};
+
+  &::before {
+    position: absolute;
+    top: -1px;
+    right: -1px;
+    left: -1px;
+    height: 2px;
+    border-radius: 4px 4px 0 0;
+    background: ${({ theme }) => theme.otherColor('accent')};
+    content: '';
+  }
+  & > * {
+    color: ${({ theme }) => theme.textColor(4)};
+    font-family: ${getTextFamilyFromWeight('medium')};
+  }
+`;
+
+export const InactiveTabContainer = styled(Tab)`
+  &:hover {
+    background: ${({ theme }) => theme.subtleItemHighlightColor};
+  }
+`;

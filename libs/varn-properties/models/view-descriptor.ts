@@ -1,0 +1,83 @@
+/** Finds the view for a thing, makes what it shows, and turns both into a tab. */
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import type { PropertiesPanelsContainer } from './panels-container';
+import {
+  allPropertiesPanelPlugins,
+  describeMissingPlugin,
+  type PropertiesData,
+  type PropertiesPanel,
+  type PropertiesPanelPlugin,
+  type PropertiesViewComponent,
+  propertiesPluginForModel,
+} from './properties-plugins';
+import { TabPanelModel } from './tab-panel-model';
+import { getProjectOrThrow } from './window-access';
+
+export interface PropertiesViewDescriptor {
+  viewModel: PropertiesPanel;
+  title: string;
+  /** What the view was opened on; in the sidebar, nothing. */
+  model?: unknown;
+  viewModelId: string;
+  component: PropertiesViewComponent;
+}
+
+/** For popups and the views below them. Fails when no plug-in has the id. */
+export function makePropertiesViewDescriptor(
+  project: unknown,
+  plugins: readonly PropertiesPanelPlugin[],
+  model: unknown,
+  propertiesViewModelId?: string,
+): PropertiesViewDescriptor | undefined {
+  const viewModelId =
+    propertiesViewModelId || (model as Partial<PropertiesData> | undefined)?.propertiesId || 'Unknown';
+  const plugin = propertiesPluginForModel(plugins, model, viewModelId);
+  const { title, component } = plugin;
+  const viewModel = plugin.modelProvider ? plugin.modelProvider(project, model) : (model as object | undefined);
+  const titleText = typeof title === 'string' ? title : title(model);
+  return viewModel && { viewModel, title: titleText, model, viewModelId, component };
+}
+
+/** For the sidebar, which knows a view by its id alone. */
+export function makePropertiesAreaViewDescriptor(
+  project: unknown,
+  plugins: readonly PropertiesPanelPlugin[],
+  propertiesViewModelId: string,
+): PropertiesViewDescriptor | undefined {
+  const plugin = plugins.find(({ id }) => id === propertiesViewModelId);
+  if (!plugin) {
+    console.warn(describeMissingPlugin(propertiesViewModelId));
+    return undefined;
+  }
+  const { title, component } = plugin;
+  const viewModel = plugin.modelProvider?.(project);
+  const titleText = typeof title === 'string' ? title : title(project);
+  return viewModel && { viewModel, title: titleText, viewModelId: propertiesViewModelId, component };
+}
+
+export const makePropertiesViewDescriptorFromServices = (
+  model: unknown,
+  propertiesViewModelId?: string,
+): PropertiesViewDescriptor | undefined =>
+  makePropertiesViewDescriptor(getProjectOrThrow(), allPropertiesPanelPlugins(), model, propertiesViewModelId);
+
+/** A view that fails is reported, and gets no tab. */
+export function makeTabPanelForPropertiesView(
+  host: PropertiesPanelsContainer,
+  { viewModel, title, model, viewModelId, component }: PropertiesViewDescriptor,
+): TabPanelModel | undefined {
+  return handleError(
+    () => {
+      viewModel.onDidFirstShow?.(host);
+      const wasMadeForView = viewModel !== model;
+      return new TabPanelModel(viewModelId, title || 'Untitled', component, viewModel, 1, true, wasMadeForView);
+    },
+    {
+      type: 'notify and log',
+      id: kProjectErrorNotificationId,
+      title: `Properties for ${title} could not be shown`,
+      actions: [{ type: 'ignore' }],
+      errorMessage: error => `The active properties could not be shown because of an unexpected error: ${error}`,
+    },
+  );
+}
