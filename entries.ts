@@ -17,4 +17,5 @@ export const pageEntries = {
 export const nodeEntries = {
   main: at('shell/main/main.ts'),
   'engine-service': at('engine/service/main.ts'),
+  'engine-worker': at('engine/service/workers/worker.ts'),
 };

@@ -11,6 +11,8 @@ export default defineConfig({
         ...shared,
         test: {
           name: 'unit',
+          // A busy machine must not fail a test that is only slow there.
+          testTimeout: 30_000,
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],
         },
@@ -23,6 +25,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          // After the others, which would take the time that the real program needs.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -30,15 +30,29 @@ export default async function measure(): Promise<Figure[]> {
   for (let i = 0; i < kSamples; i++) signal[i] = Math.sin(i / 20) + ((i * 7919) % 1000) / 5000;
 
   const results = new Float32Array(kSamples);
-  const rounds = [0, 1, 2, 3, 4, 5];
-  const plain = median(rounds.map(() => time(() => filterPlainly(signal, results))).slice(1));
   const lowPass = describe(({ LowPass }, source) => LowPass(source, 50));
-  const computed = median(rounds.map(() => time(() => compute(lowPass, signal))).slice(1));
+  // Side by side, so that whatever else the machine does slows both.
+  const rounds = Array.from({ length: 10 }, () => {
+    const plain = time(() => filterPlainly(signal, results));
+    const computed = time(() => compute(lowPass, signal));
+    return { computed, overhead: computed / plain };
+  }).slice(1);
   const hour = signal.subarray(0, 3600 * kSamplesPerSec);
   const slowest = kOthers.map(call => 10 * time(() => compute(describe(call), hour)));
   return [
-    { name: 'low-pass', value: kSamples / computed / 1000, unit: 'million samples/s', budget: 40, isMinimum: true },
-    { name: 'low-pass-overhead', value: computed / plain, unit: '× plain loop', budget: 3 },
+    {
+      name: 'low-pass',
+      value: kSamples / median(rounds.map(({ computed }) => computed)) / 1000,
+      unit: 'million samples/s',
+      budget: 40,
+      isMinimum: true,
+    },
+    {
+      name: 'low-pass-overhead',
+      value: median(rounds.map(({ overhead }) => overhead)),
+      unit: '× plain loop',
+      budget: 3,
+    },
     { name: 'slowest-function', value: Math.max(...slowest) / 1000, unit: 's for an hour at 10 kHz', budget: 10 },
   ];
 }

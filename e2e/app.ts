@@ -7,6 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, connect, type ElementHandle, type KeyInput, type Page } from 'puppeteer-core';
 
 const program = path.resolve('dist', 'node', 'main.js');
+/** Milliseconds; long, for machines that run many tests at once */
+const patience = 15_000;
 
 export interface StartOptions {
   /** Makes a folder of its own when left out */
@@ -83,13 +85,13 @@ export class App {
   /** After the main page was replaced by a new one, as by a crash. */
   async findMainPage(): Promise<void> {
     const target = await this.browser.waitForTarget(candidate => candidate.url().endsWith('/main.html'), {
-      timeout: 10_000,
+      timeout: patience,
     });
     const page = await target.page();
     if (!page) throw new Error('The main window has no page.');
     if (page !== this.page) this.listen(page);
     this.page = page;
-    await page.waitForSelector('#menu-bar > *', { timeout: 10_000 }).catch(async () => {
+    await page.waitForSelector('#menu-bar > *', { timeout: patience }).catch(async () => {
       throw new Error(`The main window does not come up.\n${await this.describe(page)}`);
     });
   }
@@ -98,7 +100,7 @@ export class App {
   async window(address: string): Promise<Page> {
     const target = await this.browser.waitForTarget(
       candidate => candidate.type() === 'page' && candidate.url().includes(address),
-      { timeout: 5000 },
+      { timeout: patience },
     );
     const page = await target.page();
     if (!page) throw new Error(`The window ${address} has no page.`);
@@ -108,7 +110,7 @@ export class App {
   /** A control by the name that a person sees or hears, with its role where others have the same name. */
   async find(name: string, role?: string, page = this.page): Promise<ElementHandle<Element>> {
     const selector = `::-p-aria([name="${name.replaceAll('"', '\\"')}"]${role ? `[role="${role}"]` : ''})`;
-    const found = await page.waitForSelector(selector, { visible: true, timeout: 5000 }).catch(() => undefined);
+    const found = await page.waitForSelector(selector, { visible: true, timeout: patience }).catch(() => undefined);
     if (!found) throw new Error(`There is no ${role ?? 'control'} "${name}".\n${await this.describe(page)}`);
     return found as ElementHandle<Element>;
   }
@@ -132,13 +134,13 @@ export class App {
 
   /** Presses a button of the dialog that is open. */
   async answer(button: string): Promise<void> {
-    await this.page.waitForSelector('[data-dialog]', { visible: true, timeout: 5000 });
+    await this.page.waitForSelector('[data-dialog]', { visible: true, timeout: patience });
     await this.click(button, 'button');
   }
 
   /** Answers an open or save dialog with a path. */
   async chooseFile(file: string): Promise<void> {
-    await this.page.waitForSelector('[data-dialog="open"], [data-dialog="save"]', { visible: true, timeout: 5000 });
+    await this.page.waitForSelector('[data-dialog="open"], [data-dialog="save"]', { visible: true, timeout: patience });
     await this.press('Control+KeyL');
     await this.type(file);
     await this.press('Enter');
@@ -160,13 +162,13 @@ export class App {
 
   /** Waits until the text shows somewhere in the window. */
   async seeText(text: string, page = this.page): Promise<void> {
-    await page.waitForFunction(shows(text), { timeout: 5000 }).catch(async () => {
+    await page.waitForFunction(shows(text), { timeout: patience }).catch(async () => {
       throw new Error(`The window does not show "${text}".\n${await this.describe(page)}`);
     });
   }
 
   async loseText(text: string, page = this.page): Promise<void> {
-    await page.waitForFunction(`!${shows(text)}`, { timeout: 5000 });
+    await page.waitForFunction(`!${shows(text)}`, { timeout: patience });
   }
 
   /** Runs in the page, with its own objects. */
@@ -226,7 +228,7 @@ export class App {
   }
 
   /** Waits for whatever `look` finds. */
-  async until<T>(look: () => T | undefined | Promise<T | undefined>, what: string, patience = 10_000): Promise<T> {
+  async until<T>(look: () => T | undefined | Promise<T | undefined>, what: string): Promise<T> {
     for (const end = Date.now() + patience; Date.now() < end; await wait(10)) {
       const found = await look();
       if (found) return found;

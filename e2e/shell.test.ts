@@ -126,3 +126,79 @@ test('a killed program leaves no browser behind and starts again', async () => {
   await app.start();
   expect(await app.page.evaluate(`${shell}.host.facts.restartedAfter`)).toBeUndefined();
 });
+
+test('the clipboard is reached from the page and by the editing commands', async () => {
+  const app = await startApp();
+  await app.page.evaluate(`${shell}.host.copyText('0.25 mV')`);
+  const edit = (command: string) => app.page.evaluate(`${shell}.messages.request('edit-command', '1', '${command}')`);
+  await app.page.evaluate(
+    `document.body.append(Object.assign(document.createElement('input'), { id: 'field' })); field.focus()`,
+  );
+  await edit('Paste');
+  await edit('SelectAll');
+  await edit('Copy');
+  await edit('Paste');
+  await edit('Paste');
+  expect(await app.page.evaluate('field.value')).toBe('0.25 mV0.25 mV');
+});
+
+/** A page that uses the shell as the program does: one menu, and a question before it closes. */
+function openDesk(): void {
+  const { shell: own } = (globalThis as never as { __varnelMainWindow: { shell: import('shell/page/shell').Shell } })
+    .__varnelMainWindow;
+  const { messages, dialogs } = own;
+  const show = (text: string) => document.getElementById('reactMain')?.append(`${text}. `);
+  const items = [
+    { label: '&Open...', id: 'open', accelerator: 'CmdOrCtrl+O' },
+    { label: '&Readout', id: 'readout' },
+  ];
+  messages.send('set-application-menu', [{ label: '&File', submenu: items }]);
+  messages.on('createWindowFinished', (_request, id) => show(`Window ${id} is open`));
+  messages.on('closeWindowFinished', id => show(`Window ${id} is closed`));
+  messages.on('application-menu-item', async id => {
+    if (id === 'readout') messages.send('createWindow', 'readout', 1, { title: 'Readout' });
+    else show(`Chosen: ${(await dialogs.openFile({ title: 'Open' })).filePaths}`);
+  });
+  let isAsking = false;
+  addEventListener('beforeunload', async event => {
+    event.preventDefault();
+    if (isAsking) return;
+    isAsking = true;
+    const question = {
+      type: 'warning' as const,
+      title: 'Close',
+      message: 'Still recording.',
+      buttons: ['Stay', 'Stop'],
+    };
+    if ((await dialogs.messageBox(question)) === 1) await own.destroy();
+    isAsking = false;
+  });
+}
+
+test('a person opens a file and a window by the keyboard, and closes the program at the second try', async () => {
+  const app = await startApp();
+  const file = path.join(app.documents, 'rat 1.txt');
+  fs.writeFileSync(file, '');
+  await app.evaluate(openDesk);
+
+  await app.press('F10');
+  await app.press('Enter');
+  await app.press('KeyO');
+  await app.chooseFile(file);
+  await app.seeText(`Chosen: ${file}`);
+  await app.picture('shell');
+
+  await app.menu('File', 'Readout');
+  await app.seeText('Window 2 is open');
+  await (await app.window('readout')).close();
+  await app.seeText('Window 2 is closed');
+
+  await app.clickClose();
+  await app.seeText('Still recording.');
+  await app.clickClose();
+  await app.answer('Stay');
+  await app.loseText('Still recording.');
+  await app.clickClose();
+  await app.answer('Stop');
+  expect(await app.ended()).toBe(0);
+});

@@ -81,15 +81,21 @@ function describeBuild() {
   return { version, ...(branch && branch !== 'main' && { branchName: branch }), buildNumber, development };
 }
 
-if (process.argv.includes('--force') || !isBuilt()) {
+async function buildWhatChanged() {
+  const force = process.argv.includes('--force');
+  if (!force && isBuilt()) return;
   await takeLock();
   // Whoever held the lock may just have built the same.
-  if (process.argv.includes('--force') || !isBuilt()) {
-    console.error('Building …');
-    const built = digest();
-    fs.rmSync(stamp, { force: true });
-    await Promise.all([build('production', 'pages'), build('node', 'node')]);
-    fs.writeFileSync(path.join(dist, 'build.json'), JSON.stringify(describeBuild()));
-    fs.writeFileSync(stamp, built);
-  }
+  if (!force && isBuilt()) return;
+  console.error('Building …');
+  const built = digest();
+  fs.rmSync(stamp, { force: true });
+  await Promise.all([build('production', 'pages'), build('node', 'node')]);
+  fs.writeFileSync(path.join(dist, 'build.json'), JSON.stringify(describeBuild()));
+  fs.writeFileSync(stamp, built);
 }
+
+await buildWhatChanged().catch(error => {
+  console.error(error.message);
+  process.exit(1);
+});

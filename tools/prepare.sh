@@ -1,43 +1,57 @@
-# Shared by ./start and ./check: makes sure that Node.js, the packages and a browser are there, then builds what changed.
-# A browser is looked for by the program itself; here only Debian and Ubuntu get one installed.
+# Shared by ./start and ./check: makes sure that Node.js, the packages and a browser are there.
 
-fail() { printf '%s\n' "$1" >&2; exit "${2:-1}"; }
+say() { printf '%s\n' "$1" >&2; }
+fail() { say "$1"; exit "${2:-1}"; }
 
 command -v node >/dev/null 2>&1 || fail 'Varnel Tarvix needs Node.js 20 or later: https://nodejs.org'
 [ "$(node -p 'process.versions.node.split(".")[0]')" -ge 20 ] || fail "Varnel Tarvix needs Node.js 20 or later; this is $(node --version)."
 
-install_packages() {
-  stamp=node_modules/.installed-from
-  if ! cmp -s package-lock.json "$stamp" 2>/dev/null; then
-    echo 'Installing packages …' >&2
-    npm ci --no-progress --loglevel=error >&2 || fail 'The packages could not be installed (see above).'
-    node -e 'new (require("better-sqlite3"))(":memory:").close()' 2>/dev/null ||
-      npm rebuild better-sqlite3 >&2 || fail 'The package better-sqlite3 could not be built: it needs python3, make and a C++ compiler.'
-    cp package-lock.json "$stamp"
+# Installs packages of Debian or Ubuntu, as long as that takes no password. Says what it is about to do.
+install_from_system() {
+  command -v apt-get >/dev/null 2>&1 || return 1
+  as_root=
+  if [ "$(id -u)" != 0 ]; then
+    as_root='sudo -n'
+    $as_root true 2>/dev/null || return 1
   fi
+  say "Installing with apt-get: $* …"
+  $as_root apt-get update -qq >/dev/null && DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq "$@" >/dev/null
 }
 
-find_browser() {
+# The database comes ready-made for most systems; elsewhere it is compiled.
+database_works() { node -e 'new (require("better-sqlite3"))(":memory:").close()' 2>/dev/null; }
+
+# Only what differs is changed: other programs may be running from the same folder.
+npm_install() { npm install --no-save --no-progress --no-update-notifier --loglevel=error >&2; }
+
+install_packages() {
+  stamp=node_modules/.installed-from
+  cmp -s package-lock.json "$stamp" 2>/dev/null && return 0
+  say 'Installing packages …'
+  if ! npm_install; then
+    command -v g++ >/dev/null 2>&1 && command -v make >/dev/null 2>&1 && command -v python3 >/dev/null 2>&1 &&
+      fail 'The packages could not be installed (see above).'
+    { install_from_system g++ make python3 && npm_install; } ||
+      fail 'The packages could not be installed (see above). One of them may need python3, make and a C++ compiler.'
+  fi
+  database_works || npm rebuild better-sqlite3 >&2
+  database_works || fail 'The package better-sqlite3 does not work: it needs python3, make and a C++ compiler.'
+  cp package-lock.json "$stamp"
+}
+
+# The program itself looks in more places; here only Linux can be helped.
+has_browser() {
   [ -n "${VARNEL_BROWSER:-}" ] && return 0
+  [ "$(uname -s)" = Linux ] || return 0
   for name in chromium chromium-browser google-chrome google-chrome-stable microsoft-edge microsoft-edge-stable; do
     command -v "$name" >/dev/null 2>&1 && return 0
   done
-  case "$(uname -s)" in Linux) return 1 ;; *) return 0 ;; esac
+  [ -e /snap/bin/chromium ] || ls /var/lib/flatpak/exports/bin/*[cC]hrom* >/dev/null 2>&1
 }
 
 install_browser() {
-  find_browser && return 0
-  sudo=
-  if [ "$(id -u)" != 0 ]; then
-    # Only who can install packages without being asked for a password is spared the question.
-    sudo='sudo -n'
-    command -v sudo >/dev/null 2>&1 && sudo -n true 2>/dev/null || sudo=none
-  fi
-  if command -v apt-get >/dev/null 2>&1 && [ "$sudo" != none ]; then
-    echo 'No Chromium, Chrome or Edge was found. Installing the package "chromium" …' >&2
-    { $sudo apt-get update -qq && DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y -qq chromium; } >/dev/null ||
-      fail 'The package "chromium" could not be installed. Please install Chromium, Chrome or Edge yourself.' 3
-  else
-    fail 'No Chromium, Chrome or Edge was found. Install one of them, for example with: sudo apt install chromium' 3
-  fi
+  has_browser && return 0
+  say 'Varnel Tarvix shows its windows with Chromium, Chrome or Edge, and none of them was found.'
+  install_from_system chromium && has_browser && return 0
+  fail 'Please install one of them, for example with: sudo apt install chromium' 3
 }

@@ -5,7 +5,7 @@ import type { RecordedBlock, StoredAnnotation } from './records';
 import type { UnitValues } from './types';
 
 /** A stretch of the samples of one channel in one recorded block. */
-const piece = z.object({
+export const piece = z.object({
   /** The file's number; negative for what is sampled into memory. */
   store: z.number(),
   block: z.number(),

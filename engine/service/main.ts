@@ -50,6 +50,7 @@ function start(facts: Facts): void {
   const log = new ServiceLog(getZorbelLoggingPath());
   service = new Service(new Clock(), log.write);
   service.offeredFiles = new Map();
+  service.workerScript = new URL('./engine-worker.js', import.meta.url);
   service.die = () => process.kill(process.pid, 'SIGKILL');
   parts = registerParts(service);
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));

@@ -1,5 +1,7 @@
 import { kKillService, kPing, kStartWorker } from 'engine/protocol/service-messages';
+import { type Calculations, registerCalculations } from './calculations/register-calculations';
 import { type Devices, registerDevices } from './devices/register-devices';
+import { Pieces } from './samples/pieces';
 import { registerSamples } from './samples/register-samples';
 import { Stores } from './samples/stores';
 import type { Service } from './service';
@@ -10,6 +12,7 @@ export interface Parts {
   readonly files: Files;
   readonly stores: Stores;
   readonly devices: Devices;
+  readonly calculations: Calculations;
   /** Writes and closes everything, at the end of the run. */
   close(): void;
 }
@@ -25,7 +28,9 @@ export function registerParts(service: Service): Parts {
   const stores = new Stores(service);
   const files = new Files(service, stores);
   registerFiles(service, files);
-  registerSamples(service, stores);
+  const pieces = new Pieces(stores);
+  registerSamples(service, stores, pieces);
+  const calculations = registerCalculations(service, stores, pieces);
   const devices = registerDevices(service, stores);
 
   service.clock.every(1000, () => files.writeSamples());
@@ -36,7 +41,8 @@ export function registerParts(service: Service): Parts {
   const close = () => {
     // What samples writes its last samples first.
     devices.close();
+    calculations.close();
     files.closeAll();
   };
-  return { files, stores, devices, close };
+  return { files, stores, devices, calculations, close };
 }

@@ -36,6 +36,8 @@ export class Service {
   offeredFiles: Map<string, string> | undefined;
   /** Device classes that the user has switched off. */
   disabledClasses: ReadonlySet<string> = new Set();
+  /** The program of the threads that calculate; absent in tests, which need no other threads. */
+  workerScript: URL | undefined;
   /** Ends the service without any care, as a crash would. */
   die: () => void = () => {};
 

@@ -192,12 +192,11 @@ export class BlockChannelFormatCache {
     return this.drawn.begin(rangeStartItem, rangeEndItem);
   }
 
-  /** Absent without data there, and NaN for a gap and behind what was fetched of a chunk. */
-  getFloatDataValue(itemInBlock: number): number | undefined {
+  /** NaN for a gap, and where nothing was fetched. */
+  getFloatDataValue(itemInBlock: number): number {
     const index = this.chunkFromItem(itemInBlock);
-    const chunk = this.chunks[index];
-    if (!chunk || chunk.isEmpty()) return undefined;
-    return chunk.getFloatDataValue(Math.trunc(itemInBlock - this.chunkStartItem(index)));
+    const item = Math.trunc(itemInBlock - this.chunkStartItem(index));
+    return this.chunks[index]?.getFloatDataValue(item) ?? Number.NaN;
   }
 
   anyIsInCache(rangeStartItem: number, rangeEndItem: number): boolean {

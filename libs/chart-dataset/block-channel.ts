@@ -2,7 +2,7 @@ import type { BlockChannelSys, UnitSys, YRange } from 'engine/protocol/types';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { observableRef, runInAction } from 'mobx';
 import { BlockChannelFormatCache, type ChunkFetcher } from './block-channel-format-cache';
-import type { Chunk } from './chunk';
+import { type Chunk, NUMBER_OF_ITEMS_PER_CHUNK } from './chunk';
 import { ChunkDescriptor, kItemsPerZorbelPix, SamplesPerItem } from './dataset-interfaces';
 import type { DrawnChunks } from './drawn-chunks';
 import { isStillFilling } from './fetch-status';
@@ -244,12 +244,15 @@ export class BlockChannel {
     const cache = this.getOrCreateCache(ticksPerPixel);
     const sample = Math.min(Math.max(this.tickToSample(pixelInBlock * ticksPerPixel), 0), this.numberOfSamples - 1);
     const item = Math.floor(sample / cache.getSamplesPerItem());
-    let y = cache.getFloatDataValue(item) ?? Number.NaN;
+    const floats = cache.chunkAt(cache.chunkFromItem(item))?.get();
+    const place = item % NUMBER_OF_ITEMS_PER_CHUNK;
+    if (!floats || place >= floats.length) return None();
+    let y = floats[place] as number;
     if (Number.isNaN(y)) return None();
-    let x = this.itemToPixel(item, ticksPerPixel);
+    let x = this.sampleToPixel(item * cache.getSamplesPerItem(), ticksPerPixel);
     if (x < 0) {
       x = 0;
-      const next = cache.getFloatDataValue(1) ?? Number.NaN;
+      const next = cache.getFloatDataValue(1);
       if (!Number.isNaN(next)) y += (next - y) * this.sampleAtTickZero;
     }
     const last = this.lastValue.unwrapOrUndefined();

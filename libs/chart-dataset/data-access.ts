@@ -9,11 +9,12 @@ import type { Dataset } from './dataset';
 import { type ChunkDescriptor, kBytesPerFloat } from './dataset-interfaces';
 import type { DrawnChunks } from './drawn-chunks';
 import { hitDiscardedData } from './fetch-status';
-import { makeFetchesTracker } from './fetches-tracker';
+import { FetchesTracker } from './fetches-tracker';
 import type { SignalId } from './signal-id';
 import type { PixelPosition, PixelRangeSTL, Point } from './types';
 
 export { adjustBlockWidthIfFilling, getBlockRanges } from './block-pixel-ranges';
+export { eventDataForSignalsInRange, eventDataInRange, eventTextureForSignalsInRange } from './signal-events';
 
 export interface PixelDataAnswer {
   itemsReturned: number;
@@ -25,7 +26,7 @@ export interface PixelDataAnswer {
 type ReceiveDataCallback = (chunkDescriptor: ChunkDescriptor) => void;
 
 /** Of all datasets of the window: a chunk that two views need is fetched once. */
-export const anyOutstandingFetches = makeFetchesTracker();
+export const anyOutstandingFetches = new FetchesTracker();
 
 /**
  * Plans what a view lacks, fetches it, tells everybody who listens, and gives what was fetched. An answer is taken only for
@@ -219,13 +220,14 @@ export class DatasetDataAccess extends DataQueries<Dataset> {
     rangeLengthPix: number,
     ticksPerPixel: number,
   ): DrawnChunks | undefined {
-    return this.getBlockChannelIfInCache(
-      blockIndex,
-      signalId,
+    const items = this.getBlockChannel(blockIndex, signalId)?.accessPixelRangeItems(
       rangeStartPix,
       rangeLengthPix,
       ticksPerPixel,
-    )?.accessPixelRangeItems(rangeStartPix, rangeLengthPix, ticksPerPixel);
+    );
+    if (items?.anyIsInCache()) return items;
+    items?.return();
+    return undefined;
   }
 
   accessPixelDataValue(signalId: SignalId, position: PixelPosition, ticksPerPixel: number): Maybe<Point> {

@@ -76,7 +76,7 @@ export abstract class DatasetContents extends DisposableEventSource {
   get annotations(): Maybe<DatasetAnnotations> {
     return maybe(this.state.annotations);
   }
-  setAnnotations(annotations: DatasetAnnotations | undefined): void {
+  set annotations(annotations: DatasetAnnotations | undefined) {
     this.state.annotations = annotations;
   }
   get regions(): DatasetRegions {

@@ -2,6 +2,7 @@
 import { TRecordIndexConsts, TTickIndexConsts } from 'engine/protocol/enums';
 import { requireCloneable } from 'libs/varn-interfaces/cloneable';
 import type { Chunk } from './chunk';
+import type { Signal } from './signal';
 import type { SignalId } from './signal-id';
 import type { SubjectDescriptor } from './subject-descriptor';
 
@@ -51,8 +52,8 @@ export enum FetchAbortReason {
 /** By this id an object of unknown kind is asked for its dataset. */
 export const IDataset = { iid: '2dd03661-d8c9-405c-bef9-0050deca1dc6' } as const;
 
-export function isSignal(object: unknown): boolean {
-  const signal = object as { setCalculation?: unknown; setColorIndex?: unknown } | null | undefined;
+export function isSignal(object: unknown): object is Signal {
+  const signal = object as Partial<Signal> | null | undefined;
   return typeof signal?.setCalculation === 'function' && typeof signal.setColorIndex === 'function';
 }
 

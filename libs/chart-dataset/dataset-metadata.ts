@@ -2,7 +2,7 @@ import { isoDateTime, list, object, Persistable, persistableClass, varnSerializa
 import { userAction } from 'libs/undohistory/index';
 import { DateTime } from 'luxon';
 import { observable, observableRef } from 'mobx';
-import type { DatasetOfSignals } from './dataset-types';
+import type { Dataset } from './dataset';
 import { requireRecordingOfDataset } from './recording-lookup';
 import { AddRecordingTagAction, RemoveRecordingTagAction } from './recording-tag-actions';
 import type { SubjectDescriptor } from './subject-descriptor';
@@ -19,9 +19,9 @@ export class DatasetMetadata extends Persistable {
   /** Replaced at every change, never changed in place. */
   @varnSerializable(list(object(TagSchema))) @observableRef accessor tags: readonly Tag[] = [];
   @varnSerializable(isoDateTime(DateTime)) @observableRef accessor createdDate: DateTime = DateTime.now();
-  private dataset: DatasetOfSignals | undefined;
+  private dataset: Dataset | undefined;
 
-  setDependencies(dataset: DatasetOfSignals): void {
+  setDependencies(dataset: Dataset): void {
     this.dataset = dataset;
   }
 

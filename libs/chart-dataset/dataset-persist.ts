@@ -32,7 +32,7 @@ export enum DatasetVersions {
 const common = {
   metadata: z.unknown(),
   subjects: DatasetSubjectsSchema,
-  signalCalculations: z.unknown(),
+  signalCalculations: z.unknown().optional(),
   /** Missing in some files with settings. */
   sysHolder: z.unknown().optional(),
 };

@@ -2,9 +2,11 @@ import { ActionType, recordingAction, userAction } from 'libs/undohistory/index'
 import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
-import type { DatasetDeviceManager, DatasetOfSignals, DatasetSignal, RecordingOfDataset } from './dataset-types';
+import type { Dataset } from './dataset';
+import type { DatasetDeviceManager, RecordingOfDataset } from './dataset-types';
 import { OutputSubject, OutputSubjectSchema, type StoredOutputSubject } from './output-subject';
 import { requireRecordingOfDataset } from './recording-lookup';
+import type { Signal } from './signal';
 import { requireZorbelId } from './signal-id';
 import { SetDatasetSubjectAction, SetMultiSubjectAction } from './subject-actions';
 import { SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
@@ -48,7 +50,7 @@ export class DatasetSubjects {
   @observableRef accessor outputSubjects: readonly OutputSubject[] = [];
   /** As stored, until the devices are there that they speak of. */
   private storedOutputSubjects: readonly StoredOutputSubject[] | undefined;
-  private dataset: DatasetOfSignals | undefined;
+  private dataset: Dataset | undefined;
 
   static read(record: StoredDatasetSubjects): DatasetSubjects {
     const stored = 'state' in record ? record.state : record;
@@ -75,7 +77,7 @@ export class DatasetSubjects {
     };
   }
 
-  setDependencies(dataset: DatasetOfSignals): void {
+  setDependencies(dataset: Dataset): void {
     this.dataset = dataset;
   }
 
@@ -123,16 +125,16 @@ export class DatasetSubjects {
   }
 
   /** Without a name, all signals. */
-  getSubjectChannels(subject: string | undefined): DatasetSignal[] {
+  getSubjectChannels(subject: string | undefined): Signal[] {
     return this.signals.all.filter(signal => this.hasSignal(subject, signal));
   }
 
-  hasSignal(subject: string | undefined, signal: DatasetSignal): boolean {
+  hasSignal(subject: string | undefined, signal: Signal): boolean {
     return this.isWholeRecording(subject) || signal.subject.nameMatches(subject);
   }
 
-  signalsBySubject(): Map<string, DatasetSignal[]> {
-    const bySubject = new Map<string, DatasetSignal[]>();
+  signalsBySubject(): Map<string, Signal[]> {
+    const bySubject = new Map<string, Signal[]>();
     for (const signal of this.signals.all) {
       const { name } = signal.subject;
       const signals = bySubject.get(name);
@@ -293,7 +295,7 @@ export class DatasetSubjects {
     return subject === undefined || (!this.multiSubject && this.allChannelsSubject.nameMatches(subject));
   }
 
-  private get datasetInUse(): DatasetOfSignals {
+  private get datasetInUse(): Dataset {
     if (!this.dataset) throw new Error('The subjects have no dataset yet');
     return this.dataset;
   }

@@ -86,7 +86,7 @@ export class Dataset extends DatasetContents {
 
   /** With a holder the dataset is ready at once, with the state alone when the engine has opened the recording. */
   constructor(
-    from: DatasetPersistState | DatasetSysHolder,
+    from?: DatasetPersistState | DatasetSysHolder,
     cloned?: { signals: Signals },
     readonly metadataAccess?: MetadataAccess,
   ) {
@@ -125,7 +125,7 @@ export class Dataset extends DatasetContents {
     if (!datasetSys) throw new Error('Failed to clone DatasetSys');
     const clone = new Dataset(DatasetSysHolder.fromSys(datasetSys), { signals: source.signals });
     clone.idSetByClone = true;
-    void deviceManager?.connectDataset(clone);
+    deviceManager?.connectDataset(clone).catch(error => console.warn('A preview was not connected', error));
     if (copyCalcs) source.signalCalculations.clone(clone, copyCalcs);
     if (copyData) source.regions.cloneTo(clone);
     clone.id = source.id;
@@ -195,7 +195,7 @@ export class Dataset extends DatasetContents {
     this.initSys();
     const annotations = getAnnotationMaker()?.create();
     annotations?.init(this);
-    this.setAnnotations(annotations);
+    this.annotations = annotations;
     this.regions = makeRegions();
     this.regions.setDependencies(this);
     this.metadata.createdDate = DateTime.now();
@@ -457,7 +457,7 @@ export class Dataset extends DatasetContents {
   }
 }
 
-const emptyState = (sysHolder: DatasetSysHolder): DatasetPersistState =>
+const emptyState = (sysHolder = new DatasetSysHolder()): DatasetPersistState =>
   new DatasetPersistState(
     new DatasetMetadata(),
     new DatasetSubjects(),

@@ -54,6 +54,10 @@ export class DrawnChunks implements IterableIterator<DrawnChunk> {
     return this;
   }
 
+  anyIsInCache(): boolean {
+    return this.format.anyIsInCache(this.start, this.end);
+  }
+
   [Symbol.iterator](): this {
     return this;
   }

@@ -1,17 +1,8 @@
-/** Which fetches are under way, by key. Each has a token of its own, since another one may follow under the same key. */
-export interface FetchesTracker {
-  /** Nothing while there is one already. */
-  beginFetch(key: string): object | undefined;
-  isFetching(key: string): boolean;
-  /** False for a fetch that was cancelled meanwhile. */
-  finishedFetch(key: string, token: object): boolean;
-  cancelAll(): void;
-  readonly count: number;
-}
-
-class FetchesTrackerImpl implements FetchesTracker {
+/** Knows which fetches are under way, by key. Each has a token of its own: after a cancel another may follow under its key. */
+export class FetchesTracker {
   private readonly tokens = new Map<string, object>();
 
+  /** Nothing while there is one already. */
   beginFetch(key: string): object | undefined {
     if (this.tokens.has(key)) return undefined;
     const token = {};
@@ -19,10 +10,7 @@ class FetchesTrackerImpl implements FetchesTracker {
     return token;
   }
 
-  isFetching(key: string): boolean {
-    return this.tokens.has(key);
-  }
-
+  /** False for a fetch that was cancelled meanwhile. */
   finishedFetch(key: string, token: object): boolean {
     return this.tokens.get(key) === token && this.tokens.delete(key);
   }
@@ -35,5 +23,3 @@ class FetchesTrackerImpl implements FetchesTracker {
     return this.tokens.size;
   }
 }
-
-export const makeFetchesTracker = (): FetchesTracker => new FetchesTrackerImpl();

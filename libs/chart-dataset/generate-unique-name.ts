@@ -50,7 +50,9 @@ export function generateUniqueName(
   const form = (text: string) => (caseSensitive ? text.toLowerCase() : text);
   const taken = new Set(existingNames.map(form));
   const base = policy.withoutNumber(name);
-  let counter = policy.detectNumber(name).unwrapOr(1);
+  const number = policy.detectNumber(name).unwrapOr(1);
+  // A number too long to count on from would give the same name for ever.
+  let counter = Number.isSafeInteger(number + taken.size) ? number : 1;
 
   let candidate = taken.has(form(name)) ? base : name;
   while (taken.has(form(candidate)) || candidate === '') candidate = policy.makeUnique(base, counter++);

@@ -1,7 +1,8 @@
 /** The way from a dataset to its recording. Recordings stand above this library: they give the way here as they load. */
-import type { DatasetOfSignals, RecordingOfDataset } from './dataset-types';
+import type { Dataset } from './dataset';
+import type { RecordingOfDataset } from './dataset-types';
 
-type Lookup = (dataset: Pick<DatasetOfSignals, 'id'>) => RecordingOfDataset | undefined;
+type Lookup = (dataset: Pick<Dataset, 'id'>) => RecordingOfDataset | undefined;
 
 let findRecording: Lookup = () => undefined;
 
@@ -15,7 +16,7 @@ export function setRecordingLookup(lookup: Lookup): () => void {
 }
 
 export function requireRecordingOfDataset(
-  dataset: Pick<DatasetOfSignals, 'id'>,
+  dataset: Pick<Dataset, 'id'>,
   errorText = 'cannot find recording for dataset',
 ): RecordingOfDataset {
   const recording = findRecording(dataset);

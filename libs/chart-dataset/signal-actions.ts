@@ -5,14 +5,14 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
+import type { RecordingOfDataset } from './dataset-types';
 import { OutputSubjectSchema, type StoredOutputSubject } from './output-subject';
-import type { RecordingOfSignals } from './recording-of-signals';
 import type { Signal } from './signal';
 import { SignalId, SignalIdSchema } from './signal-id';
 import { SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 
 abstract class SignalAction<Inputs extends { signalId: SignalId }> extends RecordingUserActionV2<
-  RecordingOfSignals,
+  RecordingOfDataset,
   Inputs
 > {
   signalId = new SignalId();
@@ -190,7 +190,7 @@ type StoredRename = z.infer<typeof RenameSchema>;
 
 /** The engine may give another name than the one asked for, to keep names unique. Undo asks for the one asked for before. */
 @userActionClass('17d4c3a9-5e80-4b6f-8d2a-c9f07b1e6a54', 'Rename signal')
-export class RenameSignalAction extends RecordingUserActionV2<RecordingOfSignals, RenameInputs> {
+export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset, RenameInputs> {
   oldSignalId = new SignalId();
   /** As the signal is known once it has the name. */
   newSignalId = new SignalId();

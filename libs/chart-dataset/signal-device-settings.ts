@@ -9,7 +9,7 @@ import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { observableRef, runInAction } from 'mobx';
 import type { Dataset } from './dataset';
 import type { RecordingDeviceManager, RecordingDeviceProxy } from './recording-device-manager';
-import { recordingOf } from './recording-of-signals';
+import { requireRecordingOfDataset } from './recording-lookup';
 import { type DeviceStreamSettings, getStreamSettingsLinks, type UpdateSettingInputs } from './stream-settings-links';
 
 type UserActionHandler = (type: 'update-setting', inputs: UpdateSettingInputs) => void;
@@ -63,7 +63,7 @@ export class SignalDeviceSettings {
   }
   /** Absent for a moment when it was removed from the recording. */
   get device(): RecordingDeviceProxy | undefined {
-    return this.manager?.deviceProxies.find(proxy => proxy.recordedSignalIndices.includes(this.index));
+    return this.manager?.deviceProxies[this.findDevice()];
   }
   get deviceName(): string {
     return this.device?.displayName ?? 'No device';
@@ -73,9 +73,12 @@ export class SignalDeviceSettings {
   }
   get deviceIndex(): number {
     if (!this.manager) return 0;
-    const { device } = this;
-    assert(device, 'Failed to find a device proxy that includes our channel index');
-    return device ? this.manager.deviceProxies.indexOf(device) : -1;
+    const index = this.findDevice();
+    assert(index >= 0, 'Failed to find a device proxy that includes our channel index');
+    return index;
+  }
+  private findDevice(): number {
+    return this.manager?.deviceProxies.findIndex(proxy => proxy.recordedSignalIndices.includes(this.index)) ?? -1;
   }
 
   get samplingEnabled(): boolean {
@@ -185,7 +188,7 @@ export function makeUserActionsHandler(holder: SignalDeviceSettings): UserAction
   return (_type, inputs) => {
     const errorText = 'Unable to find recording in uaUpdateSettings';
     if (!holder.dataset) throw new Error(errorText);
-    const recording = recordingOf(holder.dataset, errorText);
+    const recording = requireRecordingOfDataset(holder.dataset, errorText);
     runUserAction(() => getStreamSettingsLinks().makeUpdateAction(recording, inputs));
   };
 }

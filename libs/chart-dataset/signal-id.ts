@@ -44,8 +44,9 @@ export class SignalId {
   }
 
   /** The engine's id of a recorded channel is the number of its input. */
-  static fromSignalIdSys({ id, _userName, _calcName }: ChannelIdRecord, isRecorded: boolean): SignalId {
-    return make({ id, _userName, _calcName, recordedIndex: isRecorded && id !== '' ? Number(id) : undefined });
+  static fromSignalIdSys(record: ChannelIdRecord, isRecorded: boolean): SignalId {
+    const names = withoutEmptyTexts(record);
+    return make({ ...names, recordedIndex: isRecorded && names.id ? Number(names.id) : undefined });
   }
 
   static read(record: StoredSignalId): SignalId {
@@ -89,12 +90,8 @@ export class SignalId {
   }
 
   /** The engine has the channel, or knows it under another id or name. */
-  zorbelIdArrived({ id, _userName, _calcName }: ChannelIdRecord): void {
-    runInAction(() => {
-      this.id = id;
-      this._userName = _userName;
-      this._calcName = _calcName;
-    });
+  zorbelIdArrived(record: ChannelIdRecord): void {
+    runInAction(() => Object.assign(this, withoutEmptyTexts(record)));
   }
 
   defaultNameChanged(name: string): void {
@@ -120,6 +117,13 @@ export const requireZorbelId = (signalId: SignalId): string | undefined =>
     signalId.zorbelId,
     "Signal's zorbelId is undefined. This usually means the calculation for this signal is still committing.",
   );
+
+/** In the engine's records an empty text stands for what is not there. */
+const withoutEmptyTexts = ({ id, _userName, _calcName }: ChannelIdRecord) => ({
+  id: id || undefined,
+  _userName: _userName || undefined,
+  _calcName: _calcName || undefined,
+});
 
 type Fields = Partial<Omit<StoredSignalId, 'version'>>;
 

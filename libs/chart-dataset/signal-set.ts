@@ -1,8 +1,9 @@
 import { localise } from 'libs/localisation/localise';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { computed, observableRef, runInAction } from 'mobx';
+import type { Dataset } from './dataset';
 import { descriptorsEqual, isSubjectDescriptor } from './dataset-interfaces';
-import type { DatasetOfSignals, DatasetSignal } from './dataset-types';
+import type { Signal } from './signal';
 import { requireZorbelId, SignalId } from './signal-id';
 import { SignalSetVersions, type StoredSignalSet } from './signal-set-persist';
 import { SubjectDescriptor } from './subject-descriptor';
@@ -23,7 +24,7 @@ export class SignalSet {
   /** Replaced at every change, never changed in place. */
   @observableRef accessor specificIds: readonly SignalId[] | undefined;
   @observableRef accessor subject: SubjectDescriptor | undefined;
-  @observableRef accessor dataset: DatasetOfSignals | undefined;
+  @observableRef accessor dataset: Dataset | undefined;
 
   constructor(specificIds?: readonly SignalId[], subject?: SubjectDescriptor) {
     this.specificIds = specificIds;
@@ -31,10 +32,7 @@ export class SignalSet {
   }
 
   /** A text is the name of a signal, which several subjects may have, or its engine id. */
-  static create(
-    dataset: DatasetOfSignals | undefined,
-    signals?: SubjectDescriptor | string | readonly SignalId[],
-  ): SignalSet {
+  static create(dataset: Dataset | undefined, signals?: SubjectDescriptor | string | readonly SignalId[]): SignalSet {
     const set = new SignalSet();
     set.dataset = dataset;
     if (typeof signals === 'string') set.specificIds = findIds(dataset, signals);
@@ -70,12 +68,12 @@ export class SignalSet {
     };
   }
 
-  setDependencies(dataset: DatasetOfSignals): void {
+  setDependencies(dataset: Dataset): void {
     this.dataset = dataset;
   }
 
   /** Takes the dataset's own ids, which hear from the engine, in place of those that were read. */
-  syncWithDataset(dataset: DatasetOfSignals): void {
+  syncWithDataset(dataset: Dataset): void {
     this.dataset = dataset;
     if (this.subject || dataset.id === kUndefinedDatasetId) return;
     this.specificIds = this.specificIds?.map(id => {
@@ -101,7 +99,7 @@ export class SignalSet {
     return this.specificIds ?? signals.all.map(({ id }) => id);
   }
 
-  @computed get signals(): readonly DatasetSignal[] {
+  @computed get signals(): readonly Signal[] {
     const { signals } = this.requireDataset();
     return this.ids.flatMap(id => signals.get(id) ?? []);
   }
@@ -139,7 +137,7 @@ export class SignalSet {
   }
 
   /** The subject name '' stands for signals without a subject. */
-  getSignalForSubject(signalName: string, subjectName: string): DatasetSignal | undefined {
+  getSignalForSubject(signalName: string, subjectName: string): Signal | undefined {
     const { signals } = this.requireDataset();
     if (this.subject && !this.subject.nameMatches(subjectName)) return undefined;
     const signal = signals.findSignal(signalName, subjectName);
@@ -207,7 +205,7 @@ export class SignalSet {
   setToAllSignals(): void {
     this.setList(undefined);
   }
-  setFromSignalList(signals: readonly Pick<DatasetSignal, 'id'>[]): void {
+  setFromSignalList(signals: readonly Pick<Signal, 'id'>[]): void {
     this.setList(signals.map(({ id }) => id));
   }
 
@@ -229,7 +227,7 @@ export class SignalSet {
     return specificIds.length < this.requireDataset().signals.all.length ? requireZorbelId(first) : kAllChannels;
   }
 
-  private requireDataset(): DatasetOfSignals {
+  private requireDataset(): Dataset {
     if (!this.dataset) throw new Error('The signal set is used before it has a dataset');
     return this.dataset;
   }
@@ -258,7 +256,7 @@ function isAmong(id: SignalId, ids: readonly SignalId[]): boolean {
   return false;
 }
 
-function findIds(dataset: DatasetOfSignals | undefined, text: string): SignalId[] {
+function findIds(dataset: Dataset | undefined, text: string): SignalId[] {
   const named = dataset?.signals.findAll(text) ?? [];
   if (named.length > 0) return named.map(({ id }) => id);
   const signal = dataset?.signals.findByZorbelId(text);

@@ -11,7 +11,7 @@ import type { Dataset } from './dataset';
 import { kPrototypeBlock } from './dataset-interfaces';
 import type { SignalCalculation } from './dataset-parts';
 import type { RecordingDeviceManager } from './recording-device-manager';
-import { recordingOf } from './recording-of-signals';
+import { requireRecordingOfDataset } from './recording-lookup';
 import {
   RenameSignalAction,
   SetSignalColorAction,
@@ -123,10 +123,10 @@ export class Signal {
     return this.owner;
   }
 
+  /** Repeated whenever the inputs may have changed. Changes that wait in the settings there are stay. */
   initStreamSettings(deviceManager: RecordingDeviceManager): void {
     if (this.isCalculated || this.inputIndex === undefined) return;
-    this.streamSettings?.dispose();
-    const settings = new SignalDeviceSettings();
+    const settings = this.streamSettings ?? new SignalDeviceSettings();
     settings.onZorbelLoadComplete(deviceManager, this.inputIndex, this.dataset);
     this.streamSettings = settings;
   }
@@ -222,6 +222,7 @@ export class Signal {
 
   /** The engine has taken up the calculation, and with it this signal's channel. */
   onCalculationApplied(zorbelSignalId: ChannelIdRecord): void {
+    // Under the former engine id, which may be another one, and under the new one.
     this.dataset.removeStorageForChannel(this.id);
     this.id.zorbelIdArrived(zorbelSignalId);
     this.dataset.removeStorageForChannel(this.id);
@@ -400,17 +401,17 @@ export class Signal {
 
   @userAction uaSetSubject(subjectName: string) {
     const inputs = { subject: new SubjectDescriptor(subjectName), originalSubject: this.subject, signalId: this.id };
-    return new SetSignalSubjectAction({ recording: recordingOf(this.dataset), inputs });
+    return new SetSignalSubjectAction({ recording: requireRecordingOfDataset(this.dataset), inputs });
   }
 
   @userAction uaSetColorIndex(colorIndex: number) {
     const inputs = { colorIndex, originalColorIndex: this.colorIndex, signalId: this.id };
-    return new SetSignalColorAction({ recording: recordingOf(this.dataset), inputs });
+    return new SetSignalColorAction({ recording: requireRecordingOfDataset(this.dataset), inputs });
   }
 
   @userAction uaSetEventDisplayMode(eventDisplayMode: number) {
     const inputs = { signalId: this.id, eventDisplayMode, originalEventDisplayMode: this.eventDisplayMode };
-    return new SetSignalEventDisplayModeAction({ recording: recordingOf(this.dataset), inputs });
+    return new SetSignalEventDisplayModeAction({ recording: requireRecordingOfDataset(this.dataset), inputs });
   }
 
   @userAction uaSetSignalName(newName: string) {
@@ -421,7 +422,7 @@ export class Signal {
       newRequestedName: newName,
       subject: this.subject,
     };
-    const recording = recordingOf(this.dataset, 'could not find recording for dataset');
+    const recording = requireRecordingOfDataset(this.dataset, 'could not find recording for dataset');
     return new RenameSignalAction({ recording, inputs });
   }
 }

@@ -115,14 +115,16 @@ export class Signals {
   // Looking up
 
   get(id: SignalId): Signal | undefined {
-    for (const signal of this.items) if (signal.id.equals(id)) return signal;
-    return undefined;
+    return this.items[this.getIndex(id)];
   }
+  /** Asked for while drawing: an iterator would be one more object each time. */
   getIndex(id: SignalId): number {
-    return this.items.findIndex(signal => signal.id.equals(id));
+    const { items } = this;
+    for (let index = 0; index < items.length; index++) if (items[index]?.id.equals(id)) return index;
+    return -1;
   }
   has(id: SignalId): boolean {
-    return this.get(id) !== undefined;
+    return this.getIndex(id) >= 0;
   }
 
   find(name: string, subject?: SubjectDescriptor, units?: string, forBlock?: number): Signal | undefined {

@@ -3,7 +3,7 @@
  * they load.
  */
 import type { AnyUserAction } from 'libs/undohistory/user-action';
-import type { RecordingOfSignals } from './recording-of-signals';
+import type { RecordingOfDataset } from './dataset-types';
 import type { SignalDeviceSettings } from './signal-device-settings';
 
 export interface UpdateSettingInputs {
@@ -20,7 +20,7 @@ export interface DeviceStreamSettings {
 
 interface Links {
   makeStreamSettings(holder: SignalDeviceSettings, settings: object): DeviceStreamSettings;
-  makeUpdateAction(recording: RecordingOfSignals, inputs: UpdateSettingInputs): AnyUserAction;
+  makeUpdateAction(recording: RecordingOfDataset, inputs: UpdateSettingInputs): AnyUserAction;
 }
 
 let links: Links = {

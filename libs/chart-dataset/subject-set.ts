@@ -1,6 +1,7 @@
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
-import type { DatasetOfSignals, DatasetRegion } from './dataset-types';
+import type { Dataset } from './dataset';
+import type { DatasetRegion } from './dataset-types';
 import { SignalSet } from './signal-set';
 import { SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 
@@ -75,7 +76,7 @@ export class SubjectSet implements PlainSubjectSet {
     this.regions = regions && [...regions];
   }
 
-  getSignalSet(dataset: DatasetOfSignals): SignalSet {
+  getSignalSet(dataset: Dataset): SignalSet {
     const { subject, channels } = this;
     if (!channels) return SignalSet.create(dataset, subject);
     const named = dataset.subjects
@@ -87,7 +88,7 @@ export class SubjectSet implements PlainSubjectSet {
     );
   }
 
-  getAllRegions(dataset: DatasetOfSignals): DatasetRegion[] {
+  getAllRegions(dataset: Dataset): DatasetRegion[] {
     const { regions } = this;
     const { ids } = this.getSignalSet(dataset);
     return dataset.regions.allRegions.filter(
@@ -97,7 +98,7 @@ export class SubjectSet implements PlainSubjectSet {
   }
 
   /** Names the recording alone once it has the subject no more. */
-  getDisplayName(dataset: DatasetOfSignals): string {
+  getDisplayName(dataset: Dataset): string {
     const subject = this.subject && dataset.subjects.items.find(one => one.equals(this.subject));
     return [dataset.metadata.name, subject?.displayName, this.channels?.join(', ')].filter(Boolean).join(' - ');
   }

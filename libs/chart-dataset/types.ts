@@ -3,8 +3,7 @@
  * takes plain records, so that what the engine answers and what was stored compares like a `TickPosition`.
  */
 import type * as Sys from 'engine/protocol/types';
-import { createModelSchema } from 'libs/serialiser/model-schema';
-import { primitive } from 'libs/serialiser/primitive';
+import { declareStoredNumbers } from './stored-numbers';
 
 export interface TickPositionRecord extends Sys.TickPosition {}
 
@@ -127,10 +126,7 @@ export class TickPosition implements TickPositionRecord {
   }
 }
 
-// Declared without decorators: as plain members the two numbers can be copied and written like those of any record.
-// Whoever holds a position decides which saves write it.
-const inEverySave = () => ({ ...primitive(), dataType: 'all' as const });
-createModelSchema(TickPosition, { blockIndex: inEverySave(), offsetInBlock: inEverySave() });
+declareStoredNumbers(TickPosition, 'blockIndex', 'offsetInBlock');
 
 export const makeTickPosition = (blockIndex?: number, offsetInBlock?: number): TickPosition =>
   new TickPosition(blockIndex, offsetInBlock);

@@ -65,16 +65,12 @@ const Cross = styled.button.attrs(({ type = 'button' }) => ({ type }))`
 `;
 
 /** In the corner of its container, above the content. */
-const PopoverCross = styled(CloseButton)`
+export const PopoverCloseButton = styled(CloseButton)`
   position: absolute;
   z-index: 1;
   top: 6px;
   right: 6px;
 `;
-
-export const PopoverCloseButton = ({ title = 'Close', ...rest }: CloseButtonProps) => (
-  <PopoverCross {...rest} title={title} />
-);
 
 export const TabCloseButton = styled(CloseButton)`
   margin-right: 4px;

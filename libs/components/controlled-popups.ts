@@ -1,5 +1,6 @@
 /** Mixins that keep the view models of properties popups in step with the window's stack of active popups. */
 import type { Constructor } from 'libs/varn-mixins/constructor';
+import { isPropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
 import type { PopupDescriptor } from 'libs/varn-state/ui-store-mixins';
 import { reaction } from 'mobx';
 import { accessUIStorePopups, type PopupAccess } from './active-popups';
@@ -39,16 +40,6 @@ export const withControlledPopup =
       }
     } as unknown as Base & Constructor<{ token?: string }>;
 
-interface PanelsContainer {
-  navigateTo(model: unknown, viewModelId: string): void;
-  closeActiveTab(closePopup?: boolean): void;
-}
-
-const isPanelsContainer = (container: unknown): container is PanelsContainer => {
-  const { navigateTo, closeActiveTab } = (container ?? {}) as Partial<PanelsContainer>;
-  return typeof navigateTo === 'function' && typeof closeActiveTab === 'function';
-};
-
 interface SubPropertiesOptions<ViewModel> {
   /** The `type` of the active popup that selects the tab. */
   propertiesType: string;
@@ -77,7 +68,7 @@ export const withControlledSubProperties =
               () => popups.activePopup?.type,
               type => {
                 const { panels } = this;
-                if (type !== propertiesType || !isPanelsContainer(panels)) return;
+                if (type !== propertiesType || !isPropertiesPanelsContainer(panels)) return;
                 panels.navigateTo(subPropertiesInfo.model(this as unknown as ViewModel), subPropertiesInfo.id);
               },
             )

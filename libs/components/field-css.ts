@@ -10,6 +10,13 @@ export interface FieldStyle {
   $isValid?: boolean;
 }
 
+/** The mark of an invalid entry stays while the user is in the field. */
+const invalidWhileFocusedCss = css`
+  box-shadow:
+    0 0 0 1px ${({ theme }) => theme.otherColor('focus')},
+    inset 0 -2px 0 ${({ theme }) => theme.otherColor('warning')};
+`;
+
 export const fieldCss = css<FieldStyle>`
   box-sizing: border-box;
   width: 100%;
@@ -32,6 +39,7 @@ export const fieldCss = css<FieldStyle>`
   }
   &:focus {
     ${({ theme }) => theme.focusCSSStyle('input')}
+    ${({ $isValid }) => $isValid === false && invalidWhileFocusedCss}
   }
   &:disabled {
     opacity: ${kUIDisabledOpacity};

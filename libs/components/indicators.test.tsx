@@ -92,9 +92,9 @@ test('a link opens outside, whichever button is used', () => {
 });
 
 test.each([
-  ['a'.repeat(40), 999, `${'a'.repeat(40)}999 bytes`],
-  ['a'.repeat(41), 1000, `${'a'.repeat(40)}...1.00kB`],
-  ['my file.zip', 1_500_000, 'my\u00a0file.zip1.50MB'],
+  ['a'.repeat(40), 999, `${'a'.repeat(40)} 999 bytes`],
+  ['a'.repeat(41), 1000, `${'a'.repeat(40)}... 1.00kB`],
+  ['my file.zip', 1_500_000, 'my\u00a0file.zip 1.50MB'],
 ])('the card of the file %s', (name, size, text) => {
   setHost({ facts: { system: 'linux' }, status: () => ({ size }) } as unknown as Host);
   const { container } = renderInTheme(<OpenFileButton filePath={`/data/${name}`} icon="" onClick={() => undefined} />);

@@ -12,15 +12,6 @@ export interface InputStyle {
 /** Of the colour of borders around fields, among the theme's background colours. */
 export const kDefaultInputBorderColourIndex = 9;
 
-/** The mark of an invalid entry stays while the user is in the field. */
-const invalidWhileFocusedCss = css`
-  &:focus {
-    box-shadow:
-      0 0 0 1px ${({ theme }) => theme.otherColor('focus')},
-      inset 0 -2px 0 ${({ theme }) => theme.otherColor('warning')};
-  }
-`;
-
 const noBorderCss = css`
   border-color: transparent;
   background: transparent;
@@ -36,5 +27,4 @@ export const Input = styled.input<InputStyle>`
     font-family: ${getTextFamilyFromWeight('light', true)};
   }
   ${({ $noBorder }) => $noBorder && noBorderCss}
-  ${({ $isValid }) => $isValid === false && invalidWhileFocusedCss}
 `;

@@ -1,10 +1,7 @@
 /** The layer on which popups and dialogs stand: it catches the pointer and may dim what lies below. */
-
-/** The layer on which popups and dialogs stand: it catches the pointer and may dim what lies below. */
 import styled, { useTheme } from 'libs/varn-styled-components';
 import type { MouseEvent, ReactNode } from 'react';
-
-const kAboveEverything = 999_999_999;
+import { kZIndexOfLayers } from './portal';
 
 interface ModalOverlayProps {
   /** Pixels from the corner of the container. */
@@ -50,7 +47,7 @@ export function ModalOverlay({
 
 const Cover = styled.div`
   position: absolute;
-  z-index: ${kAboveEverything};
+  z-index: ${kZIndexOfLayers};
   top: 0;
   left: 0;
   width: 100%;
@@ -59,7 +56,7 @@ const Cover = styled.div`
 
 const Place = styled.div`
   position: absolute;
-  z-index: ${kAboveEverything};
+  z-index: ${kZIndexOfLayers};
   pointer-events: none;
 
   & > * {

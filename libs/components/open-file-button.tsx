@@ -39,8 +39,7 @@ export function OpenFileButton({ filePath, icon, onClick, ariaLabel, title }: Op
     >
       <Picture style={{ backgroundImage: `url("${encodeURI(icon)}")` }} />
       <Texts>
-        <Name title={name}>{shown}</Name>
-        <Size>{niceFileSize(size)}</Size>
+        <Name title={name}>{shown}</Name> <Size>{niceFileSize(size)}</Size>
       </Texts>
     </Card>
   );

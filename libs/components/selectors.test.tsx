@@ -36,10 +36,10 @@ test('rates stand in columns, the fastest first', () => {
 test('a rate is chosen from the list, which then closes', async () => {
   const select = vi.fn();
   renderInTheme(<RateSelector options={[400, 1500]} currentRate={400} onItemSelected={select} />);
-  await userEvent.click(screen.getByRole('button', { name: '400 Hz' }));
-  await userEvent.click(screen.getByRole('button', { name: 'rates 1.50 kHz' }));
+  await userEvent.click(screen.getByText('400 Hz'));
+  await userEvent.click(screen.getByLabelText('rates 1.50 kHz'));
   expect(select.mock.calls).toEqual([[1500]]);
-  expect(screen.queryByRole('button', { name: 'rates 400 Hz' })).toBeNull();
+  expect(screen.queryByLabelText('rates 400 Hz')).toBeNull();
 });
 
 const recordings = ['Rat 1', 'Rat 2', 'Mouse'].map(name => ({ id: `Recordings/${name}.vtxrec`, name }));

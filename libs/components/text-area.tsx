@@ -15,10 +15,6 @@ export const TextArea = styled.textarea<FieldStyle>`
   resize: none;
   -webkit-app-region: no-drag;
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
-
-  &:focus {
-    ${({ theme }) => theme.focusCSSStyle('textarea')}
-  }
 `;
 
 interface TextAreaWithTimedCommitProps extends Omit<ComponentProps<'textarea'>, 'value' | 'onChange'> {

@@ -7,7 +7,7 @@ import { type ChangeEvent, type ComponentType, type KeyboardEvent, useEffect, us
 import { getDisplayName } from './hoc/get-display-name';
 import { withPopup } from './hoc/with-popup';
 import { PopupContent } from './popup-content';
-import { Suggestions } from './suggestions';
+import { filterSuggestions, Suggestions } from './suggestions';
 
 export interface AutocompleteProps {
   value: string;
@@ -30,13 +30,6 @@ interface InnerInputProps {
   autoFocus?: boolean;
 }
 
-const matching = (suggestions: readonly string[], text: string): string[] => {
-  const typed = text.toLowerCase();
-  return suggestions.filter(
-    suggestion => typed !== '' && typed.length < suggestion.length && suggestion.toLowerCase().includes(typed),
-  );
-};
-
 export const withAutocomplete =
   () =>
   <P extends InnerInputProps>(
@@ -53,7 +46,7 @@ export const withAutocomplete =
         setFormerValue(value);
         setText(value);
       }
-      const offered = matching(suggestions, text);
+      const offered = text ? filterSuggestions(text, suggestions) : [];
       const isShown = isRequested && offered.length > 0;
 
       const hide = () => {

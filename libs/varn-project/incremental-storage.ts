@@ -1,8 +1,9 @@
 import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
 import { kHandleFailedWrite } from 'libs/file-utility/side-file';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { readActionLines, type StoredAction } from 'libs/undohistory/stored-actions';
 import { doHandleError } from 'libs/varn-errors/handle-error';
-import { kIncrementalStreamName } from './stream-names';
+import { kIncrementalStreamName, kUnreadActionsStreamName } from './stream-names';
 
 const kBytesPerRead = 1 << 16;
 
@@ -13,6 +14,7 @@ const kBytesPerRead = 1 << 16;
 export class QelStreamIncrementalStorage {
   private openStream: StreamSys | undefined;
   private context = new PersistenceContextImpl();
+  private readonly unreadLines = new Set<string>();
 
   constructor(private readonly rootStorage: RootStorageSys) {}
 
@@ -44,6 +46,16 @@ export class QelStreamIncrementalStorage {
     if (rest) yield rest;
   }
 
+  /** Each is read when it is asked for. Lines that cannot be read are reported, and kept when the stream is emptied. */
+  *readActions(): Generator<StoredAction> {
+    for (const line of this.readLinesFromIncrementalStream()) {
+      if (!line.startsWith('{')) continue;
+      const [action] = readActionLines([line], this.context);
+      if (action) yield action;
+      else this.unreadLines.add(line);
+    }
+  }
+
   /** Ready for `writeAction` and costing nothing when it is already. */
   openIncrementalStreamForWrite(): void {
     this.stream.seek(0, 2);
@@ -59,6 +71,7 @@ export class QelStreamIncrementalStorage {
   }
 
   clearIncrementalStream(_name = ''): void {
+    this.keepUnreadLines();
     this.stream.setStreamSizeBytes(0);
     this.resetToStartOfStream();
   }
@@ -76,6 +89,17 @@ export class QelStreamIncrementalStorage {
   release(): void {
     this.openStream?.release();
     this.openStream = undefined;
+  }
+
+  private keepUnreadLines(): void {
+    if (this.unreadLines.size === 0) return;
+    const kept = this.rootStorage.openStream(kUnreadActionsStreamName);
+    kept.seek(0, 2);
+    kept.write(`${[...this.unreadLines].join('\n')}\n`, null, error => {
+      if (error) doHandleError(error, kHandleFailedWrite);
+    });
+    kept.release();
+    this.unreadLines.clear();
   }
 
   private get stream(): StreamSys {

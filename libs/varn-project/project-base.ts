@@ -1,6 +1,7 @@
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
+import type { ServiceGlobal } from 'libs/service-api/services';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, type ZorbelProject } from 'libs/zorbel';
@@ -16,7 +17,6 @@ import { getProjectParts } from './project-parts';
 import { ProjectPersistable } from './project-state';
 import type { ProjectUxPlugins } from './project-ux-plugins';
 import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './recording-interfaces';
-import type { ServicesAccess } from './services-access';
 
 interface DeviceRecording extends ProjectModel {
   readonly recordings?: ProjectRecordings;
@@ -66,7 +66,7 @@ export abstract class ProjectBase extends ProjectPersistable {
 
   constructor(
     path: Path,
-    readonly servicesAccess: ServicesAccess,
+    readonly servicesAccess: ServiceGlobal,
     readonly uiStore: AnyUIStore,
   ) {
     super(servicesAccess);

@@ -2,6 +2,7 @@ import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from
 import { instances, is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import type { JsonObject } from 'libs/serialiser/model-schema';
+import { getServicesAccess } from 'libs/service-api/services';
 import {
   getErrorObject,
   type HowToHandle,
@@ -26,7 +27,6 @@ import { readProject, type StoredProject, writeProject } from './project-record'
 import { ProjectUxPlugins } from './project-ux-plugins';
 import { ProjectWithRecordingOperations } from './recording-operations';
 import { runSteps, type Step } from './run-steps';
-import { getServicesAccess } from './services-access';
 
 /**
  * The open document of the main window. It is made new, or read from the record of the project file; then `init` connects it

@@ -2,6 +2,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import { isPersistable } from 'libs/persistence/persistable';
 import { getProjectPluginReadWrite } from 'libs/persistence/read-write';
 import { type Serialize, varnPreSerialize } from 'libs/persistence/save';
+import { getServicesAccess } from 'libs/service-api/services';
 import {
   getErrorObject,
   type HowToHandle,
@@ -15,7 +16,6 @@ import { z } from 'zod';
 import type { ActionPhase, ProjectEvent, RecordingAction } from './project-events';
 import type { FullProject } from './project-interfaces';
 import type { ProjectModel, ProjectModelProvider } from './project-model';
-import { getServicesAccess } from './services-access';
 
 /** Stored numbers: never change one. */
 export enum ProjectModelsVersions {

@@ -1,5 +1,6 @@
 import { SysTimeMode } from 'engine/protocol/enums/time';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
+import type { ServiceGlobal } from 'libs/service-api/services';
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { requireExists } from 'libs/utility/assert';
 import { Groups } from 'libs/varn-groups/groups';
@@ -12,7 +13,6 @@ import type { ProjectEvent } from './project-events';
 import { ProjectModels } from './project-models';
 import { getProjectParts, type ProjectSidebar } from './project-parts';
 import { SearchesModel } from './searches-model';
-import type { ServicesAccess } from './services-access';
 import { Views } from './views';
 
 /** The calculation that the properties of a selection show at first. */
@@ -40,7 +40,7 @@ export class ProjectState {
   @observableShallow accessor selectionCalculationClassNames: string[] = [kDefaultClassName];
   @observable accessor timeDisplayMode = SysTimeMode.kFromStartOfBlock;
 
-  constructor(servicesAccess: ServicesAccess) {
+  constructor(servicesAccess: ServiceGlobal) {
     this.projectModels = new ProjectModels(servicesAccess);
   }
 
@@ -53,13 +53,13 @@ export class ProjectState {
 export class ProjectPersistable extends NotifyEvents<ProjectEvent>() {
   readonly state: ProjectState;
 
-  constructor(servicesAccess: ServicesAccess) {
+  constructor(servicesAccess: ServiceGlobal) {
     super();
     this.state = new ProjectState(servicesAccess);
   }
 
   /** What a new project has and one that is read brings along. */
-  protected fillState(servicesAccess: ServicesAccess, uiStore: AnyUIStore): void {
+  protected fillState(servicesAccess: ServiceGlobal, uiStore: AnyUIStore): void {
     this.state.createdDate = DateTime.now().toISO();
     this.state.sidebar = getProjectParts().makeSidebar?.(servicesAccess, uiStore);
   }

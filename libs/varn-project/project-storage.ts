@@ -4,7 +4,7 @@ import { LegacySerialiserProjectHistory } from 'libs/legacy-serialiser/format/le
 import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { varnSerialize } from 'libs/persistence/save';
-import { readActionLines, type StoredAction } from 'libs/undohistory/stored-actions';
+import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
 import { addRefQelStorageSys } from 'libs/zorbel/zorbel-resource-tracking';
@@ -36,9 +36,11 @@ export class ProjectStorage {
     this.incrementalStorage = new QelStreamIncrementalStorage(this.rootStorage);
   }
 
-  async writeSnapshot(document: StoredDocument): Promise<void> {
+  /** `alsoWrite` is called in the turn in which the record is made, before anybody can change the document again. */
+  async writeSnapshot(document: StoredDocument, alsoWrite?: () => unknown): Promise<void> {
     await document.preSerialize();
-    await this.writeText(kSnapshotStreamName, JSON.stringify(document.write()));
+    const text = JSON.stringify(document.write());
+    await Promise.all([this.writeText(kSnapshotStreamName, text), alsoWrite?.()]);
   }
 
   /** The record as it was written; nothing for a new file. */
@@ -69,11 +71,7 @@ export class ProjectStorage {
   /** Each is read when it is asked for. */
   readActionsFromIncremental(): Iterable<StoredAction> | undefined {
     const { incrementalStorage } = this;
-    if (!incrementalStorage.exists) return undefined;
-    return readActionLines(
-      incrementalStorage.readLinesFromIncrementalStream(),
-      incrementalStorage.getOrCreateWriteContext(),
-    );
+    return incrementalStorage.exists ? incrementalStorage.readActions() : undefined;
   }
 
   writeActionToIncremental(action: { _typeId_: string }, commit: boolean): void {

@@ -1,7 +1,13 @@
+import type { Service } from 'libs/service-api/service-api-interfaces';
+import { getServicesAccess, type ServiceGlobal } from 'libs/service-api/services';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { action, observableShallow, reaction } from 'mobx';
 import type { FullProject } from './project-interfaces';
-import { getServicesAccess, type ProjectService, type ProjectTool, type ServicesAccess } from './services-access';
+
+interface ProjectTool {
+  id: string;
+  modelProvider?(project: FullProject): unknown;
+}
 
 /** The models behind one kind of tool that services offer, made anew whenever a service is defined. Never stored. */
 export class ProjectUxPlugins {
@@ -10,8 +16,8 @@ export class ProjectUxPlugins {
 
   constructor(
     private readonly project: FullProject,
-    private readonly toolsAccessor: (service: ProjectService) => readonly ProjectTool[] | undefined,
-    private readonly servicesAccess: ServicesAccess = getServicesAccess(),
+    private readonly toolsAccessor: (service: Service) => readonly ProjectTool[] | undefined,
+    private readonly servicesAccess: ServiceGlobal = getServicesAccess(),
   ) {}
 
   init(): void {

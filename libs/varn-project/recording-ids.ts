@@ -1,6 +1,7 @@
 /** A recording's id is the path of its file inside the project folder, with "/" on every system. */
 import { kIllegalFileNameChars } from 'libs/file-utility/file-naming';
 import { getPath, pathRulesOf } from 'libs/file-utility/path';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 
 const { basename, dirname, extname, join } = pathRulesOf('linux');
@@ -28,4 +29,19 @@ export function getRecordingPath(projectFolder: Path, recordingId: string): Path
   const isOutside = path.isAbsolute(recordingId) || path.isAbsolute(inside) || /^(\.\.([\\/]|$)|$)/.test(inside);
   if (isOutside) throw new Error(`The recording "${recordingId}" does not lie in the folder of its project`);
   return file;
+}
+
+/**
+ * The desired id, or the first of "Name (1)", "Name (2)", … that no other file has. A rename is stored under its new id
+ * before it is carried out, so that id must be the one that the file will get.
+ */
+export function freeRecordingId(projectFolder: Path, desiredId: string, ownId: string): string {
+  const extension = extname(desiredId);
+  const isFree = (id: string) =>
+    id.toLowerCase() === ownId.toLowerCase() || !getHost().exists(getRecordingPath(projectFolder, id));
+  let id = desiredId;
+  for (let number = 1; !isFree(id); number++) {
+    id = `${desiredId.slice(0, desiredId.length - extension.length)} (${number})${extension}`;
+  }
+  return id;
 }

@@ -3,6 +3,7 @@ import type { DatasetSys, DeviceManagerSys, RootStorageSys, UnitSys } from 'engi
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import type { Unit } from 'libs/chart-dataset/unit';
+import type { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import type { MetadataKeySource } from 'libs/persistence/metadata-key-cache';
 import type { PersistenceContext } from 'libs/persistence/persistence-context';
 import type { ZorbelRecordingImpl } from 'libs/zorbel';
@@ -60,6 +61,11 @@ export interface ProjectRecording {
   completeEffects(): Promise<void>;
   reconnectToDeviceAsync(rescan: boolean): Promise<unknown>;
   preSerialize(): Promise<void>;
+  /** The record of the snapshot, as it is now. `preSerialize` is awaited before. */
+  write(): object;
+  /** What the recording reflects: the last action that is done on it, and how it came to be the last. Stored with it. */
+  lastAction?: object;
+  lastActionType?: HistoryActionType;
   writeSettings(context: PersistenceContext): object;
   clone(options: {
     copyData?: boolean;
@@ -72,10 +78,25 @@ export interface ProjectRecording {
   dispose(): Promise<void>;
 }
 
+/** The open file of a recording, as the project keeps it. */
 export interface RecordingStorage {
   readonly rootStorage: RootStorageSys;
+  /** Fails for a file without a snapshot. */
+  readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording>;
   writeSnapshot(recording: ProjectRecording): Promise<void>;
   release(): void;
+}
+
+/** What the holders of an open project work with. */
+export interface RecordingHolderDependencies {
+  readonly projectFolderPath: string;
+  readonly datasetPaths: DatasetIdMap;
+  readonly devices: unknown;
+  /** Takes over the storage that the engine returned for a new recording. */
+  addRecordingStorage(recordingId: string, rootStorage: RootStorageSys): RecordingStorage;
+  /** Opens the file when it is not open. */
+  getRecordingStorage(recordingId: string): RecordingStorage;
+  queryRecordingStorage(recordingId: string): RecordingStorage | undefined;
 }
 
 /** A recording that may not be open, or not yet exist. */
@@ -120,6 +141,10 @@ export interface ProjectRecordings {
   addRecordingHolder(holder: RecordingHolder, index?: number): unknown;
   remove(recordingId: string): void;
   setDependencies(project: object, devices: unknown, showDevicesUI?: unknown): void;
+  /** Called before any recording is opened. */
+  setRecordingHolderDependencies?(dependencies: RecordingHolderDependencies): void;
+  /** Ends all sampling; resolves when the last samples are in. */
+  stop?(): Promise<void>;
   openAllRecordings(): Promise<void>;
   dispose(): Promise<void>;
 }

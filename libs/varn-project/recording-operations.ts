@@ -2,6 +2,8 @@ import type { SysTimeMode } from 'engine/protocol/enums/time';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { trashFile } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
+import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
+import { kTarvixSettingsFiles, kVarnelFiles, kVarnelSettingsFiles } from 'libs/services-interfaces/files-interfaces';
 import { runUserAction, type UserAction, userAction } from 'libs/undohistory';
 import type { UserActionV2 } from 'libs/undohistory/user-action';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
@@ -23,15 +25,11 @@ import { SetRecordingIdAction } from './actions/set-recording-id-action';
 import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
-import { desiredRecordingIdFromName, getRecordingPath } from './recording-ids';
+import { desiredRecordingIdFromName, freeRecordingId, getRecordingPath } from './recording-ids';
 import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
 
 export const kMinEnabledCalcs = 1;
 export const kMaxEnabledCalcs = 5;
-
-const kChartViewExtensionId = 'chart view';
-const kImportedExtensions = ['.qelset', '.qeldat', '.qelcht'];
-const kSettingsExtension = '.vtxset';
 
 export interface NewRecordingOptions {
   settingsFile?: Path;
@@ -69,7 +67,8 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
     });
   @userAction uaSetRecordingName(recordingHolder: RecordingHolder, name: string) {
     const { recordingId: originalId } = recordingHolder;
-    const recordingId = desiredRecordingIdFromName(name, originalId);
+    const desiredId = desiredRecordingIdFromName(name, originalId);
+    const recordingId = freeRecordingId(this.getProjectFolderPath(), desiredId, originalId);
     return new SetRecordingIdAction({ project: this.self, inputs: { originalId, recordingId } });
   }
   @userAction uaSetTimeMode(timeMode: SysTimeMode) {
@@ -145,9 +144,12 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
   }
 
   resolveImportHandlerForFile(filePath: Path): Maybe<() => Promise<Result<ProjectRecording>>> {
-    const extension = getPath().extname(filePath).toLowerCase();
-    if (extension === kSettingsExtension) return Some(() => this.createSessionAsync({ settingsFile: filePath }));
-    return kImportedExtensions.includes(extension) ? Some(() => this._importFileAsync(filePath)) : None();
+    const extension = getPath().extname(filePath).slice(1).toLowerCase();
+    if (kTarvixSettingsFiles.includes(extension)) {
+      return Some(() => this.createSessionAsync({ settingsFile: filePath }));
+    }
+    const isImported = [...kVarnelSettingsFiles, ...kVarnelFiles].includes(extension);
+    return isImported ? Some(() => this._importFileAsync(filePath)) : None();
   }
 
   async importFileAsync(filePath: Path): Promise<Result<ProjectRecording>> {

@@ -1,7 +1,8 @@
 import { getTagsOfType, type Tag, TagSchema, tagSetsMatch, tagsAreEqual } from 'libs/chart-dataset/tags';
+import { supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
 import { list, object, objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence';
 import { UntrackedUserAction, untrackedUserAction, userAction } from 'libs/undohistory';
-import { type ActiveSearch, SearchDescriptor } from 'libs/varn-searches/search-descriptor';
+import { type ActiveSearch, getSearchLabel, SearchDescriptor } from 'libs/varn-searches/search-descriptor';
 import { action, computed, observable, observableRef, observableShallow } from 'mobx';
 import { DeleteSearchAction, SaveSearchAction } from './actions/search-actions';
 import { getProjectOrThrow } from './project-access';
@@ -133,3 +134,5 @@ export class SetActiveSearchAction extends UntrackedUserAction {
     this.model.setActiveSearch(this.search.activeSearch);
   }
 }
+
+supplyCurrentModels({ getSearchLabel });

@@ -5,3 +5,7 @@ export const kAuditHistoryStreamName = 'audit-history';
 export const kLegacyHistoryStreamName = 'legacy-history';
 /** What was done since the snapshot, one action a line. */
 export const kIncrementalStreamName = 'incremental';
+/** Lines of the incremental stream that this program could not read, kept for one that can. */
+export const kUnreadActionsStreamName = 'unread-actions';
+/** Of a recording: names the last line that its snapshot contains, for comparison with the project's lines. */
+export const kSnapshotPositionStreamName = 'snapshot-position';

@@ -77,6 +77,8 @@ export class Views {
 
   setDependencies(project: FullProject): void {
     this.project = project;
+    const { main, viewsLayoutPanelIndex: order } = project.layout;
+    if (!main.getById(kViewsLayoutId)) main.add(new FluidStack({ id: kViewsLayoutId, order }));
   }
 
   /** The recordings are open: the views that were shown come back. */
@@ -148,13 +150,9 @@ export class Views {
     if (isClosed) this.project?.onEvent({ type: 'ActiveItemDidClose', data: view });
   }
 
+  /** One place for each shown view. */
   private get layout(): FluidStack {
-    const { main, viewsLayoutPanelIndex } = requireExists(this.project).layout;
-    const known = main.getById(kViewsLayoutId);
-    if (known) return known as FluidStack;
-    const layout = new FluidStack({ id: kViewsLayoutId, order: viewsLayoutPanelIndex });
-    main.add(layout);
-    return layout;
+    return requireExists(this.project?.layout.main.getById(kViewsLayoutId)) as FluidStack;
   }
 }
 

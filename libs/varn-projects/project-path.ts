@@ -9,9 +9,10 @@ import {
 import { FilePathInfo } from 'libs/file-utility/file-path';
 import { scanAllFileSystemEntries } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
+import { kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
-import { getProjectNameFromPath, kProjectExtension, makeProjectFilePath } from './projects-util';
+import { getProjectNameFromPath, makeProjectFilePath } from './projects-util';
 
 /** The path of a project file. Projects that the program names have the same name as their folder; others keep theirs. */
 export class ProjectPathInfo extends FilePathInfo {
@@ -71,7 +72,7 @@ export class ProjectPathInfo extends FilePathInfo {
   isValidRename(newProjectName: string): { validationResults: FileNameValidation; otherFileLengthsOkay: boolean } {
     const { folderName, folderPath } = this.updateProjectName(newProjectName);
     return {
-      validationResults: validateFileName(newProjectName, folderPath, `.${kProjectExtension}`),
+      validationResults: validateFileName(newProjectName, folderPath, `.${kCurrentProjectFileExtension}`),
       otherFileLengthsOkay:
         folderName.length <= this.folderName.length ||
         folderName.length <= getLongestPossibleFolderLength(this.folderPath),
@@ -116,7 +117,7 @@ export function resolveProjectNameCollision(projectPath: ProjectPathInfo, maxLen
 
 /** The name stands in the path twice: as that of the folder and as that of the file. */
 const longestNameIn = (location: Path): number =>
-  Math.floor((getMaximumPathLength() - location.length - 3 - kProjectExtension.length) / 2);
+  Math.floor((getMaximumPathLength() - location.length - 3 - kCurrentProjectFileExtension.length) / 2);
 
 /** The spelling of the entry that the disk finds under a name. */
 function nameOnDisk(folder: Path, name: string): string | undefined {

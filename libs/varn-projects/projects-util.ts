@@ -2,6 +2,7 @@
 import { generateUniqueName, kAppendParenthesesPolicy } from 'libs/chart-dataset/generate-unique-name';
 import { scanForDirectories } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
+import { isAnyProjectPackPath, kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
 import { getLocalAppDataPath, getOsDocumentPath, PRODUCT_NAME } from 'libs/varn-config';
 import { handleError } from 'libs/varn-errors/handle-error';
 import { getHost } from 'shell/host/current-host';
@@ -17,7 +18,6 @@ export {
   writeFileSafelySync,
 } from 'libs/file-utility/side-file';
 
-export const kProjectExtension = 'vtxproj';
 export const kRecordingsFolderName = 'Recordings';
 /** Where earlier versions kept recordings. */
 export const kLegacyDiskBufferFolderName = 'Disk Buffer';
@@ -25,10 +25,9 @@ export const kLegacyDiskBufferFolderName = 'Disk Buffer';
 export const kProjectInfoFilename = 'project-info.json';
 
 const kProjectsFolderName = 'Projects';
-const kProjectPackExtensions = [`.${kProjectExtension}`, '.vtxpak'];
 
 export const makeProjectFilePath = (folder: Path, projectName: string): Path =>
-  getPath().join(folder, `${projectName}.${kProjectExtension}`);
+  getPath().join(folder, `${projectName}.${kCurrentProjectFileExtension}`);
 
 export function getProjectNameFromPath(projectFile: Path): string {
   const { basename, extname } = getPath();
@@ -37,8 +36,7 @@ export function getProjectNameFromPath(projectFile: Path): string {
 
 export function getProjectPackNameFromPath(packFile: Path): string {
   const { basename, extname } = getPath();
-  const extension = extname(packFile);
-  return basename(packFile, kProjectPackExtensions.includes(extension.toLowerCase()) ? extension : '');
+  return basename(packFile, isAnyProjectPackPath(packFile) ? extname(packFile) : '');
 }
 
 /** Makes the folder when it is missing, unless told not to. */

@@ -70,6 +70,14 @@ test.each([
   expect(host.exists(file)).toBe(false);
 });
 
+test('an empty file gives way to its backup', async () => {
+  writeRecentProjectsFile({ version: 2, paths: ['/kept'] });
+  writeRecentProjectsFile({ version: 2, paths: ['/lost'] });
+  host.writeText(file, '');
+  expect(await readRecentProjectsFile()).toEqual({ version: 2, paths: ['/kept'] });
+  expect(titles).toEqual([]);
+});
+
 test('a crash between the two renames of a write costs the latest change only', async () => {
   writeRecentProjectsFile({ version: 2, paths: ['/kept'] });
   host.rename(file, `${file}.bak`);

@@ -100,7 +100,7 @@ test('a project that fails is reported with the others, and can be upgraded when
   const [, details, folders] = onFatalError.mock.calls[0] ?? [];
   expect(folders).toEqual([`${location}/one`, `${location}/two`]);
   expect(details.join('\n')).toMatch(
-    /Failed to read serialized data from .*model\.json[^]*\n\n\n[^]*either history\.json/,
+    /Failed to read serialized data from .*model\.json[\s\S]*\n\n\n[\s\S]*either history\.json/,
   );
   expect(host.exists(`${location}/One/One.vtxproj`)).toBe(false);
 

@@ -1,6 +1,7 @@
 import { SmallDataset } from 'libs/chart-dataset/testing/small-dataset';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
-import { createDeserialize } from 'libs/persistence/load';
+import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { autorun } from 'mobx';
@@ -58,6 +59,11 @@ it('takes over another selection and tells only of what changed', () => {
   stop();
 });
 
+class StoredChannel extends Persistable {
+  @varnSerializable() accessor id = '';
+}
+persistableClass('Test-Channel')(StoredChannel);
+
 it('is stored as data, and read with the channels of its first version', () => {
   const selection = select(at(1, 2.5), at(3, 4), [b]);
   const json = throughText(createSerialize(new PersistenceContextImpl())(selection));
@@ -65,12 +71,16 @@ it('is stored as data, and read with the channels of its first version', () => {
     throughText(createSerialize(new PersistenceContextImpl({ filter: 'setting' }))(selection)).state,
   ).toBeUndefined();
 
-  const state = { ...json.state, version: 1, _channelsInSelection: [{ ...json, objIdx: 5 }] };
+  const state = {
+    ...json.state,
+    version: 1,
+    _channelsInSelection: [{ _typeId_: 'Test-Channel', version: 1, objIdx: 9, id: 'B' }],
+  };
   for (const record of [json, { ...json, state }]) {
-    const read = createDeserialize(new PersistenceContextImpl())<Selection>(record);
+    const read = varnDeserialize(Selection, record, { persistenceContext: new PersistenceContextImpl() });
     read.setDependencies(dataset.typed, channels);
     expect([read.leftTickPos, read.rightTickPos, read.isAllChannels]).toEqual([at(1, 2.5), at(3, 4), false]);
-    if (record === json) expect(read.isSameAs(selection)).toBe(true);
+    expect(read.isSameAs(selection)).toBe(true);
     expect(read.state.version).toBe(2);
   }
 });

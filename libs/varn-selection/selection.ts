@@ -1,4 +1,4 @@
-import type { DatasetOfSignals } from 'libs/chart-dataset/dataset-types';
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { TickPosition } from 'libs/chart-dataset/types';
@@ -24,11 +24,11 @@ export class Selection extends Persistable {
   @varnSerializable(objectNoRefs(), { dataType: 'data' }) @observableRef accessor state = new SelectionPersistState();
   readonly propertiesId = kSelectionPropertiesId;
   readonly propertiesTitle = 'Selection Properties';
-  @observableRef accessor dataset: DatasetOfSignals | undefined;
+  @observableRef accessor dataset: Dataset | undefined;
   @observableRef accessor channelDescriptors: SelectableChannels | undefined;
 
   constructor(
-    dataset?: DatasetOfSignals,
+    dataset?: Dataset,
     channelDescriptors?: SelectableChannels,
     startTickPos = new TickPosition(),
     endTickPos = new TickPosition(),
@@ -45,7 +45,7 @@ export class Selection extends Persistable {
     }
   }
 
-  setDependencies(dataset: DatasetOfSignals, channelDescriptors: SelectableChannels): void {
+  setDependencies(dataset: Dataset, channelDescriptors: SelectableChannels): void {
     this.dataset = dataset;
     this.channelDescriptors = channelDescriptors;
   }

@@ -1,11 +1,10 @@
 /** Ends the engine when the main window closes, and lists for developers what is still alive in it. */
 import { kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
+import { defineService, ServiceBase } from 'libs/service-api/index';
 import { setZorbelPropertiesForRun, shutdownNormally, shutdownNormallyAsync } from 'libs/zorbel/index';
 import { showLeaksOnShutdown, toggleShowLeaksOnShutdown } from './shutdown-preferences';
 
-export class ServiceImpl {
-  readonly name = 'Shutdown Zorbel';
-
+export class ServiceImpl extends ServiceBase {
   init(): void {
     setZorbelPropertiesForRun({ reportLeaks: showLeaksOnShutdown() });
   }
@@ -50,3 +49,5 @@ function showLeaksNow(): void {
   shutdownNormally();
   setZorbelPropertiesForRun({ reportLeaks: showLeaksOnShutdown() });
 }
+
+defineService(new ServiceImpl('Shutdown Zorbel'));

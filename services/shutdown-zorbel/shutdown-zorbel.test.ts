@@ -16,7 +16,7 @@ beforeEach(() => {
 afterEach(() => engine.stop());
 
 it('lists what is still alive at once when asked, and at the end only when the user chose so', async () => {
-  const service = new ServiceImpl();
+  const service = new ServiceImpl('Shutdown Zorbel');
   service.init();
   const { recording, rootStorage } = await new Promise<SessionResult>(resolve =>
     new ProjectSys(engine.folder).createNewRecording((_error, result) => result && resolve(result)),
@@ -46,7 +46,7 @@ it('lets the window close when the engine does not answer', async () => {
   vi.spyOn(engine.connection, 'request').mockImplementation(() => {
     throw new Error('gone');
   });
-  await new ServiceImpl().uninitAsync();
+  await new ServiceImpl('Shutdown Zorbel').uninitAsync();
   expect(onError).toHaveBeenCalledOnce();
   vi.mocked(engine.connection.request).mockRestore();
 });

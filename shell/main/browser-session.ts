@@ -6,6 +6,7 @@ import { HangWatch } from './hang-watch';
 import { blankPage } from './local-server';
 import { MainPage } from './main-page';
 import { NoticeWindow, noticePage } from './notice-window';
+import { report } from './report';
 import { type Bounds, boundsOnScreen } from './window-state';
 
 export interface BrowserSessionOptions {
@@ -99,7 +100,7 @@ export class BrowserSession {
   private async askAboutHang(): Promise<void> {
     const { connection, windows, page } = this.running;
     const { setup, origin } = this.options;
-    console.error('The main window does not respond.');
+    report('The main window does not respond.');
     this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}`);
     if (!(await this.notice.ask())) return;
     this.restartAsked = true;

@@ -7,6 +7,7 @@ import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { Facts, Path } from 'shell/host/host';
+import { report } from './report';
 
 export type PageEnd = 'closed' | 'reloaded' | 'crashed';
 
@@ -102,7 +103,7 @@ export class EngineServiceRoad implements EngineRoad {
     const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
     this.service = service;
     service.on('message', record => this.deliver(record as FromEngineService));
-    service.on('error', error => console.error('The engine service failed:', error.message));
+    service.on('error', error => report('The engine service failed:', error.message));
     service.on('exit', code => {
       // The page must not stand still for ever.
       for (const answer of this.asking.values()) answer(undefined);

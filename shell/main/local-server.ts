@@ -9,6 +9,7 @@ import type { Duplex, Readable } from 'node:stream';
 import { embedPageStart, type PageStart } from 'shell/host/page-start';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PageFile } from './page-files';
+import { report } from './report';
 
 export interface LocalServerOptions {
   files: ReadonlyMap<string, PageFile>;
@@ -56,7 +57,7 @@ export class LocalServer {
     // The page may go before its answer has come.
     response.on('error', () => {});
     this.answer(request, response).catch(error => {
-      console.error(`${request.url} could not be served:`, error);
+      report(`${request.url} could not be served:`, error);
       this.refuse(response);
     });
   });

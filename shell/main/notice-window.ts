@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Connection } from 'puppeteer-core';
 import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserWindows } from './browser-windows';
+import { report } from './report';
 
 export const noticePage = '/notice.html';
 const size = { width: 420, height: 180 };
@@ -12,6 +13,7 @@ const size = { width: 420, height: 180 };
 const awaitAnswer = `new Promise(answered => {
   const listen = () => {
     for (const button of document.querySelectorAll('button')) button.onclick = () => answered(button.value);
+    document.querySelector('button').focus();
   };
   if (document.readyState === 'complete') listen();
   else addEventListener('load', listen);
@@ -34,7 +36,7 @@ export class NoticeWindow {
     } else {
       // A browser that is started again only hands the address over to the running one.
       const child = spawn(setup.program, [`--app=${this.address}`, ...browserArguments(setup)], { stdio: 'ignore' });
-      child.on('error', error => console.error('The notice could not be shown:', error.message));
+      child.on('error', error => report('The notice could not be shown:', error.message));
     }
     const { targetId } = await windows.waitFor(target => target.url === this.address);
     this.targetId = targetId;

@@ -4,7 +4,7 @@
  */
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { configureLogFileName, log } from 'libs/varn-log/log';
+import { configureLogFileName } from 'libs/varn-log/log';
 import { BridgeServer } from 'shell/host/bridge-server';
 import { setHost } from 'shell/host/current-host';
 import type { Facts, Path } from 'shell/host/host';
@@ -19,6 +19,7 @@ import { EngineServiceRoad } from './engine-road';
 import { LocalServer } from './local-server';
 import { listPageFiles } from './page-files';
 import { answerPage } from './page-requests';
+import { report } from './report';
 import type { SingleInstance } from './single-instance';
 import { watchSleep } from './sleep-watch';
 import { readWindowBackground } from './window-background';
@@ -54,7 +55,8 @@ export class Program {
   constructor(private readonly options: ProgramOptions) {
     const { commandLine, dataFolder } = options;
     // Without windows nothing reaches the desktop either.
-    this.host = createNodeHost({ facts: options.facts, ...(commandLine.headless && { folder: dataFolder }) });
+    const host = createNodeHost({ facts: options.facts, ...(commandLine.headless && { folder: dataFolder }) });
+    this.host = { ...host, offerScript: (file, digest) => this.offerPlugin(host, file, digest) };
     setHost(this.host);
     // In headless runs the host has a record of its own.
     const facts = this.host.facts;
@@ -92,6 +94,9 @@ export class Program {
     instance.onFiles(files => this.openFromOutside(files));
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.endSession());
+
+    // Whatever fails here, the page and its recordings go on.
+    process.on('uncaughtException', error => report('Unexpected error in the main process:', error));
 
     const code = await this.ended;
     instance.closing = true;
@@ -134,6 +139,14 @@ export class Program {
     }
   }
 
+  /** The engine service runs the same text, whatever becomes of the file. */
+  private async offerPlugin(host: NodeHost, file: Path, digest: string): Promise<string> {
+    const address = await host.offerScript(file, digest);
+    const offered = host.offered.get(address);
+    if (offered) this.engine.offerPlugin(offered.file, offered.text);
+    return address;
+  }
+
   private startBrowser(server: LocalServer): void {
     const session = new BrowserSession({
       setup: this.options.browser,
@@ -147,10 +160,11 @@ export class Program {
     this.session = session;
     const ended = session.ended.then(end => this.browserEnded(end, server));
     const shown = session.begun.then(() => session.page.show());
-    // A browser that ends meanwhile tells so itself.
-    shown.catch(error =>
-      Promise.race([ended, wait(1000).then(() => report('The window could not be set up:', error))]),
-    );
+    shown.catch(async error => {
+      // A browser that ends meanwhile tells so itself.
+      const hasEnded = await Promise.race([ended.then(() => true), wait(1000, false)]);
+      if (!hasEnded) report('The window could not be set up:', error);
+    });
   }
 
   /** A click on close before the first page stands ends the browser too, in good order. */
@@ -218,10 +232,4 @@ export class Program {
     this.saveState();
     await this.session?.close();
   }
-}
-
-/** For whoever looks into a fault later: standard error and the run's log file. */
-function report(...words: unknown[]): void {
-  console.error(...words);
-  log(...words);
 }

@@ -14,7 +14,7 @@ import {
 } from 'libs/components/hierarchical-select';
 import { DropdownButton } from 'libs/components/standard-buttons';
 import { useState } from 'react';
-import { PointerAim } from 'shell/page/menu/pointer-aim';
+import { PointerAim } from 'libs/varn-dom/pointer-aim';
 import { Row } from '../parts';
 
 export const title = 'Menus';

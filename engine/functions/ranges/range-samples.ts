@@ -1,4 +1,4 @@
-import { kSamplesAtOnce, readValues, type SignalReader } from '../run/signal-reader';
+import { kSamplesAtOnce, type SignalReader, ValueReader } from '../run/signal-reader';
 
 /** Sample positions this near to a border are on it. */
 const kOnBorder = 1e-6;
@@ -73,10 +73,11 @@ function sampleBefore(part: SampledPart): SampledPart[] {
 function visitPart(part: SampledPart, visit: Visit): void {
   const { signal, end } = part;
   const length = Math.min(kSamplesAtOnce, end - part.first);
+  const reader = new ValueReader(signal);
   const values = new Float64Array(length);
   for (let first = part.first; first < end; first += length) {
     const count = Math.min(length, end - first);
-    readValues(signal, first, count, values);
+    reader.read(first, count, values);
     visit(values, count, first, part);
   }
 }

@@ -2,7 +2,7 @@ import { TRecordIndexConsts } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { BlockChannelSys, DatasetSys, UnitSys, YRange } from 'engine/protocol/types';
 import { UnitSysImpl } from '../units/unit';
-import { type Block, type ChannelData, defaultYRange, unitIn } from './block';
+import { type Block, type ChannelData, defaultYRange, rangeOf, unitIn } from './block';
 import type { Channel } from './channels';
 import type { DatasetCore } from './dataset-core';
 
@@ -27,7 +27,7 @@ export class BlockChannel implements BlockChannelSys {
   }
 
   getDefaultYRange(): YRange {
-    return defaultYRange(unitIn(this.block, this.data), this.data.setup.fullScale);
+    return defaultYRange(unitIn(this.block, this.data), this.data.range);
   }
 
   hasDataSys(): boolean {
@@ -49,7 +49,8 @@ export class PrototypeChannel implements BlockChannelSys {
   }
 
   getTickToSample(): { samplesPerTick: number; sampleAtTickZero: number } {
-    return { samplesPerTick: this.channel.input?.samplesPerTick ?? 1, sampleAtTickZero: 0 };
+    const { input, calculated } = this.channel;
+    return { samplesPerTick: (calculated?.toCome ?? input)?.samplesPerTick ?? 1, sampleAtTickZero: 0 };
   }
 
   getUnit(): UnitSys {
@@ -57,7 +58,9 @@ export class PrototypeChannel implements BlockChannelSys {
   }
 
   getDefaultYRange(): YRange {
-    return defaultYRange(this.dataset.channels.unitToCome(this.channel), this.channel.input?.fullScale ?? 10);
+    const { input, calculated } = this.channel;
+    const range = calculated?.toCome?.range ?? rangeOf(input?.fullScale ?? 10);
+    return defaultYRange(this.dataset.channels.unitToCome(this.channel), range);
   }
 
   hasDataSys(): boolean {

@@ -32,6 +32,13 @@ export interface ChannelData {
   readonly local: SamplePiece | undefined;
   /** The last value, when it is known without asking. */
   readonly newest: number | undefined;
+  /** The y range at first, in the unit of the samples. */
+  readonly range: Range;
+}
+
+export interface Range {
+  min: number;
+  max: number;
 }
 
 /** What a dataset shows as one block: the whole of a recorded one, or what deletions left of it. */
@@ -122,6 +129,10 @@ class RecordedData implements ChannelData {
     return this.block.end === undefined ? this.block.source.newest?.[this.place] : undefined;
   }
 
+  get range(): Range {
+    return rangeOf(this.setup.fullScale);
+  }
+
   private get endSample(): number | undefined {
     return this.isFilling ? undefined : this.firstSample + this.samples;
   }
@@ -136,9 +147,14 @@ export function unitIn(block: Block, data: ChannelData): UnitSysImpl {
   return block.units.get(data.setup.id) ?? UnitSysImpl.ofBase(data.setup.baseUnit, data.setup.basePrefix);
 }
 
-/** Full scale on both sides, in the unit shown. */
-export function defaultYRange(unit: UnitSysImpl, fullScale: number): YRange {
+/** Full scale on both sides. */
+export function rangeOf(fullScale: number): Range {
+  return { min: -fullScale, max: fullScale };
+}
+
+/** In the unit shown; the smaller value first, also when the unit turns the signal round. */
+export function defaultYRange(unit: UnitSysImpl, { min, max }: Range): YRange {
   const { factor, offset } = unit.line();
-  const ends = [offset - fullScale * factor, offset + fullScale * factor];
+  const ends = [offset + min * factor, offset + max * factor];
   return { min: Math.min(...ends), max: Math.max(...ends), scaleToUnits: prefixValue(unit.shownPrefix) };
 }

@@ -1,7 +1,8 @@
+import type { UnitPrefix } from 'engine/protocol/enums';
 import type { ChannelIdRecord } from 'engine/protocol/types';
 import type { DeviceInput } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
-import type { Block, ChannelData } from './block';
+import type { Block, ChannelData, Range } from './block';
 import { uniqueName } from './unique-name';
 
 /** One channel across all blocks. */
@@ -27,6 +28,10 @@ export interface CalculatedChannel {
   /** That of its sources, when they agree. */
   readonly subject: string;
   readonly hasEvents: boolean;
+  /** Made for the engine's own use: no list shows it. */
+  readonly isHidden: boolean;
+  /** What it will be like in the next block; absent for a waveform, which has blocks of its own. */
+  readonly toCome: { samplesPerTick: number; baseUnit: string; basePrefix: UnitPrefix; range: Range } | undefined;
   inBlock(block: Block): ChannelData | undefined;
   /** Throws while the first values are being computed. */
   requireValues(): void;
@@ -133,7 +138,8 @@ export class Channels {
 
   unitToCome(channel: Channel): UnitSysImpl {
     if (channel.unit) return channel.unit;
-    return channel.input ? UnitSysImpl.ofBase(channel.input.baseUnit, channel.input.basePrefix) : new UnitSysImpl();
+    const base = channel.calculated?.toCome ?? channel.input;
+    return base ? UnitSysImpl.ofBase(base.baseUnit, base.basePrefix) : new UnitSysImpl();
   }
 
   private giveName(channel: Channel): void {

@@ -8,6 +8,9 @@ import { DatasetCore } from './dataset-core';
 export function cloneDataset(origin: DatasetCore, copiesData: boolean): DatasetCore {
   const clone = new DatasetCore({ slots: origin.channels.slotCount, holds: [origin] });
   for (const channel of origin.channels.all) if (!channel.calculated) clone.channels.restore(channel);
+  const calculated = [...origin.channels.all].filter(channel => channel.calculated && !channel.calculated.isHidden);
+  clone.calculations.idsInOrigin = new Map(calculated.map(({ id, name }) => [name, id]));
+  clone.nextCalculated = origin.nextCalculated;
   if (!copiesData) return clone;
 
   // What is monitored in a recording is gone in a moment.

@@ -1,4 +1,4 @@
-import { SysEventType } from 'engine/protocol/enums';
+import { QelEnumDataType, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { kLoadRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
@@ -14,6 +14,7 @@ import {
 } from 'engine/protocol/sample-messages';
 import { kPing } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
+import { CalculatedChannels } from '../calculations/calculated-channels';
 import type { Connection } from '../connection';
 import { Core } from '../core';
 import { getConnection } from '../current-connection';
@@ -59,6 +60,7 @@ export class DatasetCore extends Core implements SampledDataset {
   lastComment = 0;
   nextCalculated = 1;
   readonly fake = new FakeSampling(this);
+  readonly calculations = new CalculatedChannels(this);
   /** Subtracted from relative results; not stored. */
   delta: DeltaReference | undefined;
   onDeltaChanged: (() => void) | undefined;
@@ -130,7 +132,9 @@ export class DatasetCore extends Core implements SampledDataset {
 
   /** Of every channel that the block has. */
   allData(block: Block): ChannelData[] {
-    return [...this.channels.all].flatMap(({ id }) => this.data(block, id) ?? []);
+    return [...this.channels.all].flatMap(({ id, calculated }) =>
+      calculated?.isHidden ? [] : (this.data(block, id) ?? []),
+    );
   }
 
   /** The samples of a channel between two positions, block by block. −1 is the last block. */
@@ -187,6 +191,11 @@ export class DatasetCore extends Core implements SampledDataset {
     const channel = this.channels.find(id);
     if (!channel) throw new ZorbelError(`There is no channel "${id}".`, 'CHANNEL');
     return channel;
+  }
+
+  outputTypeOf(id: string): number {
+    const hasEvents = this.channels.find(id)?.calculated?.hasEvents;
+    return hasEvents ? QelEnumDataType.kQelEnumDataTypeEventOrFloatEx : QelEnumDataType.Float;
   }
 
   /** Units of data to come are those of a block from its beginning, even when the page is dead by then. */
@@ -269,6 +278,7 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Called by its owner; anybody else lets go. */
   end(): void {
     all.delete(this);
+    this.calculations.end();
     if (this.sampledStore !== undefined) {
       byStore.delete(this.sampledStore);
       if (this.sampledStore < 0) getConnection().post(kCloseMemory, { store: this.sampledStore });
@@ -309,7 +319,7 @@ export class DatasetCore extends Core implements SampledDataset {
   private apply(change: BlockChange): object | undefined | 'unknown' {
     if (change.kind === 'begun') {
       const source = { store: this.store, recorded: change.block, newest: undefined };
-      this.blocks.add(source, this.unitsAtRecording(source));
+      this.addBlock(source);
       this.lastBlock = Math.max(this.lastBlock, change.block.number);
       const { flags, ticks, secsPerTick } = change.block;
       const blockIndex = this.blocks.blocks.length - 1;
@@ -324,6 +334,7 @@ export class DatasetCore extends Core implements SampledDataset {
     } else if (!change.isKept) {
       this.blocks.drop(source);
       this.annotations.dropIn(source);
+      this.calculations.followBlocks();
     }
     return undefined;
   }
@@ -334,8 +345,15 @@ export class DatasetCore extends Core implements SampledDataset {
     // It ended before anybody could follow it.
     this.unannounced = undefined;
     if (!change.isKept) return;
-    const source = { store: this.store, recorded, newest: undefined };
-    this.blocks.add(source, this.unitsAtRecording(source));
+    this.addBlock({ store: this.store, recorded, newest: undefined });
+  }
+
+  /** Calculated channels are in it from the beginning, with the units of data to come. */
+  private addBlock(source: BlockSource): void {
+    const units = this.unitsAtRecording(source);
+    for (const { id, unit, calculated } of this.channels.all) if (unit && calculated) units.set(id, unit);
+    this.blocks.add(source, units);
+    this.calculations.followBlocks();
   }
 
   private applyTo(recorded: RecordedBlock, change: BlockChange): void {
@@ -354,7 +372,8 @@ export class DatasetCore extends Core implements SampledDataset {
   private slotsWithData(): number {
     let slots = 0;
     for (const { recorded } of this.blocks.all) {
-      for (const { id } of recorded.channels) slots = Math.max(slots, Number(id) + 1);
+      // A waveform that the page plays has a name for an id.
+      for (const { id } of recorded.channels) slots = Math.max(slots, Number(id) + 1 || 0);
     }
     return slots;
   }

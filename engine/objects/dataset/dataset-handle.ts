@@ -25,7 +25,7 @@ import { isSameIid } from '../handle';
 import { kSampledDatasetId } from '../sampled-dataset';
 import { turns } from '../turns';
 import { UnitSysImpl } from '../units/unit';
-import { type Block, defaultYRange, unitIn } from './block';
+import { type Block, defaultYRange, rangeOf, unitIn } from './block';
 import { blockChannelOf } from './block-channel';
 import { cloneDataset } from './clone-dataset';
 import { DatasetCalculations } from './dataset-calculations';
@@ -216,7 +216,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   getBlockChannelDefaultYRange(block: number, id: string): YRange {
     const found = blockChannelOf(this.core, block, id) ?? blockChannelOf(this.core, kPrototype, id);
-    return found?.getDefaultYRange() ?? defaultYRange(new UnitSysImpl(), 10);
+    return found?.getDefaultYRange() ?? defaultYRange(new UnitSysImpl(), rangeOf(10));
   }
 
   signalHasEvents(id: string): boolean {

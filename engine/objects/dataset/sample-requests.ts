@@ -74,7 +74,7 @@ export function requestYRange(
       callback(null, { min: Number.NaN, max: Number.NaN });
       return;
     }
-    const whole = defaultYRange(unitIn(last.block, last.data), last.data.setup.fullScale);
+    const whole = defaultYRange(unitIn(last.block, last.data), last.data.range);
     const least = flags & QelFindYRangeFlags.kQelYRangeAutoscaleNoiseLimit ? (whole.max - whole.min) / 1000 : 0;
     const lacking = Math.max(0, least - (found.max - found.min)) / 2;
     callback(null, { min: found.min - lacking, max: found.max + lacking });

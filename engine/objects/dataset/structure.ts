@@ -42,6 +42,8 @@ const structureSchema = z.object({
   /** The last comment of a device that the page had taken over. */
   lastComment: z.number(),
   nextCalculated: z.number(),
+  /** Units of data to come of calculated channels, which are made anew after loading. */
+  calculatedUnits: units.optional(),
 });
 export type Structure = z.infer<typeof structureSchema>;
 
@@ -75,6 +77,7 @@ export function writeStructure(dataset: DatasetCore, withData = true): Structure
     nextAnnotation: annotations.next,
     lastComment: withData ? dataset.lastComment : 0,
     nextCalculated: dataset.nextCalculated,
+    calculatedUnits: toValues(dataset.calculations.unitsToCome()),
   };
 }
 
@@ -99,6 +102,7 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   dataset.lastBlock = Math.max(structure?.lastBlock ?? 0, ...loaded.blocks.map(({ number }) => number));
   dataset.nextCalculated = structure?.nextCalculated ?? 1;
   dataset.lastComment = structure?.lastComment ?? 0;
+  dataset.calculations.storedUnits = toUnits(structure?.calculatedUnits ?? {});
 
   const sourceOf = (number: number | undefined) => sources.find(({ recorded }) => recorded.number === number);
   dataset.annotations.next = structure?.nextAnnotation ?? 2;

@@ -121,14 +121,26 @@ export class UnitSysImpl implements UnitSys {
   }
 
   get shownName(): string {
-    const name = this.isConverting ? this.values.unprefixedUserUnitName : this.values.unprefixedBaseUnitName;
-    return (kPrefixNames.get(this.shownPrefix) ?? '') + name;
+    return (kPrefixNames.get(this.shownPrefix) ?? '') + this.unprefixedName;
+  }
+
+  /** Of the unit shown. */
+  get unprefixedName(): string {
+    return this.isConverting ? this.values.unprefixedUserUnitName : this.values.unprefixedBaseUnitName;
   }
 
   /** From samples, which have no prefix, to the unit shown with its prefix. */
   line(): UnitLine {
     const { factor, offset } = this.prefixedLine();
     return { factor: factor / prefixValue(this.values.baseUnitPrefix), offset };
+  }
+
+  /** From samples to the unit shown without its prefix. */
+  unprefixedLine(): UnitLine {
+    if (!this.isConverting) return { factor: 1, offset: 0 };
+    const { factor, offset } = this.line();
+    const scale = prefixValue(this.shownPrefix);
+    return { factor: factor * scale, offset: offset * scale };
   }
 
   /** The hardware's range has changed the prefix: the points keep their meaning. */

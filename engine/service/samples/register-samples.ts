@@ -7,34 +7,23 @@ import {
   kReadAround,
   kReadItems,
   kSetNextUnits,
-  type PieceRef,
 } from 'engine/protocol/sample-messages';
-import { SamplePiece } from 'engine/samples/sample-piece';
-import type { SampleSource } from 'engine/samples/sample-source';
 import type { Service } from '../service';
+import type { Pieces } from './pieces';
 import type { Stores } from './stores';
 
 /** Answers what the page asks about samples, all in base units. */
-export function registerSamples(service: Service, stores: Stores): void {
-  const find = (ref: PieceRef): { piece: SamplePiece; source: SampleSource; series: number } | undefined => {
-    const store = stores.find(ref.store);
-    const source = store?.source(ref.block, ref.place);
-    if (!store || !source) return undefined;
-    const series = store.seriesId(ref.block, ref.place);
-    return { piece: new SamplePiece(source, ref.first, ref.end, store.shifted.of(source, series)), source, series };
-  };
-
+export function registerSamples(service: Service, stores: Stores, pieces: Pieces): void {
   service.answer(kReadItems, ({ piece: ref, level, first, count }) => {
-    const found = find(ref);
+    const found = pieces.find(ref);
     // A monitored block that has just ended.
     if (!found) return { items: new Float32Array(0), hitDiscarded: true };
     const items = new Float32Array(Math.max(0, Math.min(count, found.piece.itemCount(level) - first)));
     const { hitDiscarded, isExact } = found.piece.read(level, first, items.length, items);
     if (!isExact) {
       const { store, block, place } = ref;
-      void stores
-        .find(store)
-        ?.shifted.make(found.source, found.series, ref.first)
+      void found.holder.shifted
+        .make(found.source, found.series, ref.first)
         .then(isMade => isMade && service.send(kLevelsMade, { store, block, place, first: ref.first }));
     }
     return { items, hitDiscarded };
@@ -44,7 +33,7 @@ export function registerSamples(service: Service, stores: Stores): void {
     const starts: number[] = [];
     const samples: Float32Array[] = [];
     for (const { piece: ref, sample } of places) {
-      const piece = find(ref)?.piece;
+      const piece = pieces.find(ref)?.piece;
       const start = Math.max(0, sample - reach);
       const values = new Float32Array(Math.max(0, Math.min(piece?.samples ?? 0, sample + reach + 1) - start));
       piece?.read(1, start, values.length, values);
@@ -54,9 +43,12 @@ export function registerSamples(service: Service, stores: Stores): void {
     return { starts, samples };
   });
 
-  service.answer(kFindExtremes, ({ ranges }) =>
-    ranges.map(({ piece, from, to }) => find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN }),
-  );
+  service.answer(kFindExtremes, async ({ ranges }) => {
+    await pieces.whenComputed(ranges.map(({ piece }) => piece));
+    return ranges.map(
+      ({ piece, from, to }) => pieces.find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN },
+    );
+  });
 
   service.take(kOpenMemory, ({ store }) => stores.openMemory(store));
   service.take(kCloseMemory, ({ store }) => stores.closeMemory(store));

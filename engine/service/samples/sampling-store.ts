@@ -18,6 +18,8 @@ type WritableSeries = SampleSource & { append(samples: Float32Array): void; fini
 /** Samples into a recording's file, and whatever is not recorded into memory, where only the newest minutes are kept. */
 export class Store implements SamplingStore {
   onWriteFailure: ((message: string) => void) | undefined;
+  /** Called behind the event that tells the page. */
+  onGrown: (block: number) => void = () => {};
   /** Set by the page for data to come; the units of a block are those at its beginning. */
   units: Record<string, UnitValues> = {};
   readonly shifted: ShiftedLevelsMaker;
@@ -79,6 +81,7 @@ export class Store implements SamplingStore {
 
   tell(type: SysEventType, change: BlockChange): void {
     this.service.send(kDatasetEvent, { store: this.number, type, change });
+    if (change.kind === 'grown' || change.kind === 'ended') this.onGrown(change.block);
   }
 
   /** The block has ended; unless it is kept, its samples are gone. */

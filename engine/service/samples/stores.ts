@@ -5,6 +5,8 @@ import { Store } from './sampling-store';
 
 /** All stores in use: those of open files under the file's number, those in memory under the page's own negative ones. */
 export class Stores implements SamplingStores {
+  /** Called when a block has more samples, or its last ones. */
+  onGrown: (store: number, block: number) => void = () => {};
   private readonly stores = new Map<number, Store>();
 
   constructor(private readonly service: Service) {}
@@ -21,6 +23,7 @@ export class Stores implements SamplingStores {
 
   add(store: Store): void {
     this.stores.set(store.number, store);
+    store.onGrown = block => this.onGrown(store.number, block);
   }
 
   remove(number: number): void {

@@ -1,10 +1,10 @@
 /** A dataset over the real engine, with simulated devices and a clock that the test advances. */
 import type { CloneDevManFlags } from 'engine/protocol/enums';
-import type { DeviceManagerSys, DeviceProxyId, ReportedPath } from 'engine/protocol/types';
+import type { DatasetSys, DeviceManagerSys, DeviceProxyId, ReportedPath } from 'engine/protocol/types';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
 import { type Maybe, maybe, None, Some } from 'libs/utility/maybe';
-import { SysEventType, ZorbelDeviceManager } from 'libs/zorbel/index';
+import { SysEventType, ZorbelDeviceManager, ZorbelProjectImpl } from 'libs/zorbel/index';
 import { proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { Dataset } from '../dataset';
 import type { RecordingDeviceManager, RecordingDeviceProxy } from '../recording-device-manager';
@@ -13,6 +13,14 @@ export interface RecordedDataset {
   readonly dataset: Dataset;
   readonly devices: TestDevices;
   readonly run: TestRecording;
+}
+
+/** A new recording without devices. */
+export async function makeDatasetSys(engine: TestEngine): Promise<DatasetSys> {
+  const { recording, errorMessage } = await new ZorbelProjectImpl(engine.folder).createNewRecording();
+  const datasetSys = recording?.getDatasetSys();
+  if (!datasetSys) throw new Error(errorMessage);
+  return datasetSys;
 }
 
 export async function openDataset(engine: TestEngine, serials = ['Q4-0001']): Promise<RecordedDataset> {

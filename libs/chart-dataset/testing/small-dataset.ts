@@ -1,9 +1,10 @@
 /** A dataset that is only signals with names and subjects, for tests of what refers to them. */
 import { None } from 'libs/utility/maybe';
 import { cast } from 'libs/varn-testing/partial-impl';
+import type { Dataset } from '../dataset';
 import { DatasetMetadata } from '../dataset-metadata';
 import { DatasetSubjects } from '../dataset-subjects';
-import type { DatasetDeviceManager, DatasetOfSignals, DatasetRegion, RecordingOfDataset } from '../dataset-types';
+import type { DatasetDeviceManager, DatasetRegion, RecordingOfDataset } from '../dataset-types';
 import { setRecordingLookup } from '../recording-lookup';
 import { SignalId } from '../signal-id';
 import { SubjectDescriptor } from '../subject-descriptor';
@@ -47,8 +48,8 @@ export class SmallDataset {
     });
   }
 
-  get typed(): DatasetOfSignals {
-    return cast<DatasetOfSignals>(this);
+  get typed(): Dataset {
+    return cast<Dataset>(this);
   }
   ids(...indices: number[]): SignalId[] {
     return indices.map(index => cast<SmallSignal>(this.signals.all[index]).id);

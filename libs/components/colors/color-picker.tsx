@@ -1,6 +1,7 @@
 /** Shows the current colour and offers the others in a drop-down. */
 import type { RGB } from 'libs/color/utility';
 import { localise } from 'libs/localisation/localise';
+import { HelpContent, hoverHelp } from 'libs/varn-help';
 import styled from 'libs/varn-styled-components';
 import type { ReactNode } from 'react';
 import { ClickableArea } from '../clickable-area';
@@ -24,10 +25,14 @@ interface ColorPickerProps {
   selectedItemRenderer?: (color: RGB) => ReactNode;
 }
 
+const help = (
+  <HelpContent title="Color Picker" content={[{ icon: 'click', content: 'Click to select a new color.' }]} />
+);
+
 function CurrentColor({ colors, selectedIndex, hoverText, disabled, selectedItemRenderer }: ColorPickerProps) {
   const color = colors[selectedIndex % colors.length];
   return (
-    <Beside title={hoverText}>
+    <Beside title={hoverText} {...hoverHelp(help)}>
       {selectedItemRenderer ? (
         <ClickableArea showFocus disabled={disabled} aria-label="Open color selector">
           {selectedItemRenderer(color)}

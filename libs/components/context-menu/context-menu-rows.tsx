@@ -1,5 +1,6 @@
 /** The rows of an open context menu and the submenu beside them. */
 import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
+import type { PointerAim } from 'libs/varn-dom/pointer-aim';
 import styled, { css } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import {
@@ -11,7 +12,6 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import type { PointerAim } from 'shell/page/menu/pointer-aim';
 import { Icon } from '../icon';
 import { highlightedCss, menuItemCss, menuPanelCss } from '../menu-css';
 import { Text } from '../text/text';

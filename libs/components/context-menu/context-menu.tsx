@@ -1,9 +1,9 @@
 /** Gives its content a menu that opens at the pointer, or under the content when that is a button. */
 import { Pos2d } from 'libs/geometry';
+import { PointerAim } from 'libs/varn-dom/pointer-aim';
 import styled from 'libs/varn-styled-components';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { PointerAim } from 'shell/page/menu/pointer-aim';
 import type { AppearFrom } from '../hoc/popup-placement';
 import { withPopup } from '../hoc/with-popup';
 import type { ContextMenuItem } from './context-menu-item';

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { type AppearFrom, calculatePopupPosition, mapAppearFromToDirection, popupMaxHeight } from './popup-placement';
+import {
+  type AppearFrom,
+  calcBottom,
+  calcLeft,
+  calcRight,
+  calcTop,
+  calculatePopupPosition,
+  mapAppearFromToDirection,
+  popupMaxHeight,
+} from './popup-placement';
 
 const view = { innerWidth: 1000, innerHeight: 800 };
 const anchor = (left: number, top: number) => ({ left, top, width: 80, height: 20 });
@@ -41,6 +50,25 @@ test('in the middle of the window there is no anchor to keep to', () => {
     positioningBox: { top: 0, left: 0, width: 0, height: 0 },
     calculatedAppearFrom: 'center',
   });
+});
+
+const below = 'calc(100% + 17px)';
+const beyond = 'calc(100% + 10px)';
+
+test.each<[AppearFrom, string[]]>([
+  ['top left', [below, 'unset', '30px', 'unset']],
+  ['top right', [below, 'unset', 'unset', '30px']],
+  ['top', [below, 'unset', '-120px', '30px']],
+  ['bottom', ['unset', beyond, '-120px', '30px']],
+  ['left', [below, 'unset', beyond, '30px']],
+  ['left bottom', ['unset', 'calc(100% - 27px)', beyond, 'unset']],
+  ['right bottom', [below, 'calc(100% - 27px)', '30px', beyond]],
+  ['center', ['calc(50% - 100px)', 'unset', 'calc(50% - 150px)', 'unset']],
+])('the top, bottom, left and right edge of a popup that appears from the %s', (appearFrom, edges) => {
+  const theme = { popupArrowSize: 20, smallPopupArrowSize: 14 };
+  const size = { expectedWidth: 300, expectedHeight: 200, positioningElementSize: { w: 80, h: 20 } };
+  const props = { appearFrom, theme, offsetX: 30, offsetY: 7, ...size };
+  expect([calcTop, calcBottom, calcLeft, calcRight].map(edge => edge(props))).toEqual(edges);
 });
 
 test('the arrow points at the anchor, and no popup is higher than the window', () => {

@@ -227,7 +227,7 @@ export function calcLeft(p: PopupEdgeProps): string {
       return 'unset';
     case 'top':
     case 'bottom':
-      return `calc(50% + ${offsetX - expectedWidth / 2}px)`;
+      return pixels(offsetX - expectedWidth / 2);
     default:
       return appearFrom.startsWith('left') ? beyondArrow(p) : pixels(offsetX);
   }

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
-import { screen } from '@testing-library/react';
-import userEvent from '@testing-library/user-event';
+import { fireEvent, screen } from '@testing-library/react';
 import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import { UIStore } from 'libs/varn-state/ui-store';
@@ -56,32 +55,36 @@ const Opener = (props: Partial<ShowInPopupButtonProps> & { propertiesViewModelId
   />
 );
 
-const open = (name: string) => userEvent.click(screen.getByTitle(`Open ${name}`));
+const click = (element: Element) => {
+  fireEvent.mouseDown(element);
+  fireEvent.click(element);
+};
+const open = (name: string) => click(screen.getByTitle(`Open ${name}`));
 const shown = () => screen.queryAllByText(/^View of/).map(({ textContent }) => textContent);
 
-test('popups close from the inside out, each with what was made for it', async () => {
+test('popups close from the inside out, each with what was made for it', () => {
   disposed.length = 0;
   const onClose = vi.fn();
   renderInTheme(<Opener propertiesViewModelId="A" onClose={onClose} />);
-  await open('A');
-  await open('A+');
+  open('A');
+  open('A+');
   expect(shown()).toEqual(['View of A', 'View of A+']);
-  await userEvent.click(screen.getByText('Done with A+'));
+  click(screen.getByText('Done with A+'));
   expect([shown(), disposed, onClose.mock.calls.length]).toEqual([['View of A'], ['A+'], 0]);
-  await userEvent.click(screen.getByText('Done with A'));
+  click(screen.getByText('Done with A'));
   expect([shown(), disposed, onClose.mock.calls.length]).toEqual([[], ['A+', 'A'], 1]);
   expect(store.activePopupCloser).toBeUndefined();
 });
 
-test('a button that goes away disposes what its popup showed', async () => {
+test('a button that goes away disposes what its popup showed', () => {
   disposed.length = 0;
   const { unmount } = renderInTheme(<Opener propertiesViewModelId="A" />);
-  await open('A');
+  open('A');
   unmount();
   expect([disposed, store.activePopupCloser]).toEqual([['A'], undefined]);
 });
 
-test('a popup that its owner opens', async () => {
+test('a popup that its owner opens', () => {
   const onOpen = vi.fn();
   const onDidOpen = vi.fn();
   const draw = (show: boolean) => (
@@ -93,7 +96,7 @@ test('a popup that its owner opens', async () => {
     />
   );
   const { rerender } = renderInTheme(draw(false));
-  await open('A');
+  open('A');
   expect([shown(), onOpen.mock.calls.length > 0, onDidOpen.mock.calls]).toEqual([[], true, [['A']]]);
   rerender(draw(true));
   expect(shown()).toEqual(['View of A']);

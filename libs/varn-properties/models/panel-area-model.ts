@@ -1,7 +1,7 @@
 /** Areas of tabs: side by side, or as a path into ever deeper views. */
 import { Persistable, persistableClass } from 'libs/persistence';
+import { LayoutLeafPanel } from 'libs/varn-layout/layout-leaf-panel';
 import { action, computed, createAtom, observable, observableRef } from 'mobx';
-import { LayoutLeaf } from './layout-leaf';
 import type { PropertiesPanel, PropertiesViewComponent } from './properties-plugins';
 import type { TabPanelModel } from './tab-panel-model';
 
@@ -12,7 +12,7 @@ import type { TabPanelModel } from './tab-panel-model';
 @persistableClass('PanelAreaModel')
 export class PanelAreaModel extends Persistable {
   @observable accessor selectedTabIndex = 0;
-  @observableRef accessor layout: LayoutLeaf | undefined;
+  @observableRef accessor layout: LayoutLeafPanel | undefined;
   readonly hierarchical: boolean = false;
 
   /** Kept as it was given, so changes are made known by hand. */
@@ -49,10 +49,10 @@ export class PanelAreaModel extends Persistable {
   }
 
   onCreate(order: number, id = 'panel-area'): void {
-    this.onLoad(new LayoutLeaf({ order, id }));
+    this.onLoad(new LayoutLeafPanel({ order, id }));
   }
 
-  @action onLoad(layout: LayoutLeaf): void {
+  @action onLoad(layout: LayoutLeafPanel): void {
     this.layout = layout;
   }
 

@@ -1,6 +1,6 @@
+import { LayoutLeafPanel } from 'libs/varn-layout/layout-leaf-panel';
 import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
 import { action } from 'mobx';
-import { LayoutLeaf } from './layout-leaf';
 import type { PanelAreaModel } from './panel-area-model';
 import type { PropertiesPanelsContainer } from './panels-container';
 import type { TabPanelModel } from './tab-panel-model';
@@ -21,7 +21,7 @@ export class PropertiesNavigator implements PropertiesPanelsContainer {
   constructor(
     private readonly makeTabPropertiesViewDescriptor: MakePropertiesViewDescriptor,
     /** Kept for its owner. */
-    readonly layout: LayoutLeaf = new LayoutLeaf({ id: 'properties-navigator' }),
+    readonly layout: LayoutLeafPanel = new LayoutLeafPanel({ id: 'properties-navigator' }),
     private readonly uiStoreAccess: () => AnyUIStore | undefined = getUIStore,
   ) {}
 

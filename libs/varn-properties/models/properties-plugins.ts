@@ -1,7 +1,7 @@
 /** What services contribute to the properties of the things a user works on, and how it is found. */
+import { getServicesAccess } from 'libs/service-api/services';
 import type { ComponentType } from 'react';
 import type { PropertiesPanelsContainer } from './panels-container';
-import { getServicesAccess, type ServicesAccess, type ServiceWithProperties } from './window-access';
 
 /** What a properties view shows. The framework calls only the members that it has. */
 export interface PropertiesPanel {
@@ -55,8 +55,13 @@ export interface PropertiesData {
   propertiesId: string;
 }
 
+interface ServiceWithProperties {
+  readonly propertiesPanels?: readonly PropertiesPanelPlugin[];
+  readonly propertiesSections?: readonly PropertiesSectionPlugin[];
+}
+
 export const allPropertiesPanelPlugins = (
-  servicesAccess: ServicesAccess = getServicesAccess(),
+  servicesAccess: { readonly services: readonly ServiceWithProperties[] } = getServicesAccess(),
 ): PropertiesPanelPlugin[] => servicesAccess.services.flatMap(({ propertiesPanels }) => propertiesPanels ?? []);
 
 export const allPropertiesSectionPlugins = (services: readonly ServiceWithProperties[]): PropertiesSectionPlugin[] =>

@@ -1,5 +1,6 @@
 /** Finds the view for a thing, makes what it shows, and turns both into a tab. */
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { PropertiesPanelsContainer } from './panels-container';
 import {
   allPropertiesPanelPlugins,
@@ -11,7 +12,6 @@ import {
   propertiesPluginForModel,
 } from './properties-plugins';
 import { TabPanelModel } from './tab-panel-model';
-import { getProjectOrThrow } from './window-access';
 
 export interface PropertiesViewDescriptor {
   viewModel: PropertiesPanel;

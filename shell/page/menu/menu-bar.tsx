@@ -1,3 +1,4 @@
+import { PointerAim } from 'libs/varn-dom/pointer-aim';
 import {
   useCallback,
   useContext,
@@ -26,7 +27,6 @@ import {
   openHighlighted,
 } from './menu-place';
 import { LabelText, MenuPopup, placeName } from './menu-popup';
-import { PointerAim } from './pointer-aim';
 
 /**
  * Draws the application menu at the top of the main window, into the page's "menu-bar" element, and gives the page below

@@ -1,8 +1,8 @@
+import { PointerAim } from 'libs/varn-dom/pointer-aim';
 import { createContext } from 'react';
 import type { System } from 'shell/page/keys/combination';
 import type { DrawnItem } from './drawn-menu';
 import type { MenuPlace } from './menu-place';
-import { PointerAim } from './pointer-aim';
 
 /** What every open menu shares with the bar. */
 export interface MenuBarContext {

@@ -1,0 +1,293 @@
+import {
+  isCreateRecordingAction,
+  isDeleteRecordingAction,
+  isRecordingUserAction,
+  isRenameAction,
+} from 'libs/undohistory/persistent-action-queries';
+import { type ResolvedActionStack, resolveActionStack } from 'libs/undohistory/resolve-action-stack';
+import type { StoredAction } from 'libs/undohistory/stored-actions';
+import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
+import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { logToFileAndConsole } from 'libs/varn-log/log';
+import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import type { ZorbelProject } from 'libs/zorbel';
+import { runInAction } from 'mobx';
+import { RecordedRenames } from './recorded-renames';
+import { findHolderByStorage } from './recording-of-action';
+import type { RecordingStorage } from './recording-storage';
+import { changedAction, describeRecord } from './same-record';
+import { StoredUndoHistory } from './stored-undo-history';
+
+export interface AppliedActions {
+  /** They are not part of the project's history. */
+  actionsToArchive: AnyUserAction[];
+  hadIncrementalActions: boolean;
+}
+
+/** What the project's lines say of one recording, beside what its own file holds. */
+interface RecordingLines {
+  readonly expected: StoredAction[];
+  readonly own: StoredAction[];
+}
+
+/**
+ * Brings a project that was not closed, and its recordings, back to where they were, undo history included.
+ *
+ * The truth of a recording is its own file: snapshot and lines. As a rule its lines are those that the project's file has
+ * for it too; then everything is done again in the order in which it was done. A recording that was saved later than the
+ * project is brought up to date from its own lines alone.
+ */
+export class ProjectUndoHistory extends StoredUndoHistory {
+  private renames: RecordedRenames | undefined;
+  /** Recordings whose objects agree with their files; the lines of others are still to be applied. */
+  private readonly upToDate = new WeakSet<RecordingStorage>();
+  /** Recordings that do not take part when the project's lines are done again. */
+  private readonly outOfStep = new Set<RecordingStorage>();
+  /** Of each line that is about a recording. */
+  private readonly storages = new Map<StoredAction, RecordingStorage | undefined>();
+  private readonly unavailable = new Set<string>();
+  private numFailures = 0;
+
+  /** Called before any recording is opened: gives renamed files the names under which the project was saved. */
+  prepareRecovery(saved: ProjectSessionUndoHistory, zorbelProject: ZorbelProject): void {
+    this.setActions(saved);
+    const { storage } = this.input;
+    storage.incrementalStorage.resetToStartOfStream();
+    const lines = [...(storage.readActionsFromIncremental() ?? [])];
+    this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
+    this.renames.takeBackOnDisk(zorbelProject);
+  }
+
+  /**
+   * Called when the recordings are open. Answers whether anything was brought back, and whether all of it was: what failed
+   * is reported and marked, and the rest is done.
+   */
+  async recover(): Promise<AppliedActions & { isComplete: boolean }> {
+    const saved = this.getActions();
+    this.putAsideDeletedRecordings();
+    const records = this.renames?.records ?? [];
+    const resolved = this.mergeActions(records, saved);
+    const actionsToArchive: AnyUserAction[] = [];
+    const known = new Set(resolved.history.actions.map(describeRecord));
+    const catchUp = async () => {
+      for (const holder of [...this.project.recordings.recordingHolders, ...this.project.recordingsToDelete]) {
+        const applied = await this.bringUpToDate(holder);
+        actionsToArchive.push(...applied.filter(action => !known.has(describeRecord(action))));
+      }
+    };
+
+    await this.whileRestoring(async () => {
+      await catchUp();
+      const { actions, lastDoneIndex, indexToUndoTo, history } = resolved;
+      if (records.length > 0) this.setActions({ actions, indexToDoTo: lastDoneIndex });
+      for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
+        await this.replay(actions[i], true);
+        this.setCurrentPosition(i - 1);
+      }
+      if (records.length > 0) this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
+      for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
+        const action = history.actions[i];
+        await this.replay(action, false);
+        this.setCurrentPosition(i);
+        if (action && isCreateRecordingAction(action)) await catchUp();
+      }
+    });
+    // An undone one that opens later is still to get its lines.
+    for (const storage of this.storages.values()) {
+      if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
+    }
+    const hadIncrementalActions = records.length > 0 || actionsToArchive.length > 0;
+    return { actionsToArchive, hadIncrementalActions, isComplete: this.numFailures === 0 };
+  }
+
+  /** A recording that an action has just added may come from a file with lines after its snapshot. */
+  override postExecuteComplete(action: AnyUserAction): unknown {
+    const { recordingHolder } = action as { recordingHolder?: RecordingHolder };
+    if (this.restoring || !isCreateRecordingAction(action) || !recordingHolder) {
+      return super.postExecuteComplete(action);
+    }
+    return this.bringUpToDate(recordingHolder).then(() => super.postExecuteComplete(action));
+  }
+
+  /** Applies the recording's own lines, which do not become part of the project's history. */
+  async applyAnyIncrementalActions(
+    { storage }: Pick<RecordingHolder, 'storage'>,
+    resolved?: ResolvedActionStack,
+  ): Promise<AppliedActions> {
+    const file = storage as RecordingStorage | undefined;
+    const stack = resolved ?? (file && resolveActionStack(file.readActionsFromIncremental()));
+    if (!stack || stack.actions.length === 0) return { actionsToArchive: [], hadIncrementalActions: false };
+    logToFileAndConsole('Found a recording with an incremental stream containing actions');
+    const { actions, lastDoneIndex, indexToUndoTo, indexToDoTo } = stack;
+    const actionsToArchive: AnyUserAction[] = [];
+    const apply = async (action: AnyUserAction | undefined, isUndo: boolean) => {
+      if (!action) return;
+      await this.recoverWithErrorHandling(action, isUndo);
+      action.setFlag(isUndo ? UserActionFlags.kUndoneOutsideProject : UserActionFlags.kDoneOutsideProject);
+      actionsToArchive.push(action);
+    };
+    await this.whileRestoring(async () => {
+      for (let i = lastDoneIndex; i > indexToUndoTo; i--) await apply(actions[i], true);
+      for (let i = lastDoneIndex + 1; i <= indexToDoTo; i++) await apply(actions[i], false);
+    });
+    return { actionsToArchive, hadIncrementalActions: true };
+  }
+
+  /**
+   * What the project's lines make of the saved history. Lines of recordings that are missing, or whose own lines differ, are
+   * marked; those recordings are out of step from then on.
+   */
+  private mergeActions(records: readonly StoredAction[], saved: ProjectSessionUndoHistory): ResolvedActionStack {
+    const merged = [...records];
+    const numTaken = new Map<RecordingStorage, number>();
+    const linesOf = this.readRecordingLines(records);
+    for (const [storage, { expected, own }] of linesOf) {
+      this.completeOwnLines(storage, expected, own);
+      const agrees = own.length === expected.length && own.every((line, i) => isSame(line, expected[i]));
+      if (agrees) this.upToDate.add(storage);
+      else this.outOfStep.add(storage);
+    }
+    for (const [i, record] of records.entries()) {
+      if (!isRecordingUserAction(changedAction(record))) continue;
+      const storage = this.storageOf(record);
+      const lines = storage && linesOf.get(storage);
+      if (!storage || !lines || this.outOfStep.has(storage)) {
+        changedAction(record).setFlag(UserActionFlags.kMismatchWithProject);
+        continue;
+      }
+      // The recording's line knows its storage, and so its recording under any name.
+      const next = numTaken.get(storage) ?? 0;
+      merged[i] = lines.own[next] ?? record;
+      numTaken.set(storage, next + 1);
+    }
+    const { actions, indexToDoTo } = saved;
+    return resolveActionStack(merged, { actions: actions as AnyUserAction[], lastDoneIndex: indexToDoTo });
+  }
+
+  private readRecordingLines(records: readonly StoredAction[]): Map<RecordingStorage, RecordingLines> {
+    const lines = new Map<RecordingStorage, RecordingLines>();
+    for (const record of records) {
+      const storage = isRecordingUserAction(changedAction(record)) ? this.storageOf(record) : undefined;
+      if (!storage) continue;
+      const known = lines.get(storage) ?? { expected: [], own: [...storage.readActionsFromIncremental()] };
+      known.expected.push(record);
+      lines.set(storage, known);
+    }
+    return lines;
+  }
+
+  /** The program may have ended between the commit of the project's file and that of the recording's. */
+  private completeOwnLines(storage: RecordingStorage, expected: readonly StoredAction[], own: StoredAction[]): void {
+    const last = own.at(-1);
+    const position = last ? describeRecord(last) : storage.readSnapshotPosition();
+    const lastInFile = expected.findLastIndex(record => describeRecord(record) === position);
+    for (const record of expected.slice(lastInFile + 1)) {
+      storage.writeActionToIncremental(record, true);
+      own.push(record);
+    }
+  }
+
+  /** Nothing for a recording that cannot be opened, which is reported once. */
+  private storageOf(record: StoredAction): RecordingStorage | undefined {
+    if (this.storages.has(record)) return this.storages.get(record);
+    const fileId = this.renames?.savedIdOf(record) ?? '';
+    const storage = this.unavailable.has(fileId) ? undefined : this.openStorage(fileId);
+    this.storages.set(record, storage);
+    return storage;
+  }
+
+  private openStorage(recordingId: string): RecordingStorage | undefined {
+    return handleError(
+      () => this.input.getRecordingStorage(recordingId),
+      {
+        type: 'notify and log',
+        id: kProjectErrorNotificationId,
+        errorMessage: message => `Unable to open recording. Error: ${message}`,
+      },
+      () => {
+        this.unavailable.add(recordingId);
+        return undefined;
+      },
+    );
+  }
+
+  private async bringUpToDate(holder: RecordingHolder): Promise<AnyUserAction[]> {
+    if (!holder.isOpen || !holder.storage) return [];
+    const storage = holder.storage as RecordingStorage;
+    if (this.upToDate.has(storage)) return [];
+    this.upToDate.add(storage);
+    return storage.hasActions ? (await this.applyAnyIncrementalActions(holder)).actionsToArchive : [];
+  }
+
+  /** Does or undoes one step of the project's history, unless its recording has its own way. */
+  private async replay(action: AnyUserAction | undefined, isUndo: boolean): Promise<void> {
+    if (!action) return;
+    if (isRecordingUserAction(action)) {
+      const { storage } = action as { storage?: RecordingStorage };
+      const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.openStorageOf(action);
+      if (!file || this.outOfStep.has(file)) return;
+    }
+    await this.recoverWithErrorHandling(action as AnyUserAction, isUndo);
+  }
+
+  /** For an action that was saved with the history. */
+  private openStorageOf({ recordingId }: { recordingId: string }): RecordingStorage | undefined {
+    return this.project.recordings.getRecordingHolder(recordingId)?.storage as RecordingStorage | undefined;
+  }
+
+  /** A failure is reported and marks the action; what follows is done all the same. */
+  private async recoverWithErrorHandling(action: AnyUserAction, isUndo: boolean): Promise<void> {
+    try {
+      await this.setActionDependencies(action);
+      // A rename takes place on the disk too, where it was taken back.
+      await runInAction(() => (isUndo ? action.performUndo() : action.performDo(!isRenameAction(action))));
+      if (!isUndo) await super.postExecuteComplete(action);
+    } catch (thrown) {
+      this.numFailures++;
+      action.setFlag(isUndo ? UserActionFlags.kFailedToUndoOnRecovery : UserActionFlags.kFailedToExecuteOnRecovery);
+      reportFailure(action, isUndo, getErrorObject(thrown));
+    }
+  }
+
+  private async whileRestoring(work: () => Promise<void>): Promise<void> {
+    const before = this.restoring;
+    this.restoring = true;
+    try {
+      await work();
+    } finally {
+      this.restoring = before;
+    }
+  }
+
+  /** Their deletion can be undone, and their files go to the trash, as before the project was opened again. */
+  private putAsideDeletedRecordings(): void {
+    const { project, actions, currentPositionIndex } = this;
+    for (const action of actions.slice(0, currentPositionIndex + 1)) {
+      if (!isDeleteRecordingAction(action)) continue;
+      const { recordingId } = action as unknown as { recordingId: string };
+      if (project.recordings.getRecordingHolder(recordingId)) continue;
+      project.putAsideRecording(project.recordings.makeRecordingHolder(recordingId));
+    }
+  }
+}
+
+const isSame = (a: StoredAction, b: StoredAction | undefined): boolean =>
+  b !== undefined && describeRecord(a) === describeRecord(b);
+
+function reportFailure(action: AnyUserAction, isUndo: boolean, error: Error): void {
+  const { shortDescription = '', longDescription = '' } = action;
+  const recording = isRecordingUserAction(action) ? ` for recording: ${action.recordingId}\n` : '';
+  handleError(
+    () => {
+      throw error;
+    },
+    {
+      type: 'notify and log',
+      id: kProjectErrorNotificationId,
+      errorMessage: message =>
+        `Error ${isUndo ? 'undoing' : 'executing'} action:\n ${shortDescription} ${longDescription}\n ${recording} ${message}`,
+    },
+  );
+}

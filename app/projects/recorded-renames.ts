@@ -1,0 +1,129 @@
+import { localise } from 'libs/localisation/localise';
+import { type MetaActionBase, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
+import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
+import { isRecordingUserAction, isRenameAction } from 'libs/undohistory/persistent-action-queries';
+import type { RenameRecord } from 'libs/undohistory/renames-map';
+import { resolveActionStack } from 'libs/undohistory/resolve-action-stack';
+import type { StoredAction } from 'libs/undohistory/stored-actions';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
+import { getRecordingPath } from 'libs/varn-project/recording-ids';
+import type { ZorbelProject } from 'libs/zorbel';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+import { RecordingStorage } from './recording-storage';
+import { changedAction } from './same-record';
+
+interface Move {
+  readonly from: string;
+  readonly to: string;
+}
+
+/**
+ * The lines of a project's stream, and the recordings that were renamed while they were written. The files have their new
+ * names, the saved project knows the old ones.
+ */
+export class RecordedRenames {
+  /** The lines that are to be done again. */
+  readonly records: readonly StoredAction[];
+  private readonly moves: Move[] = [];
+  private readonly savedIds = new Map<StoredAction, string>();
+
+  constructor(
+    lines: readonly StoredAction[],
+    saved: ProjectSessionUndoHistory,
+    private readonly projectFolder: Path,
+  ) {
+    // Each rename is written before and after it is done. A last line that only announces one was followed by the end.
+    const records = lines.filter(line => !isAnnouncement(line));
+    const last = lines.at(-1);
+    if (last && isAnnouncement(last) && !this.hasFile(last.originalId) && this.hasFile(last.recordingId)) {
+      records.push(asStep(last, records, saved));
+    }
+    this.records = records;
+    this.followRecordings();
+  }
+
+  /** Under which the project was saved with the recording that the line is about. */
+  savedIdOf(record: StoredAction): string | undefined {
+    return this.savedIds.get(record);
+  }
+
+  /** The files get back the names that the saved project knows. The renames are among the lines to be done again. */
+  takeBackOnDisk(zorbelProject: ZorbelProject): void {
+    for (const { from, to } of this.moves.toReversed()) {
+      if (this.hasFile(from)) continue; // the program ended during an earlier recovery
+      handleError(
+        () => {
+          if (!this.hasFile(to)) throw new Error(describeMissing(to, getRecordingPath(this.projectFolder, to)));
+          // Open, since the file may have an unfinished commit, which does not find it under another name.
+          const storage = RecordingStorage.makeFromPath(to, zorbelProject);
+          try {
+            zorbelProject.renameRecording(to, from);
+          } finally {
+            storage.release();
+          }
+        },
+        {
+          type: 'notify and log',
+          id: kProjectErrorNotificationId,
+          title: localise('project-recovery.recording-not-found.title', 'Recording not found during recovery'),
+        },
+      );
+    }
+  }
+
+  private followRecordings(): void {
+    const savedIds = new Map<string, string>();
+    const savedIdOf = (id: string) => savedIds.get(id) ?? id;
+    for (const record of this.records) {
+      const action = changedAction(record);
+      if (isRecordingUserAction(action)) this.savedIds.set(record, savedIdOf(action.recordingId));
+      if (!isRenameAction(action)) continue;
+      const { originalId, recordingId } = action as RenameRecord;
+      const move = isUndoMetaAction(record)
+        ? { from: recordingId, to: originalId }
+        : { from: originalId, to: recordingId };
+      this.moves.push(move);
+      savedIds.set(move.to, savedIdOf(move.from));
+      savedIds.delete(move.from);
+    }
+  }
+
+  private hasFile(recordingId: string): boolean {
+    return getHost().exists(getRecordingPath(this.projectFolder, recordingId));
+  }
+}
+
+const isAnnouncement = (line: StoredAction): line is AnyUserAction & RenameRecord =>
+  isRenameAction(line) && (line as { prospective?: boolean }).prospective === true;
+
+/** An undo or redo of a rename is announced like a rename of its own. */
+function asStep(
+  rename: AnyUserAction & RenameRecord,
+  records: readonly StoredAction[],
+  { actions, indexToDoTo }: ProjectSessionUndoHistory,
+): StoredAction {
+  const { history } = resolveActionStack(records, {
+    actions: actions as AnyUserAction[],
+    lastDoneIndex: indexToDoTo,
+  });
+  const { originalId, recordingId } = rename;
+  const leads = (action: AnyUserAction | undefined, from: string, to: string) =>
+    action && isRenameAction(action) && action.originalId === from && action.recordingId === to ? action : undefined;
+  const undone = leads(history.actions[history.indexToDoTo], recordingId, originalId);
+  if (undone) return new UndoMetaAction(undone as AnyUserAction) as MetaActionBase;
+  const redone = leads(history.actions[history.indexToDoTo + 1], originalId, recordingId);
+  if (redone) return new RedoMetaAction(redone as AnyUserAction) as MetaActionBase;
+  (rename as { prospective?: boolean }).prospective = false;
+  return rename;
+}
+
+const describeMissing = (recordingId: string, file: Path): string =>
+  localise(
+    'project-recovery.recording-not-found.message',
+    "The recording: '${0}' was unable to be loaded. Error was: Failed to locate recording.\n The recording was expected to be at location: ${1}.\n",
+    recordingId,
+    file,
+  );

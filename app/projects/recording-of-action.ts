@@ -1,0 +1,80 @@
+/** Which recording an action of the history works on. Actions keep the id that the recording had when they were made. */
+import {
+  isCreateRecordingAction,
+  isDeleteRecordingAction,
+  isRecordingUserAction,
+  isRenameAction,
+} from 'libs/undohistory/persistent-action-queries';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
+
+interface History {
+  readonly actions: readonly AnyUserAction[];
+  readonly currentPositionIndex: number;
+}
+
+interface SubjectOfAction {
+  readonly recording?: ProjectRecording;
+  readonly storage?: object;
+  readonly recordingId?: string;
+}
+
+interface CreatesRecording {
+  makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
+}
+
+/** A promise when another undone action has to make the recording first. */
+export function getRecordingForAction(
+  action: AnyUserAction,
+  { actions, currentPositionIndex: position }: History,
+  project: FullProject,
+): ProjectRecording | Promise<ProjectRecording | undefined> | undefined {
+  const { recording, storage, recordingId } = action as SubjectOfAction;
+  if (recording) return recording;
+  const owner = storage && findHolderByStorage(project, storage);
+  if (owner) return owner.recording;
+
+  let id = recordingId ?? '';
+  const place = actions.indexOf(action);
+  const index = place < 0 ? position + 1 : place;
+  for (let i = index - 1; i > position; i--) {
+    const between = actions[i] as AnyUserAction & SubjectOfAction;
+    if (between.recordingId !== id) continue;
+    if (isRenameAction(between)) id = between.originalId;
+    else if (isCreateRecordingAction(between)) {
+      const creation = between as unknown as CreatesRecording;
+      return creation.makeOrRetrieveRecording(true).then(made => made.recording);
+    }
+  }
+  for (let i = index + 1; i <= position; i++) {
+    const between = actions[i] as AnyUserAction & SubjectOfAction;
+    if (isRenameAction(between)) {
+      if (between.originalId === id) id = between.recordingId;
+    } else if (between.recordingId === id && isDeleteRecordingAction(between)) {
+      return [...project.recordingsToDelete].find(holder => holder.recordingId === id)?.recording;
+    }
+  }
+  return project.recordings.getRecordingHolder(id)?.recording;
+}
+
+export const findHolderByStorage = (project: FullProject, storage: object): RecordingHolder | undefined =>
+  [...project.recordings.recordingHolders, ...project.recordingsToDelete].find(
+    holder => holder.isOpen && holder.storage === storage,
+  );
+
+/** The last action on the recording that is done, going back from the current position. */
+export function findLastDoneAction(
+  { actions, currentPositionIndex }: History,
+  currentRecordingId: string,
+): AnyUserAction | undefined {
+  let id = currentRecordingId;
+  for (let i = currentPositionIndex; i >= 0; i--) {
+    const action = actions[i];
+    if (!action || (action as SubjectOfAction).recordingId !== id) continue;
+    if (isRecordingUserAction(action)) return action;
+    if (isRenameAction(action)) id = action.originalId;
+    else if (isCreateRecordingAction(action)) return undefined;
+  }
+  return undefined;
+}

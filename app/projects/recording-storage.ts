@@ -1,0 +1,169 @@
+import 'libs/legacy-serialiser/register';
+import type { RootStorageSys } from 'engine/protocol/types';
+import { varnDeserialize } from 'libs/persistence/load';
+import type { Persistable } from 'libs/persistence/persistable';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { varnPreSerialize, varnSerialize } from 'libs/persistence/save';
+import { isRecordingUserAction } from 'libs/undohistory/persistent-action-queries';
+import type { StoredAction } from 'libs/undohistory/stored-actions';
+import { writeUserAction } from 'libs/undohistory/user-action-read';
+import { log } from 'libs/varn-log/log';
+import { AuditHistory, appendAuditHistory } from 'libs/varn-project/audit-history';
+import { QelStreamIncrementalStorage } from 'libs/varn-project/incremental-storage';
+import { getProjectParts } from 'libs/varn-project/project-parts';
+import type {
+  ProjectRecording,
+  RecordingStorage as RecordingStorageAccess,
+} from 'libs/varn-project/recording-interfaces';
+import {
+  kAuditHistoryStreamName,
+  kSnapshotPositionStreamName,
+  kSnapshotStreamName,
+} from 'libs/varn-project/stream-names';
+import { openRootFileStorage, QelStorageSysMode, type ZorbelProject } from 'libs/zorbel';
+import { addRefQelStorageSys } from 'libs/zorbel/zorbel-resource-tracking';
+import { commitPromise, doWithStream } from 'libs/zorbel-sys/qel-stream';
+import { describeRecord } from './same-record';
+
+/**
+ * The open file of a recording: its snapshot, the actions since, and the record of all sessions. What is written takes
+ * effect with the next commit, all of it together.
+ */
+export class RecordingStorage implements RecordingStorageAccess {
+  readonly incrementalStorage: QelStreamIncrementalStorage;
+  /** The last line written in this session, in the form of the snapshot's position. */
+  private lastWritten: string | undefined;
+  private isReleased = false;
+
+  private constructor(readonly rootStorage: RootStorageSys) {
+    this.incrementalStorage = new QelStreamIncrementalStorage(rootStorage);
+  }
+
+  /** With a project, the path is the recording's id. Fails for a missing file. */
+  static makeFromPath(
+    recordingPath: string,
+    zorbelProject?: ZorbelProject,
+    mode = QelStorageSysMode.kQelStgWritableDefault,
+  ): RecordingStorage {
+    if (zorbelProject) return new RecordingStorage(zorbelProject.openRootFileStorage(recordingPath, mode));
+    const rootStorage = openRootFileStorage(recordingPath, mode);
+    addRefQelStorageSys(rootStorage, recordingPath);
+    return new RecordingStorage(rootStorage);
+  }
+
+  /** For the storage that the engine hands out with a new recording. */
+  static makeFromStorageSys(rootStorage: RootStorageSys): RecordingStorage {
+    return new RecordingStorage(rootStorage);
+  }
+
+  get hasActions(): boolean {
+    return this.incrementalStorage.getStreamSizeBytes() > 0;
+  }
+
+  /** From the first one, each read when it is asked for. */
+  *readActionsFromIncremental(): Generator<StoredAction> {
+    this.incrementalStorage.resetToStartOfStream();
+    for (const action of this.incrementalStorage.readActions()) {
+      const changed = 'userActionReference' in action ? action.userActionReference : action;
+      if (isRecordingUserAction(changed)) (changed as { storage?: object }).storage = this;
+      yield action;
+    }
+  }
+
+  writeActionToIncremental(action: StoredAction, commit = true): void {
+    const record = writeUserAction(action, this.incrementalStorage.getOrCreateWriteContext());
+    this.incrementalStorage.writeAction(record, commit);
+    this.lastWritten = describeRecord(action);
+  }
+
+  async readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording> {
+    const record = JSON.parse(this.readSnapshotText());
+    const upgraded = await supplied('handleLegacyRecording')(record, recordingId);
+    return supplied('readRecording')(recordingId, JSON.stringify(upgraded));
+  }
+
+  /** For a snapshot that is known to be of this version. */
+  readSnapshot(recordingId: string): ProjectRecording {
+    return supplied('readRecording')(recordingId, this.readSnapshotText());
+  }
+
+  /** The text stands for the recording as it was when `preSerialize` had ended; actions done since are in the stream. */
+  async writeSnapshot(recording: ProjectRecording, session?: AuditHistory): Promise<void> {
+    await recording.preSerialize();
+    await this.replaceSnapshot(JSON.stringify(recording.write()), session);
+  }
+
+  /** For a recording that is still held in the classes of an earlier version. */
+  async writeLegacySnapshot(recording: Persistable): Promise<void> {
+    await varnPreSerialize(recording);
+    await this.replaceSnapshot(JSON.stringify(varnSerialize(null, recording, new PersistenceContextImpl())));
+  }
+
+  /** Names the last line that the snapshot contains; empty when it was never written after one. */
+  readSnapshotPosition(): string {
+    return this.readText(kSnapshotPositionStreamName);
+  }
+
+  readAuditHistory(): AuditHistory {
+    const text = this.readText(kAuditHistoryStreamName);
+    if (!text) return new AuditHistory();
+    return varnDeserialize(AuditHistory, JSON.parse(text), { persistenceContext: new PersistenceContextImpl() });
+  }
+
+  /** The caller sees to it that the file is committed. */
+  appendAuditHistory(session: AuditHistory): Promise<void> {
+    const history = this.readAuditHistory();
+    appendAuditHistory(history, session);
+    const record = varnSerialize(null, history, new PersistenceContextImpl());
+    return this.writeText(kAuditHistoryStreamName, JSON.stringify(record));
+  }
+
+  /** Does nothing the second time. */
+  release(): void {
+    if (this.isReleased) return;
+    this.isReleased = true;
+    this.incrementalStorage.release();
+    this.rootStorage.release();
+  }
+
+  /**
+   * All of it is written in one turn, before anything is awaited: an action that is done meanwhile goes into the emptied
+   * stream, and its commit publishes the snapshot that it follows.
+   */
+  private async replaceSnapshot(text: string | undefined, session?: AuditHistory): Promise<void> {
+    if (!text) {
+      const message = 'Abandoning writing recording snapshot. Serialized recording model is empty.';
+      log(message);
+      console.warn(message);
+      return;
+    }
+    const writes = session ? [this.appendAuditHistory(session)] : [];
+    writes.push(this.writeText(kSnapshotStreamName, text));
+    if (this.lastWritten !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastWritten));
+    this.incrementalStorage.clearIncrementalStream();
+    await Promise.all(writes);
+    // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
+    await commitPromise(this.rootStorage);
+  }
+
+  private readSnapshotText(): string {
+    const text = this.readText(kSnapshotStreamName);
+    if (!text) throw new Error('Failed to read recording snapshot');
+    return text;
+  }
+
+  private readText(stream: string): string {
+    if (!this.rootStorage.existsSync(stream)) return '';
+    return doWithStream(this.rootStorage, stream, open => open.readFileSync('utf8'));
+  }
+
+  private writeText(stream: string, text: string): Promise<void> {
+    return doWithStream(this.rootStorage, stream, open => open.writeFile(text));
+  }
+}
+
+function supplied<Name extends 'readRecording' | 'handleLegacyRecording'>(name: Name) {
+  const part = getProjectParts()[name];
+  if (!part) throw new Error('The program has no part that reads recordings');
+  return part as NonNullable<typeof part>;
+}

@@ -1,0 +1,269 @@
+import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
+import { RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
+import { isProjectUserAction, isRecordingUserAction, isRenameAction } from 'libs/undohistory/persistent-action-queries';
+import type { StoredAction } from 'libs/undohistory/stored-actions';
+import { UndoHistory } from 'libs/undohistory/undo-history';
+import { UndoHistoryCAFEventIds as EventIds } from 'libs/undohistory/undohistory-interfaces';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
+import { isPromise } from 'libs/utility/promise-util';
+import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
+import type { ProjectStorage } from 'libs/varn-project/project-storage';
+import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import { runInAction } from 'mobx';
+import { ActionTimer } from './action-timer';
+import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
+import type { RecordingStorage } from './recording-storage';
+import { changedAction } from './same-record';
+
+export interface StoredUndoHistoryInput {
+  projectAccess(): FullProject;
+  readonly storage: ProjectStorage;
+  /** Opens the file that lies under this very id; fails when it cannot. */
+  getRecordingStorage(recordingId: string): RecordingStorage;
+  /** Brings the files of the project and its recordings up to date, and keeps the history. */
+  saveSnapshots(): Promise<void>;
+}
+
+/** The files that get the line of an action. */
+export enum IncrementStreamsToWrite {
+  kProject = 1,
+  kRecording = 2,
+  kAllAppropriate = 3,
+}
+
+interface ActionMembers {
+  prospective?: boolean;
+  storage?: object;
+  setActionSubject?(subject: object): void;
+  postExecuteComplete?(restoring: boolean): unknown;
+}
+
+/**
+ * The undo history of an open project. Each action, undo and redo is on the disk when the call that did it returns: one
+ * line in the project file and, for a change to a recording, the same line in the recording's file. A run of actions that
+ * merge is written when it has come to rest or something else follows, and takes no more actions from then on.
+ */
+export class StoredUndoHistory extends UndoHistory {
+  /** Actions are being done again from their lines: nothing is written. */
+  restoring = false;
+  private readonly lastActionTimer = new ActionTimer();
+
+  constructor(protected readonly input: StoredUndoHistoryInput) {
+    super();
+  }
+
+  get project(): FullProject {
+    return this.input.projectAccess();
+  }
+  /** Called by actions after which the project file must name the recordings as their files are called. */
+  saveSnapshots(): Promise<void> {
+    return this.input.saveSnapshots();
+  }
+
+  getActions(): ProjectSessionUndoHistory {
+    return { actions: [...this.actions], indexToDoTo: this.currentPositionIndex };
+  }
+  setActions({ actions, indexToDoTo }: ProjectSessionUndoHistory): void {
+    runInAction(() => {
+      this.actions = [...actions] as AnyUserAction[];
+      this.currentPositionIndex = indexToDoTo;
+    });
+  }
+  setCurrentPosition(index: number): void {
+    runInAction(() => {
+      this.currentPositionIndex = index;
+    });
+  }
+
+  /** They were saved as part of the documents and cannot be undone any more; what was done since stays. */
+  forget(saved: readonly StoredAction[]): void {
+    const gone = new Set(saved);
+    const numGone = this.actions.slice(0, this.currentPositionIndex + 1).filter(action => gone.has(action)).length;
+    this.setActions({
+      actions: this.actions.filter(action => !gone.has(action)),
+      indexToDoTo: this.currentPositionIndex - numGone,
+    });
+  }
+
+  /** The line of a merged action stands for what it was when it was written, so what comes later is a step of its own. */
+  override getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
+    return this.lastActionTimer.hasTimer() ? super.getPreviousCollapsibleAction(action) : undefined;
+  }
+
+  // Around each step
+
+  override preDoNotify(action: AnyUserAction): void {
+    this.notifyCAF(EventIds.kActionPreDo, action);
+    this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
+  }
+
+  override preExecute(action: AnyUserAction): void {
+    if (this.restoring) return;
+    this.commitAnyUnfinishedAction(true); // which the action did not merge into
+    if (isRenameAction(action)) this.announceRename(action);
+  }
+
+  override postExecute(action: AnyUserAction, force = false): void {
+    if (this.restoring) return;
+    if (action.collapseRepeatedActions && !force) {
+      this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
+      return;
+    }
+    this.notifyCAF(EventIds.kActionPostDo, action);
+    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
+    this.store(action);
+  }
+
+  override postExecuteComplete(action: AnyUserAction): unknown {
+    return (action as ActionMembers).postExecuteComplete?.(this.restoring);
+  }
+
+  override preUndo(action: AnyUserAction): void {
+    // Its line must stand before that of its undoing.
+    this.commitAnyUnfinishedAction(true);
+    void this.setActionDependencies(action);
+    this.notifyCAF(EventIds.kActionPreUndo, action);
+    this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
+  }
+
+  override postUndo(action: AnyUserAction): unknown {
+    if (this.restoring) return undefined;
+    this.notifyCAF(EventIds.kActionPostUndo, action);
+    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
+    this.store(new UndoMetaAction(action));
+    return this.postExecuteComplete(action);
+  }
+
+  override preRedo(action: AnyUserAction): void {
+    void this.setActionDependencies(action);
+    this.notifyCAF(EventIds.kActionPreRedo, action);
+    this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
+  }
+
+  override postRedo(action: AnyUserAction): unknown {
+    if (this.restoring) return undefined;
+    this.notifyCAF(EventIds.kActionPostRedo, action);
+    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
+    this.store(new RedoMetaAction(action));
+    return this.postExecuteComplete(action);
+  }
+
+  /** While lines are done again, failures go to the recovery, which reports them. */
+  override withErrorHandling<T>(action: AnyUserAction | undefined, work: () => T): T {
+    return this.restoring ? work() : super.withErrorHandling(action, work);
+  }
+
+  notifyCAF(eventId: EventIds, data?: unknown): void {
+    getCAFEventMap().notifyCAF(this, eventId, data);
+  }
+
+  // Merging
+
+  /** Writes a merged action that is still to be written. Without `force` it waits once more. */
+  commitAnyUnfinishedAction(force = false): void {
+    const last = this.actions.at(-1);
+    if (!last?.collapseRepeatedActions || !this.lastActionTimer.hasTimer()) return;
+    this.lastActionTimer.clearTimer();
+    this.postExecute(last, force);
+  }
+
+  // Writing
+
+  /** Fails before anything is written when the action's recording is not open, else with the engine's error. */
+  writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
+    const found = this.getIncrementalsForActionOnWrite(action);
+    const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
+    const recordingStorage = streams & IncrementStreamsToWrite.kRecording ? found.recordingStorage : undefined;
+    const recording = recordingStorage && this.requireOpenRecording(recordingStorage);
+
+    projectStorage?.writeActionToIncremental(action, false);
+    if (recordingStorage && recording) {
+      recordingStorage.writeActionToIncremental(action, false);
+      if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
+      this.noteLastAction(recording, action);
+    }
+    // The project first: recovery completes the recording's lines from the project's.
+    projectStorage?.rootStorage.commit();
+    recordingStorage?.rootStorage.commit();
+  }
+
+  clearProjectIncrementalStream(): void {
+    this.input.storage.incrementalStorage.clearIncrementalStream();
+  }
+
+  /** Gives an action what it works on; a read one has nothing yet. Resolves later when the recording must be made first. */
+  setActionDependencies(action: AnyUserAction): void | Promise<void> {
+    const { setActionSubject } = action as ActionMembers;
+    if (!isRecordingUserAction(action)) return setActionSubject?.call(action, this.project);
+    const { recordingId } = action;
+    const set = (recording: ProjectRecording | undefined) => {
+      if (!recording) {
+        const { _typeId_ } = action as AnyUserAction;
+        throw new Error(`Unable to find recording ${recordingId} for action ${_typeId_} in history`);
+      }
+      setActionSubject?.call(action, recording);
+    };
+    const recording = getRecordingForAction(action, this, this.project);
+    return isPromise(recording) ? recording.then(set) : set(recording);
+  }
+
+  private getIncrementalsForActionOnWrite(action: StoredAction): {
+    projectStorage?: ProjectStorage;
+    recordingStorage?: RecordingStorage;
+  } {
+    const changed = changedAction(action);
+    const { storage: projectStorage } = this.input;
+    if (isProjectUserAction(changed)) return { projectStorage };
+    if (!isRecordingUserAction(changed)) return {};
+    const own = (changed as ActionMembers).storage as RecordingStorage | undefined;
+    return { projectStorage, recordingStorage: own ?? this.getRecordingStorageForWrite(changed.recordingId) };
+  }
+
+  private getRecordingStorageForWrite(recordingId: string): RecordingStorage {
+    const currentId = this.project.getCurrentRecordingId(recordingId);
+    const holder = this.project.recordings.getRecordingHolder(currentId);
+    if (!holder) throw new Error(`cannot write to recording incremental without RecordingHolder ${currentId}`);
+    if (!holder.storage) throw new Error(`cannot write to recording incremental without RecordingStorage ${currentId}`);
+    return holder.storage as RecordingStorage;
+  }
+
+  private requireOpenRecording(storage: RecordingStorage): ProjectRecording {
+    const recording = findHolderByStorage(this.project, storage)?.recording;
+    if (!recording) throw new Error('The recording of an action is not open');
+    return recording;
+  }
+
+  private noteLastAction(recording: ProjectRecording, action: StoredAction): void {
+    const type = 'getHistoryActionType' in action ? action.getHistoryActionType() : HistoryActionType.do;
+    recording.lastActionType = type;
+    recording.lastAction =
+      type === HistoryActionType.undo ? findLastDoneAction(this, recording.id) : changedAction(action);
+  }
+
+  /** The file may have the new name when the program ends; recovery looks for it there. */
+  private announceRename(action: AnyUserAction): void {
+    const rename = action as ActionMembers;
+    rename.prospective = true;
+    try {
+      this.writeActionToStorage(action, IncrementStreamsToWrite.kProject);
+    } finally {
+      rename.prospective = false;
+    }
+  }
+
+  /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
+  private store(action: StoredAction): void {
+    handleError(() => this.writeActionToStorage(action), kHandleUnwrittenAction);
+  }
+}
+
+const kHandleUnwrittenAction: HowToHandle = {
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: 'Your changes are not saved at the moment',
+  errorMessage: message => `${message} The program tries again with your next change and when the project is saved.`,
+  onceOnly: 'project-undo-history/not-written',
+};

@@ -1,0 +1,283 @@
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { initializeServicesForProject } from 'libs/service-api/service-api';
+import { setProjectUndoHistory, setTempUndoHistory } from 'libs/undohistory/undo-history-access';
+import { type HowToHandle, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { AuditHistory, createRecordingAuditSessions } from 'libs/varn-project/audit-history';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { ProjectImpl } from 'libs/varn-project/project-impl';
+import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
+import { ProjectStorage } from 'libs/varn-project/project-storage';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import { projectExists } from 'libs/varn-projects/projects-util';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
+import { observable, observableRef, runInAction } from 'mobx';
+import type { Path } from 'shell/host/host';
+import { ProjectHolder } from './project-holder';
+import { MissingProjectError, reportOpenFailure } from './project-open-failure';
+import { checkRename } from './project-rename';
+import { ProjectUndoHistory } from './project-undo-history';
+import { reportIfIncompatibleProjectVersion } from './project-versions';
+import type { RecordingStorage } from './recording-storage';
+import { RecordingStorageManager } from './recording-storage-manager';
+
+/** Fills a project that was just made. */
+export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
+
+const kNoHistory: ProjectSessionUndoHistory = { actions: [], indexToDoTo: -1 };
+
+/**
+ * One open project with its files. Whenever the program ends, the files hold everything that was done: what the last save
+ * wrote, and the actions since. A project that did not open whole is never written.
+ */
+export class WorkspaceProject {
+  /** Of the project file. */
+  @observable accessor path: Path;
+  @observableRef accessor projectHolder: ProjectHolder | undefined;
+  @observableRef accessor actionsHistory: ProjectUndoHistory | undefined;
+  auditHistory = new AuditHistory();
+  readonly recordingStorages = new RecordingStorageManager();
+  projectStorage: ProjectStorage | undefined;
+  private lastSave: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    path: Path,
+    /** The file is made; else it has to be there. */
+    private readonly isNew = false,
+  ) {
+    this.path = path;
+  }
+
+  get projectModel(): ProjectImpl | undefined {
+    return this.projectHolder?.project;
+  }
+  /** It has opened whole, and nothing has broken it since. */
+  get valid(): boolean {
+    return this.projectHolder !== undefined && this.actionsHistory !== undefined && !this.projectHolder.project.error;
+  }
+
+  /** Whether the project is open now. A failure is on the error screen. */
+  async init(createCustomRecordings?: CreateCustomRecordings): Promise<boolean> {
+    if (this.actionsHistory) return false;
+    try {
+      if (!this.isNew && !projectExists(this.path)) throw new MissingProjectError();
+      const storage = new ProjectStorage(this.path);
+      this.projectStorage = storage;
+      await this.createOrLoadModel(storage, createCustomRecordings);
+    } catch (error) {
+      if (this.projectModel) this.projectModel.error = true;
+      await reportOpenFailure(this.path, error);
+      return false;
+    }
+    return this.projectHolder !== undefined && !getUIStore()?.anyAppError;
+  }
+
+  /** For a recording whose file has actions after its snapshot. */
+  async applyAnyIncrementalActions(recordingHolder: RecordingHolder): Promise<void> {
+    const applied = await this.actionsHistory?.applyAnyIncrementalActions(recordingHolder);
+    this.auditHistory.appendAppliedIncrementalActions(applied?.actionsToArchive ?? []);
+  }
+
+  /**
+   * Ends the session: what was done becomes part of the project and can no longer be undone. Answers whether it was
+   * written. When that fails, the files and the history are as before.
+   */
+  save(): Promise<boolean> {
+    return this.afterLastSave(async () => {
+      const { projectHolder: holder, actionsHistory: history, projectStorage: storage } = this;
+      if (!holder || !history || !storage || holder.project.error) return false;
+      const { project } = holder;
+      history.commitAnyUnfinishedAction(true);
+      const sessions = createRecordingAuditSessions(history);
+      await this.saveRecordings(project.recordings.recordingHolders, ({ recordingId }) => sessions.get(recordingId));
+
+      const auditHistory = new AuditHistory();
+      let ended = kNoHistory;
+      await this.writeProject(holder, storage, history, auditHistory, () => {
+        ended = history.getActions();
+        auditHistory.actions = [...this.auditHistory.actions];
+        auditHistory.appendNewHistorySession(history);
+        return kNoHistory;
+      });
+      this.auditHistory = auditHistory;
+      history.forget(ended.actions);
+      // Only now: until here a crash would have brought the history back, which needs the deleted data.
+      for (const { dataset } of project.recordings.openedRecordings) dataset.datasetSys?.clearZorbelActions();
+      return true;
+    });
+  }
+
+  /** Keeps the undo history. With `onlyChanged`, recordings on which nothing was done since their last save are left out. */
+  saveDuringSession({ onlyChanged = false }: { onlyChanged?: boolean } = {}): Promise<void> {
+    return this.afterLastSave(async () => {
+      const { projectHolder: holder, actionsHistory: history, projectStorage: storage } = this;
+      if (!holder || !history || !storage || holder.project.error) return;
+      const { recordings, recordingsToDelete } = holder.project;
+      history.commitAnyUnfinishedAction(true);
+      // Deleted recordings too: they may come back.
+      const holders = [...recordings.recordingHolders, ...recordingsToDelete];
+      await this.saveRecordings(holders.filter(one => !onlyChanged || hasActions(one)));
+      await this.writeProject(holder, storage, history, this.auditHistory, () => history.getActions());
+    });
+  }
+
+  /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */
+  setName(desiredProjectFilePath: Path): void {
+    const { path, projectModel, projectStorage } = this;
+    if (desiredProjectFilePath !== path) checkRename(path, desiredProjectFilePath);
+    if (!projectModel?.zorbelProject || !projectStorage) return;
+    projectModel.zorbelProject.renameProject(projectStorage.rootStorage, desiredProjectFilePath);
+    runInAction(() => {
+      projectModel.path = desiredProjectFilePath;
+      this.path = desiredProjectFilePath;
+    });
+  }
+
+  /**
+   * Lets go of everything, also when a part of it fails, which is raised at the end. `isSaved`: the project in the file no
+   * longer has the deleted recordings, so their files can go.
+   */
+  async close({ isSaved = false }: { isSaved?: boolean } = {}): Promise<void> {
+    const { projectModel, projectStorage } = this;
+    this.actionsHistory?.commitAnyUnfinishedAction(true);
+    try {
+      if (isSaved) await projectModel?.commitRecordingDeletions();
+      await projectModel?.close();
+    } finally {
+      try {
+        this.recordingStorages.clear();
+      } finally {
+        this.projectStorage = undefined;
+        setGlobalProjectInstance(undefined);
+        setProjectUndoHistory(undefined);
+        setTempUndoHistory(undefined);
+        projectStorage?.release();
+        reportZorbelResources();
+      }
+    }
+  }
+
+  private async createOrLoadModel(
+    storage: ProjectStorage,
+    createCustomRecordings: CreateCustomRecordings | undefined,
+  ): Promise<void> {
+    const { path } = this;
+    const record = storage.readSnapshot();
+    // The program may have ended before it had written the new project.
+    const isNew = record === undefined;
+    if (!isNew) {
+      const errorBefore = getUIStore()?.anyAppError;
+      reportIfIncompatibleProjectVersion(path, record);
+      if (getUIStore()?.anyAppError !== errorBefore) return;
+    }
+    const holder = isNew
+      ? new ProjectHolder(new ProjectImpl(path))
+      : await ProjectHolder.read(path, record, new PersistenceContextImpl());
+    const { project } = holder;
+    this.auditHistory = storage.readAuditHistory();
+    const history = new ProjectUndoHistory({
+      projectAccess: () => project,
+      storage,
+      getRecordingStorage: this.recordingStorages.getRecordingStorageWithoutMap,
+      saveSnapshots: () => this.saveDuringSession({ onlyChanged: true }),
+    });
+    runInAction(() => {
+      this.projectHolder = holder;
+      this.actionsHistory = history;
+    });
+    setGlobalProjectInstance(project);
+    setProjectUndoHistory(history);
+
+    await project.init(
+      path,
+      () => (isNew ? this.fill(project, createCustomRecordings) : this.recover(history)),
+      zorbelProject => this.connectRecordings(project, history, zorbelProject),
+    );
+    await initializeServicesForProject(project);
+    if (holder.needsSnapshot) await this.saveDuringSession();
+  }
+
+  private connectRecordings(project: ProjectImpl, history: ProjectUndoHistory, zorbelProject: ZorbelProject): void {
+    const { datasetPaths, recordings, devices, sessionUndoHistory } = project;
+    this.recordingStorages.setDependencies({ zorbelProject, datasetPaths });
+    const { addRecordingStorage, getRecordingStorage, queryRecordingStorage } = this.recordingStorages;
+    recordings.setRecordingHolderDependencies?.({
+      projectFolderPath: project.getProjectFolderPath(),
+      datasetPaths,
+      devices,
+      addRecordingStorage,
+      getRecordingStorage,
+      queryRecordingStorage,
+    });
+    history.prepareRecovery(sessionUndoHistory, zorbelProject);
+  }
+
+  /** The project is in its file before anything is done in it: the actions build on that. */
+  private async fill(project: ProjectImpl, createCustomRecordings?: CreateCustomRecordings): Promise<void> {
+    await this.saveDuringSession();
+    if (createCustomRecordings) await createCustomRecordings(project);
+    else if (project.recordings.setRecordingHolderDependencies) await project.createSession();
+    await this.save(); // nobody wants to undo how the project began
+  }
+
+  private async recover(history: ProjectUndoHistory): Promise<void> {
+    const { actionsToArchive, hadIncrementalActions, isComplete } = await history.recover();
+    this.auditHistory.appendAppliedIncrementalActions(actionsToArchive);
+    // What could not be brought back stays in the streams, until the user saves what there is.
+    if (!hadIncrementalActions || !isComplete) return;
+    await handleErrorAsync(() => this.saveDuringSession({ onlyChanged: true }), kHandleUnsavedRecovery);
+  }
+
+  /** Side by side. All have ended when this does; the first failure is raised then. */
+  private async saveRecordings(
+    holders: readonly RecordingHolder[],
+    getSession?: (holder: RecordingHolder) => AuditHistory | undefined,
+  ): Promise<void> {
+    const saves = await Promise.allSettled(
+      holders.map(async holder => {
+        const { isOpen, recording, storage } = holder;
+        if (isOpen && recording) await (storage as RecordingStorage).writeSnapshot(recording, getSession?.(holder));
+      }),
+    );
+    const failure = saves.find(save => save.status === 'rejected');
+    if (failure) throw failure.reason;
+  }
+
+  /** All of it in one commit. `getSession` is called when the record is made and says which history goes with it. */
+  private async writeProject(
+    holder: ProjectHolder,
+    storage: ProjectStorage,
+    history: ProjectUndoHistory,
+    auditHistory: AuditHistory,
+    getSession: () => ProjectSessionUndoHistory,
+  ): Promise<void> {
+    const document = {
+      preSerialize: () => holder.preSerialize(),
+      write: () => {
+        history.commitAnyUnfinishedAction(true);
+        holder.project.setSessionUndoHistory(getSession());
+        return holder.write();
+      },
+    };
+    await storage.writeSnapshot(document, () => {
+      history.clearProjectIncrementalStream();
+      return storage.writeAuditHistory(auditHistory);
+    });
+    await storage.commit();
+  }
+
+  private afterLastSave<T>(save: () => Promise<T>): Promise<T> {
+    const done = this.lastSave.then(save);
+    this.lastSave = done.catch(() => {});
+    return done;
+  }
+}
+
+const hasActions = ({ isOpen, storage }: RecordingHolder): boolean =>
+  isOpen && storage !== undefined && (storage as RecordingStorage).hasActions;
+
+const kHandleUnsavedRecovery: HowToHandle = {
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: 'The project is restored, but could not be saved',
+};

@@ -1,0 +1,180 @@
+import type { Expression } from 'engine/functions/calls/expression';
+import { ExpressionRun } from 'engine/functions/run/run-expression';
+import type { SignalReader } from 'engine/functions/run/signal-reader';
+import type { DescribedSignal } from 'engine/protocol/calculation-messages';
+import { ZorbelError } from 'engine/protocol/error';
+import type { RecordedChannel } from 'engine/protocol/records';
+import { type Block, type ChannelData, type Range, rangeOf } from '../dataset/block';
+import type { CalculatedChannel } from '../dataset/channels';
+import type { DatasetCore } from '../dataset/dataset-core';
+import { ComputedData, GapData, type ResultLook } from './computed-data';
+import { asReader, describeSignal, describeToCome } from './describe-signal';
+
+interface InBlock {
+  data: ComputedData | GapData;
+  /** Changes whenever the values do. */
+  origin: string;
+}
+
+/** A calculation that makes a channel: its results in every block of its dataset. */
+export class CalculatedSignal implements CalculatedChannel {
+  /** Channels from which it is made. */
+  sources: readonly string[] = [];
+  hasEvents = false;
+  private expression: Expression = { nodes: [{ value: undefined }], result: 0 };
+  private readonly inBlocks = new Map<Block, InBlock>();
+  private isLookingAtSources = false;
+
+  constructor(
+    private readonly dataset: DatasetCore,
+    readonly id: string,
+    readonly isHidden = false,
+  ) {}
+
+  /** From now on it is made in this way; the next `refresh` computes what that changes. */
+  use(expression: Expression, hasEvents: boolean): void {
+    this.expression = expression;
+    this.hasEvents = hasEvents;
+    this.sources = [...new Set(expression.nodes.flatMap(node => ('signal' in node ? node.signal : [])))];
+  }
+
+  /** That of its sources, when they agree. */
+  get subject(): string {
+    const { channels } = this.dataset;
+    const subjects = this.lookAtSources(
+      () => new Set(this.sources.flatMap(id => channels.find(id) ?? []).map(source => channels.subjectOf(source))),
+    );
+    const [subject, other] = subjects ?? [];
+    return other === undefined ? (subject ?? '') : '';
+  }
+
+  get toCome(): NonNullable<CalculatedChannel['toCome']> {
+    const { channels, secsPerTickToCome: secsPerTick } = this.dataset;
+    const signals = new Map<string, DescribedSignal>();
+    this.lookAtSources(() => {
+      for (const id of this.sources) {
+        const source = channels.find(id);
+        const setup = source?.calculated?.toCome ?? source?.input;
+        if (!source || !setup) continue;
+        const range = 'range' in setup ? setup.range : rangeOf(setup.fullScale);
+        const unit = channels.unitToCome(source);
+        const hasEvents = source.calculated?.hasEvents ?? false;
+        signals.set(id, describeToCome(unit, range, setup.samplesPerTick, secsPerTick, hasEvents));
+      }
+    });
+    const { look, range, samplesPerTick } = this.look(signals, secsPerTick);
+    return { samplesPerTick, baseUnit: look.unit, basePrefix: look.prefix, range };
+  }
+
+  inBlock(block: Block): ChannelData | undefined {
+    return this.inBlocks.get(block)?.data ?? this.describe(block);
+  }
+
+  /** Computes it anew where its sources have changed since; answers whether that is so anywhere. */
+  refresh(blocks: readonly Block[]): boolean {
+    let hasChanged = false;
+    for (const block of blocks) {
+      const before = this.inBlocks.get(block);
+      this.describe(block);
+      hasChanged ||= before !== undefined && this.inBlocks.get(block) !== before;
+    }
+    return hasChanged;
+  }
+
+  /** Other blocks are gone. */
+  keepOnly(blocks: ReadonlySet<Block>): void {
+    for (const [block, { data }] of this.inBlocks) {
+      if (blocks.has(block)) continue;
+      data.drop();
+      this.inBlocks.delete(block);
+    }
+  }
+
+  requireValues(): void {
+    const all = [...this.inBlocks.values()];
+    if (all.length === 0 || all.some(({ data }) => data.hasValues)) return;
+    throw new ZorbelError(`${this.dataset.channels.find(this.id)?.name} is still being calculated.`, 'CALCULATING');
+  }
+
+  private describe(block: Block): ChannelData | undefined {
+    const leads = new Map<SignalReader, ChannelData>();
+    const signals = new Map<string, DescribedSignal>();
+    const readers = new Map<string, SignalReader>();
+    const isFree = this.lookAtSources(() => {
+      for (const id of this.sources) {
+        const data = this.dataset.data(block, id);
+        if (!data) continue;
+        const signal = describeSignal(block, data, this.dataset.channels.find(id));
+        const reader = asReader(signal);
+        signals.set(id, signal);
+        readers.set(id, reader);
+        leads.set(reader, data);
+      }
+      return true;
+    });
+    // A calculation that is made from itself has no values.
+    if (!isFree) return undefined;
+
+    const origin = originText(this.expression, signals);
+    const known = this.inBlocks.get(block);
+    if (known?.origin === origin) return known.data;
+    known?.data.drop();
+    const data = this.make(block, signals, readers, leads);
+    this.inBlocks.set(block, { data, origin });
+    return data;
+  }
+
+  private make(
+    block: Block,
+    signals: ReadonlyMap<string, DescribedSignal>,
+    readers: ReadonlyMap<string, SignalReader>,
+    leads: ReadonlyMap<SignalReader, ChannelData>,
+  ): ComputedData | GapData {
+    const { timing, look, range } = this.look(signals, block.secsPerTick, readers);
+    const lead = leads.get(timing as SignalReader);
+    const samplesPerTick = lead?.samplesPerTick ?? 1;
+    const setup: RecordedChannel = {
+      id: this.id,
+      defaultName: '',
+      samplesPerTick,
+      fullScale: Math.max(Math.abs(range.min), Math.abs(range.max)),
+      baseUnit: look.unit,
+      basePrefix: look.prefix,
+      settings: { samplesPerSec: Number((samplesPerTick / block.secsPerTick).toPrecision(14)) },
+    };
+    if (!lead) return new GapData(block, setup, range);
+    const result: ResultLook = { setup, range, sampleAtTickZero: lead.sampleAtTickZero };
+    return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), apply =>
+      this.dataset.calculations.raiseAppended(this.id, apply),
+    );
+  }
+
+  /** What comes out of these signals, found without computing anything. */
+  private look(
+    signals: ReadonlyMap<string, DescribedSignal>,
+    secsPerTick: number,
+    readers: ReadonlyMap<string, SignalReader> = new Map([...signals].map(([id, signal]) => [id, asReader(signal)])),
+  ) {
+    const { timing, look } = new ExpressionRun(this.expression, { signal: id => readers.get(id) });
+    const range: Range = { min: look.min, max: look.max };
+    const samplesPerTick = timing.samplesPerSec > 0 ? Number((timing.samplesPerSec * secsPerTick).toPrecision(14)) : 1;
+    return { timing, look, range, samplesPerTick };
+  }
+
+  /** Nothing when somebody is at it already: then the calculation is made from itself. */
+  private lookAtSources<T>(work: () => T): T | undefined {
+    if (this.isLookingAtSources) return undefined;
+    this.isLookingAtSources = true;
+    try {
+      return work();
+    } finally {
+      this.isLookingAtSources = false;
+    }
+  }
+}
+
+/** Without the ends of the pieces: a block that has ended has the samples that it had. */
+function originText(expression: Expression, signals: ReadonlyMap<string, DescribedSignal>): string {
+  const sources = [...signals].map(([id, signal]) => [id, { ...signal, piece: { ...signal.piece, end: 0 } }]);
+  return JSON.stringify([expression, sources]);
+}

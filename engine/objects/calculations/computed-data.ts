@@ -1,0 +1,162 @@
+import type { Expression } from 'engine/functions/calls/expression';
+import {
+  type DescribedSignal,
+  kCalculatedStore,
+  kDropSeries,
+  kSeriesGrown,
+  kStartSeries,
+  type SeriesState,
+} from 'engine/protocol/calculation-messages';
+import type { RecordedChannel } from 'engine/protocol/records';
+import type { PieceRef } from 'engine/protocol/sample-messages';
+import { samplesBeforeTick } from 'engine/samples/levels';
+import { SamplePiece } from 'engine/samples/sample-piece';
+import type { SampleSource } from 'engine/samples/sample-source';
+import type { Connection } from '../connection';
+import { getConnection } from '../current-connection';
+import type { Block, ChannelData, Range } from '../dataset/block';
+
+/** What the results of a calculation are like in one block, known before any is computed. */
+export interface ResultLook {
+  setup: RecordedChannel;
+  sampleAtTickZero: number;
+  range: Range;
+}
+
+/** The results of a calculation in one block. The service computes them; the page knows how many there will be. */
+export class ComputedData implements ChannelData {
+  private readonly series = ++lastSeries;
+  private computed = 0;
+  private isComputed = false;
+  private last = Number.NaN;
+
+  constructor(
+    private readonly block: Block,
+    private readonly look: ResultLook,
+    /** Of the source at whose samples the results stand. */
+    private readonly lead: ChannelData,
+    private readonly expression: Expression,
+    private readonly signals: Record<string, DescribedSignal>,
+    /** In the turn in which the page may say so. */
+    private readonly onGrown: (apply: () => void) => void,
+  ) {
+    listen();
+    bySeries.set(this.series, this);
+    this.start();
+  }
+
+  get setup(): RecordedChannel {
+    return this.look.setup;
+  }
+
+  get range(): Range {
+    return this.look.range;
+  }
+
+  /** Final when the block is, or nobody would ask for what comes later. */
+  get samples(): number {
+    return this.block.isFilling ? Math.min(this.computed, this.lead.samples) : this.lead.samples;
+  }
+
+  get isFilling(): boolean {
+    return this.block.isFilling || !this.isComputed;
+  }
+
+  get samplesPerTick(): number {
+    return this.look.setup.samplesPerTick;
+  }
+
+  get sampleAtTickZero(): number {
+    return this.look.sampleAtTickZero;
+  }
+
+  get piece(): PieceRef {
+    return { store: kCalculatedStore, block: this.series, place: 0, first: 0 };
+  }
+
+  get local(): undefined {
+    return undefined;
+  }
+
+  get newest(): number | undefined {
+    return this.computed > 0 && this.computed === this.samples ? this.last : undefined;
+  }
+
+  get hasValues(): boolean {
+    return this.computed > 0 || this.isComputed;
+  }
+
+  start(): void {
+    const { series, expression, signals } = this;
+    getConnection().post(kStartSeries, { series, expression, signals, isLive: this.block.isFilling });
+  }
+
+  grown({ samples, isFinished, newest }: SeriesState): void {
+    const apply = () => {
+      this.computed = samples;
+      this.isComputed = isFinished;
+      this.last = newest;
+    };
+    // While the block fills, its own events tell of new samples.
+    if (this.block.isFilling) apply();
+    else this.onGrown(apply);
+  }
+
+  drop(): void {
+    bySeries.delete(this.series);
+    getConnection().post(kDropSeries, { series: [this.series] });
+  }
+}
+
+/** Stands for a result that has no value anywhere. */
+export class GapData implements ChannelData, SampleSource {
+  readonly samplesPerTick = 1;
+  readonly sampleAtTickZero = 0;
+  readonly hasValues = true;
+  readonly newest = Number.NaN;
+  readonly piece = { store: kCalculatedStore, block: 0, place: 0, first: 0 };
+  readonly isFinished = true;
+
+  constructor(
+    private readonly block: Block,
+    readonly setup: RecordedChannel,
+    readonly range: Range,
+  ) {}
+
+  get samples(): number {
+    return samplesBeforeTick(this.block.ticks, 1);
+  }
+
+  get isFilling(): boolean {
+    return this.block.isFilling;
+  }
+
+  get local(): SamplePiece {
+    return new SamplePiece(this, 0, undefined);
+  }
+
+  chunk(): Float32Array {
+    return kGaps;
+  }
+
+  drop(): void {}
+}
+
+const kGaps = new Float32Array(64_000).fill(Number.NaN);
+
+let lastSeries = 0;
+const bySeries = new Map<number, ComputedData>();
+let listeningTo: Connection | undefined;
+
+function listen(): void {
+  const connection = getConnection();
+  if (connection === listeningTo) return;
+  listeningTo = connection;
+  bySeries.clear();
+  connection.on(kSeriesGrown, states => {
+    for (const state of states) bySeries.get(state.series)?.grown(state);
+  });
+  connection.onReopened(() => {
+    for (const data of bySeries.values()) data.start();
+  });
+}

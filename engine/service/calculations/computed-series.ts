@@ -1,0 +1,86 @@
+import { LevelBuilder } from 'engine/samples/level-builder';
+import type { Level } from 'engine/samples/levels';
+import type { SampleSource } from 'engine/samples/sample-source';
+import type { ScratchFile, Stored } from './scratch-file';
+
+/** Events and gaps `first … end)` of a stretch of results, by the numbers of the samples in the whole series. */
+export interface Marks {
+  events: Float64Array;
+  /** First and end of each, one after the other. */
+  gaps: Float64Array;
+}
+
+/** The results of a calculation over one block, with their coarser levels and events. */
+export class ComputedSeries implements SampleSource {
+  newest = Number.NaN;
+  private readonly events: number[] = [];
+  private readonly gaps: number[] = [];
+  private readonly chunks = new Map<string, Stored>();
+  private readonly builder = new LevelBuilder((level, position, items) => {
+    this.chunks.set(`${level}:${position}`, this.scratch.put(items));
+  });
+
+  constructor(private readonly scratch: ScratchFile) {}
+
+  get samples(): number {
+    return this.builder.samples;
+  }
+
+  get isFinished(): boolean {
+    return this.builder.isFinished;
+  }
+
+  append(samples: Float32Array, marks: Marks | undefined): void {
+    if (samples.length === 0) return;
+    this.builder.append(samples);
+    this.newest = samples[samples.length - 1] as number;
+    for (const event of marks?.events ?? []) this.events.push(event);
+    for (const border of marks?.gaps ?? []) this.gaps.push(border);
+  }
+
+  finish(): void {
+    this.builder.finish();
+  }
+
+  chunk(level: Level, position: number): Float32Array | undefined {
+    const open = this.builder.openChunk(level, position);
+    if (open) return open;
+    const stored = this.chunks.get(`${level}:${position}`);
+    return stored && this.scratch.get(stored);
+  }
+
+  /** `from … to)` */
+  eventsBetween(from: number, to: number): Float64Array {
+    return Float64Array.from(this.events.slice(firstFrom(this.events, from), firstFrom(this.events, to)));
+  }
+
+  /** First and end of each gap that touches `from … to)`. */
+  gapsBetween(from: number, to: number): Float64Array {
+    const { gaps } = this;
+    // Borders rise, so a gap whose end lies behind `from` begins at an even place.
+    let place = firstFrom(gaps, from + 1);
+    place -= place % 2;
+    const found: number[] = [];
+    for (; place < gaps.length && (gaps[place] as number) < to; place += 2) {
+      found.push(gaps[place] as number, gaps[place + 1] as number);
+    }
+    return Float64Array.from(found);
+  }
+
+  drop(): void {
+    for (const stored of this.chunks.values()) this.scratch.remove(stored);
+    this.chunks.clear();
+  }
+}
+
+/** The place of the first number that is not less. */
+function firstFrom(numbers: readonly number[], least: number): number {
+  let low = 0;
+  let high = numbers.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((numbers[middle] as number) < least) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,63 @@
+import {
+  kCalculateRanges,
+  kCancelRanges,
+  kDropSeries,
+  kReadEvents,
+  kStartSeries,
+} from 'engine/protocol/calculation-messages';
+import type { Pieces } from '../samples/pieces';
+import type { Stores } from '../samples/stores';
+import type { Service } from '../service';
+import { InlineWorker } from '../workers/inline-worker';
+import { StoreAccess } from '../workers/store-access';
+import { ThreadWorker } from '../workers/thread-worker';
+import { WorkerPool } from '../workers/worker-pool';
+import { ComputedSeries } from './computed-series';
+import { RangeJobs } from './range-jobs';
+import { SeriesJobs } from './series-jobs';
+
+export interface Calculations {
+  /** Nothing is being computed. */
+  readonly isIdle: boolean;
+  close(): void;
+}
+
+/** Calculated channels, their events, and what is worked out for ranges. Without a worker's script it stays in this thread. */
+export function registerCalculations(service: Service, stores: Stores, pieces: Pieces): Calculations {
+  const { workerScript } = service;
+  const access = new StoreAccess(pieces);
+  const pool = new WorkerPool(
+    onLost => (workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access)),
+    lane => series.laneLost(lane),
+  );
+  const series = new SeriesJobs(service, pool, access);
+  const ranges = new RangeJobs(pool, access, pieces);
+  pieces.calculated = series;
+  stores.onGrown = (store, block) => series.grown(store, block);
+
+  service.take(kStartSeries, ({ series: number, expression, signals, isLive }) =>
+    series.start(number, expression, signals, isLive),
+  );
+  service.take(kDropSeries, ({ series: numbers }) => {
+    for (const number of numbers) series.drop(number);
+  });
+  service.answer(kReadEvents, ({ piece, from, to }) => {
+    const source = pieces.find(piece)?.source;
+    return source instanceof ComputedSeries ? source.eventsBetween(from, to) : new Float64Array(0);
+  });
+  service.answer(kCalculateRanges, questions => Promise.all(questions.map(question => ranges.answer(question))));
+  service.take(kCancelRanges, ({ ids }) => {
+    for (const id of ids) ranges.cancel(id);
+  });
+  service.onPageGone(() => series.dropAll());
+
+  return {
+    get isIdle() {
+      return pool.isIdle;
+    },
+    close: () => {
+      pool.stop();
+      series.close();
+    },
+  };
+}

@@ -1,0 +1,54 @@
+import { kCalculatedStore } from 'engine/protocol/calculation-messages';
+import type { PieceRef } from 'engine/protocol/sample-messages';
+import { SamplePiece } from 'engine/samples/sample-piece';
+import type { SampleSource } from 'engine/samples/sample-source';
+import type { ShiftedLevelsMaker } from './shifted-levels';
+import type { Stores } from './stores';
+
+/** What holds series of samples, recorded or computed. */
+export interface SampleHolder {
+  source(block: number, place: number): SampleSource | undefined;
+  /** Names a series among those of this holder. */
+  seriesId(block: number, place: number): number;
+  readonly shifted: ShiftedLevelsMaker;
+}
+
+export interface CalculatedHolder extends SampleHolder {
+  /** Resolves when everything has been computed that can be from what is recorded by now. */
+  whenComputed(series: number): Promise<void>;
+}
+
+export interface FoundPiece {
+  piece: SamplePiece;
+  source: SampleSource;
+  holder: SampleHolder;
+  series: number;
+}
+
+/** Finds the samples that a message names. */
+export class Pieces {
+  /** What calculations make; set by the part that computes. */
+  calculated: CalculatedHolder | undefined;
+
+  constructor(private readonly stores: Stores) {}
+
+  /** Nothing when they are gone, as those of a monitored block that has ended. */
+  find(ref: PieceRef): FoundPiece | undefined {
+    const holder = ref.store === kCalculatedStore ? this.calculated : this.stores.find(ref.store);
+    const source = holder?.source(ref.block, ref.place);
+    if (!holder || !source) return undefined;
+    const series = holder.seriesId(ref.block, ref.place);
+    return {
+      piece: new SamplePiece(source, ref.first, ref.end, holder.shifted.of(source, series)),
+      source,
+      holder,
+      series,
+    };
+  }
+
+  /** An answer about a whole range needs all of its samples, also those that are still being computed. */
+  async whenComputed(refs: readonly PieceRef[]): Promise<void> {
+    const series = new Set(refs.flatMap(({ store, block }) => (store === kCalculatedStore ? block : [])));
+    for (const one of series) await this.calculated?.whenComputed(one);
+  }
+}

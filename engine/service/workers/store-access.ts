@@ -1,0 +1,36 @@
+import { EventMark } from 'engine/functions/run/signal-reader';
+import type { PieceRef } from 'engine/protocol/sample-messages';
+import { ComputedSeries } from '../calculations/computed-series';
+import type { Pieces } from '../samples/pieces';
+import type { Known, SampleAccess } from './work';
+
+/** Reads samples where they are kept, in the service's own thread. */
+export class StoreAccess implements SampleAccess {
+  constructor(private readonly pieces: Pieces) {}
+
+  known(ref: PieceRef | undefined): Known {
+    const piece = ref && this.pieces.find(ref)?.piece;
+    return piece ? { samples: piece.samples, isFinished: piece.isFinished } : { samples: 0, isFinished: true };
+  }
+
+  read(ref: PieceRef, first: number, into: Float32Array): void {
+    const items = this.pieces.find(ref)?.piece.read(1, first, into.length, into).items ?? 0;
+    into.fill(Number.NaN, items);
+  }
+
+  extremes(ref: PieceRef, first: number, end: number): { min: number; max: number } {
+    return this.pieces.find(ref)?.piece.extremes(first, end) ?? { min: Number.NaN, max: Number.NaN };
+  }
+
+  readMarks(ref: PieceRef, first: number, into: Uint8Array): void {
+    const source = this.pieces.find(ref)?.source;
+    into.fill(EventMark.kNone);
+    if (!(source instanceof ComputedSeries)) return;
+    const end = first + into.length;
+    const gaps = source.gapsBetween(first, end);
+    for (let i = 0; i < gaps.length; i += 2) {
+      into.fill(EventMark.kGap, Math.max(0, (gaps[i] as number) - first), (gaps[i + 1] as number) - first);
+    }
+    for (const event of source.eventsBetween(first, end)) into[event - first] = EventMark.kEvent;
+  }
+}

@@ -1,0 +1,86 @@
+import { Worker } from 'node:worker_threads';
+import { kSharedBytes, type ReadRequest, SharedAnswers } from './shared-access';
+import type { Done, SampleAccess, Work } from './work';
+
+export type ToThread = Work;
+export type FromThread =
+  | { read: ReadRequest }
+  | { done: Done[Work['kind']] }
+  | { failure: string; isCancelled: boolean };
+
+/** Does one piece of work at a time. */
+export interface Calculator {
+  do(work: Work): Promise<Done[Work['kind']]>;
+  /** What it is at ends with an error as soon as it needs more samples. */
+  cancel(): void;
+  stop(): void;
+}
+
+/** A thread of its own for calculations. When it dies, the next piece of work gets a new one, which knows no series. */
+export class ThreadWorker implements Calculator {
+  private worker: Worker | undefined;
+  private settle: { done: (result: Done[Work['kind']]) => void; fail: (error: Error) => void } | undefined;
+  private isCancelled = false;
+
+  constructor(
+    private readonly script: URL,
+    private readonly access: SampleAccess,
+    private readonly onLost: () => void,
+  ) {}
+
+  do(work: Work): Promise<Done[Work['kind']]> {
+    this.isCancelled = false;
+    return new Promise((done, fail) => {
+      this.settle = { done, fail };
+      this.start().postMessage(work);
+    });
+  }
+
+  cancel(): void {
+    this.isCancelled = true;
+  }
+
+  stop(): void {
+    void this.worker?.terminate();
+    this.worker = undefined;
+  }
+
+  private start(): Worker {
+    if (this.worker) return this.worker;
+    const shared = new SharedArrayBuffer(kSharedBytes);
+    const answers = new SharedAnswers(shared, this.access);
+    const worker = new Worker(this.script, { workerData: shared });
+    worker.unref();
+    worker.on('message', (message: FromThread) => this.take(message, answers));
+    const lost = (reason: string) => {
+      if (this.worker !== worker) return;
+      this.worker = undefined;
+      this.settle?.fail(new Error(`A calculation has ended unexpectedly: ${reason}`));
+      this.onLost();
+    };
+    worker.on('error', error => lost(error.message));
+    worker.on('exit', code => lost(`exit code ${code}`));
+    this.worker = worker;
+    return worker;
+  }
+
+  private take(message: FromThread, answers: SharedAnswers): void {
+    if ('read' in message) {
+      if (this.isCancelled) {
+        answers.cancel();
+        return;
+      }
+      try {
+        answers.answer(message.read);
+      } catch {
+        // The file is damaged or gone; what needs it ends, and the thread goes on.
+        answers.cancel();
+      }
+      return;
+    }
+    const { settle } = this;
+    this.settle = undefined;
+    if ('done' in message) settle?.done(message.done);
+    else settle?.fail(new Error(message.failure));
+  }
+}

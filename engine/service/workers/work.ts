@@ -1,0 +1,49 @@
+import type { Expression } from 'engine/functions/calls/expression';
+import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { Marks } from '../calculations/computed-series';
+
+/** What is known of a signal's samples at the moment at which a piece of work is handed out. */
+export interface Known {
+  samples: number;
+  isFinished: boolean;
+}
+
+/** A piece of work for a worker thread. Each is answered before the next is taken. */
+export type Work =
+  | { kind: 'start'; series: number; expression: Expression; signals: Record<string, DescribedSignal> }
+  /** Computes what follows from the samples known by now, but no more than `most` results. */
+  | { kind: 'advance'; series: number; known: Record<string, Known>; most: number }
+  | { kind: 'drop'; series: number }
+  | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined };
+
+export interface Advanced {
+  samples: Float32Array;
+  marks: Marks | undefined;
+  /** Nothing will follow. */
+  isFinished: boolean;
+}
+
+/** What comes out of each kind of work. */
+export interface Done {
+  start: undefined;
+  advance: Advanced;
+  drop: undefined;
+  range: RangeAnswer;
+}
+
+/** The way from a computation to samples, which stay with the service. Each call waits for them. */
+export interface SampleAccess {
+  /** Fills `into`; gaps are NaN. */
+  read(piece: PieceRef, first: number, into: Float32Array): void;
+  extremes(piece: PieceRef, first: number, end: number): { min: number; max: number };
+  /** Fills `into` with `EventMark`s. */
+  readMarks(piece: PieceRef, first: number, into: Uint8Array): void;
+}
+
+/** Somebody has cancelled the work that reads. */
+export class CancelledError extends Error {
+  constructor() {
+    super('The calculation was cancelled.');
+  }
+}

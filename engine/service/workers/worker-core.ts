@@ -1,0 +1,148 @@
+import { type BlockCycles, findCycles } from 'engine/functions/cycles/find-cycles';
+import { calculateRange } from 'engine/functions/ranges/calculate-range';
+import { ExpressionRun } from 'engine/functions/run/run-expression';
+import { EventMark, kSamplesAtOnce, type SignalReader, ValueReader } from 'engine/functions/run/signal-reader';
+import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import type { Marks } from '../calculations/computed-series';
+import { PieceReader } from './piece-reader';
+import type { Advanced, Done, Known, SampleAccess, Work } from './work';
+
+/** Cycles of so many blocks are kept, since all ranges of a table use the same ones. */
+const kKeptCycles = 64;
+
+interface Running {
+  run: ExpressionRun;
+  readers: ReadonlyMap<string, PieceReader>;
+}
+
+/** What a worker thread does. It holds no samples, only where each of its computations stands. */
+export class WorkerCore {
+  private readonly running = new Map<number, Running>();
+  private readonly cycles = new Map<string, BlockCycles>();
+
+  constructor(private readonly access: SampleAccess) {}
+
+  /** Carries a piece of work out; throws what went wrong with it. */
+  do<Kind extends Work['kind']>(work: Work & { kind: Kind }): Done[Kind];
+  do(work: Work): Done[Work['kind']] {
+    switch (work.kind) {
+      case 'start': {
+        const readers = new Map(
+          Object.entries(work.signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]),
+        );
+        const run = new ExpressionRun(work.expression, { signal: id => readers.get(id) });
+        this.running.set(work.series, { run, readers });
+        return undefined;
+      }
+      case 'advance':
+        return this.advance(work.series, work.known, work.most);
+      case 'drop':
+        this.running.delete(work.series);
+        return undefined;
+      case 'range':
+        return this.range(work.question, work.known, work.knownDelta);
+    }
+  }
+
+  private advance(series: number, known: Record<string, Known>, most: number): Advanced {
+    const running = this.running.get(series);
+    if (!running) return { samples: new Float32Array(0), marks: undefined, isFinished: true };
+    const { run, readers } = running;
+    for (const [id, reader] of readers) reader.learn(known[id] ?? { samples: 0, isFinished: true });
+
+    const before = run.samples;
+    const pieces: Float32Array[] = [];
+    const marks = run.hasEvents ? new MarkCollector(before) : undefined;
+    while (run.samples - before < most) {
+      const samples = new Float32Array(Math.min(kSamplesAtOnce, most));
+      const count = run.read(samples, marks?.room(samples.length));
+      if (count === 0) break;
+      marks?.take(count);
+      pieces.push(samples.subarray(0, count));
+    }
+    if (run.isFinished) this.running.delete(series);
+    return { samples: joined(pieces), marks: marks?.collected(), isFinished: run.isFinished };
+  }
+
+  private range(question: RangeQuestion, known: readonly Known[], knownDelta: Known | undefined): RangeAnswer {
+    const { className, parts, delta, comments, preset, detectionValue } = question;
+    const signals = parts.map(({ signal }, i) => new PieceReader(signal, this.access, known[i]));
+    const reference = delta && new PieceReader(delta.signal, this.access, knownDelta);
+    return calculateRange(
+      className,
+      parts.map(({ left, right }, i) => ({ signal: signals[i] as SignalReader, left, right })),
+      {
+        comments,
+        delta: delta && reference && { value: valueAt(reference, delta.at), unit: reference.unit },
+        cyclesOf: signal => {
+          const part = parts[signals.indexOf(signal as PieceReader)];
+          const key = JSON.stringify([part?.signal, signal.samples, preset, detectionValue]);
+          return this.cyclesOf(key, signal, preset, detectionValue);
+        },
+      },
+    );
+  }
+
+  private cyclesOf(key: string, signal: SignalReader, preset: string, value: number | undefined): BlockCycles {
+    const kept = this.cycles.get(key);
+    if (kept) return kept;
+    const { events, cycles } = findCycles(signal, preset, value);
+    for (const oldest of this.cycles.keys()) {
+      if (this.cycles.size < kKeptCycles) break;
+      this.cycles.delete(oldest);
+    }
+    this.cycles.set(key, { events, cycles });
+    return { events, cycles };
+  }
+}
+
+/** The last sample at or before a time; NaN for none. */
+function valueAt(signal: SignalReader, seconds: number): number {
+  const sample = Math.min(
+    Math.floor((seconds - signal.startsAt) * signal.samplesPerSec + 1e-6),
+    signal.samples - 1,
+  );
+  if (sample < 0) return Number.NaN;
+  const value = new Float64Array(1);
+  new ValueReader(signal).read(sample, 1, value);
+  return value[0] as number;
+}
+
+function joined(pieces: readonly Float32Array[]): Float32Array {
+  if (pieces.length === 1) return pieces[0] as Float32Array;
+  const all = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    all.set(piece, at);
+    at += piece.length;
+  }
+  return all;
+}
+
+/** Turns a mark for each sample into the few events and gaps that there are. */
+class MarkCollector {
+  private bytes = new Uint8Array(0);
+  private readonly events: number[] = [];
+  private readonly gaps: number[] = [];
+
+  constructor(private next: number) {}
+
+  room(length: number): Uint8Array {
+    if (this.bytes.length < length) this.bytes = new Uint8Array(length);
+    return this.bytes;
+  }
+
+  take(count: number): void {
+    const { bytes, events, gaps } = this;
+    for (let i = 0; i < count; i++, this.next++) {
+      if (bytes[i] === EventMark.kEvent) events.push(this.next);
+      else if (bytes[i] !== EventMark.kGap) continue;
+      else if (gaps.at(-1) === this.next) gaps[gaps.length - 1] = this.next + 1;
+      else gaps.push(this.next, this.next + 1);
+    }
+  }
+
+  collected(): Marks {
+    return { events: Float64Array.from(this.events), gaps: Float64Array.from(this.gaps) };
+  }
+}

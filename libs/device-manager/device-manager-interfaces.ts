@@ -1,0 +1,42 @@
+/** What a recording and its devices know of each other, and what the devices tell their listeners. */
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { RecordingOfSignals } from 'libs/chart-dataset/recording-of-signals';
+import type { DeviceDescriptor } from 'libs/varn-devices/physical-device-info';
+import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
+import type { DeviceManager } from './device-manager';
+import type { DeviceProxy } from './device-proxy';
+
+/** The recording that samples with the devices. */
+export interface RecordingOfDevices extends RecordingOfSignals {
+  readonly deviceManager: DeviceManager;
+  readonly dataset: Dataset;
+  /** Connects a recording that was not used yet, and its devices. Actions wait for it. */
+  resume(): unknown;
+  /** Takes that back when an action needed it for a moment only. */
+  suspend(): unknown;
+}
+
+/** "hardware scan completed" comes when the devices were listed again, the others when new settings are there. */
+export type DeviceManagerEvent =
+  | { type: 'hardware scan completed' }
+  | { type: 'device manager settings arrived' | 'hardware might have changed'; settings: object }
+  | { type: 'device proxy settings changed'; deviceId: DeviceProxyId }
+  | { type: 'device setting changed' }
+  | {
+      type: 'physical hardware for proxy has changed';
+      proxy: DeviceProxy;
+      newPhysicalDevice: DeviceDescriptor;
+      previousPhysicalDevice: DeviceDescriptor;
+    };
+
+/** What an output of a stimulator has to say. */
+export enum IOutputAlert {
+  kOverTempError = 0,
+  kOverCurrentError = 1,
+  kOverPowerError = 2,
+  kOverTempWarning = 3,
+  kOverCurrentWarning = 4,
+}
+
+export const isDeviceManager = (object: unknown): object is DeviceManager =>
+  typeof (object as Partial<DeviceManager> | null | undefined)?.clearAllDevices === 'function';

@@ -1,0 +1,33 @@
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import type { DeviceManager } from './device-manager';
+import type { RecordingOfDevices } from './device-manager-interfaces';
+
+/** The recording that the chart shows, while it samples. */
+export function activeSamplingChartViewRecording(project = getProject()): ProjectRecording | undefined {
+  const recording = project?.anyActiveChartView?.recording;
+  return recording?.isSampling ? recording : undefined;
+}
+
+export const activeChartViewIsSampling = (project?: FullProject): boolean =>
+  activeSamplingChartViewRecording(project) !== undefined;
+
+/** For actions that change devices or their settings. */
+export const whyDevicesMustStay = (): string | undefined =>
+  activeChartViewIsSampling() ? 'Action is disabled while sampling' : undefined;
+
+/** The devices of a recording that was not used yet are connected for the time of the step. */
+export async function handleResumeSuspend(
+  recording: RecordingOfDevices,
+  step: (deviceManager: DeviceManager) => unknown,
+): Promise<void> {
+  const { deviceManager } = recording;
+  const wasUnused = deviceManager.status === 'uninitialized';
+  if (wasUnused) await recording.resume();
+  try {
+    await step(deviceManager);
+  } finally {
+    if (wasUnused) recording.suspend();
+  }
+}

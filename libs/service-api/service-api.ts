@@ -1,0 +1,94 @@
+/**
+ * How a feature joins the program. Its unit ends in a registration:
+ *
+ *     export class ServiceImpl extends ServiceBase {
+ *       readonly models = [{ id: 'Notes', modelFactory: () => new NotesModel() }];
+ *       getMenu(project?: FullProject) { … }
+ *     }
+ *     defineService(new ServiceImpl('Notes'));
+ *
+ * The walks over all services go on when a service fails; the user is told which feature is in trouble.
+ */
+import { addToVarnStore } from 'libs/varn-api/varn-api';
+import {
+  type HowToHandle,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { autorun, runInAction } from 'mobx';
+import type { Path } from 'shell/host/host';
+import type { Service, ServiceEvents } from './service-api-interfaces';
+import { getServices, getServicesAccess, type ServiceListener } from './services';
+
+export { getServices, getServicesAccess } from './services';
+
+export class ServiceBase implements Pick<Service, 'name' | 'dispose'> {
+  constructor(readonly name: string) {}
+
+  dispose(): void {}
+}
+
+export function defineService(service: Service): object {
+  const registry = getServicesAccess();
+  if (registry.services.some(({ name }) => name === service.name)) return {};
+  runInAction(() => registry.services.push(service));
+  for (const tell of registry.subs) tell(service.name);
+  autorun(() => {
+    for (const api of service.apis ?? []) addToVarnStore(api);
+  });
+  return {};
+}
+
+/** Answers what ends the listening. */
+export function onServiceDefined(listener: ServiceListener): () => void {
+  const registry = getServicesAccess();
+  registry.subs = [...registry.subs, listener];
+  return () => {
+    registry.subs = registry.subs.filter(other => other !== listener);
+  };
+}
+
+/** One after the other, also those that are defined meanwhile: each finds the ones before it ready. */
+export async function initializeServices(filePath?: Path): Promise<void> {
+  for (const service of getServices()) {
+    log('Initializing service: ', service.name);
+    await handleErrorAsync(() => service.init?.(filePath), trouble(service, 'starting'));
+    log('Service initialized:  ', service.name);
+  }
+}
+
+export async function initializeServicesForProject(project: FullProject): Promise<void> {
+  for (const service of getServices()) {
+    log('Initializing service for project: ', service.name);
+    await handleErrorAsync(() => service.initForProject?.(project), trouble(service, 'starting for the project'));
+    log('Service initialized for project:  ', service.name);
+  }
+}
+
+export function notifyServices(event: ServiceEvents, project?: FullProject): void {
+  for (const service of getServices()) {
+    handleError(() => service.onEvent?.(event, project), trouble(service, `taking the event ${event}`));
+  }
+}
+
+/** True when a service took the file; those after it are not asked. */
+export async function tryHandleFileWithService(filePath: Path): Promise<boolean> {
+  for (const service of getServices()) {
+    const isTaken = await handleErrorAsync(
+      () => service.tryHandleFile?.(filePath),
+      trouble(service, `opening ${filePath}`),
+    );
+    if (isTaken) return true;
+  }
+  return false;
+}
+
+const trouble = ({ name }: Service, when: string): HowToHandle => ({
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: `The '${name}' feature is not working`,
+  errorMessage: message => `Problem encountered when ${when}: ${message}`,
+});

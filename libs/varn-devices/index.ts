@@ -1,0 +1,1 @@
+export { PhysicalDeviceInfoModel } from './physical-device-info';

@@ -1,0 +1,54 @@
+import { makeTag, type Tag } from 'libs/chart-dataset/tags';
+import { beforeEach, expect, test } from 'vitest';
+import { setGlobalProjectInstance } from './project-access';
+import { SearchesModel } from './searches-model';
+import { openTestWindow } from './testing/test-window';
+
+const { history } = openTestWindow();
+let searches: SearchesModel;
+beforeEach(() => {
+  searches = new SearchesModel();
+  setGlobalProjectInstance({ searches });
+  Object.assign(history, { actions: [], currentPositionIndex: -1 });
+});
+
+const rat = makeTag('rat', 'SUBJECT');
+const lever = makeTag('lever', 'REGION');
+const saved = () => searches.savedSearches.map(({ name }) => name);
+
+test('a search is saved once, and undoing takes away only what was added', () => {
+  searches.uaSave([rat, lever]);
+  searches.setSearchTags([rat]);
+  searches.uaSave([lever, rat]);
+  expect([saved(), searches.searchTags, searches.activeSearch.tags]).toEqual([['rat, lever'], [], [lever, rat]]);
+  history.undo();
+  expect(saved()).toEqual(['rat, lever']);
+  searches.uaDelete([lever, rat]);
+  expect(saved()).toEqual(['rat, lever']);
+  searches.uaDelete([rat, lever]);
+  expect(saved()).toEqual([]);
+  history.undo();
+  expect([saved(), history.redoDescription]).toEqual([['rat, lever'], 'Delete saved search']);
+});
+
+test('typed tags limit what is shown; without them the active search does', () => {
+  expect([searches.channelTags, searches.regionTags]).toEqual([undefined, undefined]);
+  searches.uaSetActiveSearch([rat, lever]);
+  expect([searches.channelTags, searches.regionTags]).toEqual([undefined, ['lever']]);
+  const tags: Tag[] = [makeTag('ECG', 'CHANNEL'), makeTag('ECG', 'REGION'), makeTag('b', 'CHANNEL')];
+  for (const tag of tags) searches.uaAddSearchTag(tag);
+  expect([searches.channelTags, searches.regionTags]).toEqual([['ECG', 'b'], undefined]);
+  const { uaDeleteSearchTag } = searches;
+  uaDeleteSearchTag(0);
+  expect(searches.channelTags).toEqual(['b']);
+  expect(history.actions).toEqual([]);
+});
+
+test('a region that is gone is searched for no more', () => {
+  searches.setActiveSearch([lever, rat]);
+  searches.onDeleteRegion(['lever']);
+  expect(searches.activeSearch.tags).toEqual([rat]);
+  searches.setActiveSearch([lever]);
+  searches.onDeleteRegion(['lever', 'rat']);
+  expect(searches.activeSearch.activeSearch).toBe('ALL SESSIONS');
+});

@@ -1,0 +1,61 @@
+/** What the headers and toolbars of the main views are made of. */
+import { getTextFamilyFromWeight } from 'libs/components/text/text';
+import styled from 'libs/varn-styled-components';
+
+export { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
+
+export const kViewHeaderRowHeight = 41;
+export const kViewHeaderBackgroundIndex = 6;
+export const kViewHeaderSeparatorIndex = 4;
+export const kViewIconSize = 26;
+
+export const HeaderContainer = styled.div<{ $paddingBottom?: number }>`
+  flex: none;
+  padding-bottom: ${({ $paddingBottom = 0 }) => $paddingBottom}px;
+  background: ${({ theme }) => theme.backgroundColor(kViewHeaderBackgroundIndex)};
+  color: ${({ theme }) => theme.foreground};
+`;
+
+/** The line below it is quiet when a toolbar follows. */
+export const HeaderRow = styled.div<{ $hasToolbar?: boolean }>`
+  display: flex;
+  align-items: center;
+  box-sizing: border-box;
+  height: ${kViewHeaderRowHeight}px;
+  border-bottom: 1px solid
+    ${({ theme, $hasToolbar }) => ($hasToolbar ? theme.backgroundColor(9) : theme.uiColor(kViewHeaderSeparatorIndex))};
+`;
+
+/** Under the header. What does not fit is cut off. */
+export const ViewToolBar = styled.div`
+  display: flex;
+  flex: none;
+  align-items: center;
+  overflow: hidden;
+  border-bottom: 1px solid ${({ theme }) => theme.uiColor(kViewHeaderSeparatorIndex)};
+  background: ${({ theme }) => theme.backgroundColor(kViewHeaderBackgroundIndex)};
+`;
+
+/** Takes the room that is left in a row. */
+export const Spacer = styled.div`
+  flex: 1;
+`;
+
+export const ViewTitle = styled.span`
+  flex: none;
+  color: ${({ theme }) => theme.textColor(4)};
+  font-family: ${getTextFamilyFromWeight('semibold')};
+  font-size: 14px;
+  white-space: nowrap;
+`;
+
+export const ViewSubtitle = styled.span`
+  min-width: 0;
+  margin-left: 6px;
+  overflow: hidden;
+  color: ${({ theme }) => theme.textColor(3)};
+  font-family: ${getTextFamilyFromWeight('light')};
+  font-size: 14px;
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;
