@@ -200,6 +200,8 @@ export class App {
 
   /** At once and without a word, as the system does when it runs out of memory. */
   async killProcess(): Promise<void> {
+    // What the windows say from now on is no error of theirs.
+    await this.browser.disconnect();
     this.process.kill('SIGKILL');
     await this.ended();
   }

@@ -52,6 +52,7 @@ export class RecordingStorageManager {
   /** Takes over a storage that is open. */
   readonly addRecordingStorage = (recordingId: string, rootStorage: RootStorageSys): RecordingStorage => {
     if (this.recordingStorages.has(recordingId)) throw new Error(`already existed: ${recordingId}`);
+    this.dependencies?.datasetPaths.takeId(recordingId);
     const storage = RecordingStorage.makeFromStorageSys(rootStorage);
     this.recordingStorages.set(recordingId, storage);
     return storage;

@@ -49,7 +49,7 @@ interface ActionMembers {
 export class StoredUndoHistory extends UndoHistory {
   /** Actions are being done again from their lines: nothing is written. */
   restoring = false;
-  private readonly lastActionTimer = new ActionTimer();
+  readonly lastActionTimer = new ActionTimer();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();

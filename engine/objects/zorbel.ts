@@ -8,13 +8,17 @@ import { getConnection } from './current-connection';
 import { reportLeaks } from './handle';
 import { createRootStorage, openRootStorage } from './storage/root-storage';
 
+export { CalcVariableSysImpl } from 'engine/functions/calls/calculation-variable';
+export { CalculationsSysImpl } from 'engine/functions/calls/calculations';
 export * from 'engine/protocol/enums';
 export { ZorbelError } from 'engine/protocol/error';
 export type * from 'engine/protocol/types';
+export { addWorkerCalculationJSFileAsync, updateWorkerCalculationLibraryAsync } from './calculations/worker-library';
 export { BlockChannelSysImpl } from './dataset/block-channel';
 export { DatasetSysImpl } from './dataset/memory-dataset';
 export * from './devices/device-functions';
 export { simulation } from './devices/simulation';
+export { exportRecordingSys, exportRegionsSys, getClassObjectsInCategory } from './exports/export-functions';
 export { ProjectSysImpl as ProjectSys } from './project/project';
 export { UnitSysImpl } from './units/unit';
 

@@ -2,7 +2,7 @@
 import type { Expression } from 'engine/functions/calls/expression';
 import { z } from 'zod';
 import type { UnitPrefix } from './enums';
-import { answers, definePost, defineRequest, defineEvent } from './message';
+import { answers, defineEvent, definePost, defineRequest } from './message';
 import { piece } from './sample-messages';
 
 /** The store of everything that calculations make; a series stands in it as a block with one channel. */
@@ -22,7 +22,7 @@ const expression: z.ZodType<Expression> = z.object({
 });
 
 /** One block of a signal, as computations read it. */
-const signal = z.object({
+export const signal = z.object({
   /** Names the samples; absent for a signal that has none in this block. */
   piece: piece.optional(),
   samplesPerSec: z.number(),

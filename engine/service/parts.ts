@@ -1,6 +1,7 @@
 import { kKillService, kPing, kStartWorker } from 'engine/protocol/service-messages';
 import { type Calculations, registerCalculations } from './calculations/register-calculations';
 import { type Devices, registerDevices } from './devices/register-devices';
+import { registerExports } from './exports/register-exports';
 import { Pieces } from './samples/pieces';
 import { registerSamples } from './samples/register-samples';
 import { Stores } from './samples/stores';
@@ -31,6 +32,7 @@ export function registerParts(service: Service): Parts {
   const pieces = new Pieces(stores);
   registerSamples(service, stores, pieces);
   const calculations = registerCalculations(service, stores, pieces);
+  registerExports(service, files, pieces, calculations.makeCalculator);
   const devices = registerDevices(service, stores);
 
   service.clock.every(1000, () => files.writeSamples());

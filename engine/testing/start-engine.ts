@@ -18,7 +18,7 @@ export interface TestEngine {
   readonly road: DirectRoad;
   /** Stands still: `await clock.advance(seconds)` moves it and lets both halves do what is due. */
   readonly clock: Clock;
-  /** Resolves when nothing is on its way between the halves and no event waits for its turn. */
+  /** Resolves when nothing is on its way between the halves, nothing is being computed, and no event waits for its turn. */
   settle(): Promise<void>;
   /** The page has died and another one comes: everything in the service that needs no page goes on. */
   reloadPage(): void;
@@ -26,12 +26,13 @@ export interface TestEngine {
 }
 
 /** Starts both halves of the engine in this process, on a temporary folder and a clock that tests advance. */
-export function startEngine(options: { speed?: number; folder?: string } = {}): TestEngine {
+export function startEngine(options: { speed?: number; folder?: string; workerScript?: URL } = {}): TestEngine {
   const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   const clock = new Clock(options.speed ?? 0);
   let parts: Parts;
   const startService = (): Service => {
     const service = new Service(clock, line => console.error(line));
+    service.workerScript = options.workerScript;
     parts = registerParts(service);
     service.die = () => {
       clock.stop();
@@ -53,7 +54,7 @@ export function startEngine(options: { speed?: number; folder?: string } = {}): 
       // Twice: what one half does in its turn may reach the other only in the next.
       await new Promise(resolve => setImmediate(resolve));
       await new Promise(resolve => setImmediate(resolve));
-    } while (!connection.turns.isEmpty || !road.isEmpty);
+    } while (!connection.turns.isEmpty || !road.isEmpty || !parts.calculations.isIdle);
   };
   clock.settle = settle;
 

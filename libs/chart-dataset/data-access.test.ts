@@ -77,7 +77,13 @@ test('a chunk that grows gets only what it lacks', async () => {
   const whole = NUMBER_OF_ITEMS_PER_CHUNK;
   expect(await appendAndFetch([1, 2, 3])).toEqual({ start: 0, length: whole, items: [1, 2, 3] });
   expect(await appendAndFetch([4])).toEqual({ start: 3, length: whole - 3, items: [1, 2, 3, 4] });
+
+  const [chunk] = dataset.dataAccess.getChunksToFetchInBlock(1, dataset.signals.ids, 0, -1, 1);
+  void dataset.dataAccess.getDataChunk(chunk!);
   writer.end();
+  await engine.settle();
+  const channel = dataset.getBlockChannel(1, dataset.signals.ids[0]!);
+  expect([channel?.getIsFilling(), channel?.numberOfSamples]).toEqual([false, 4]);
 });
 
 test('an answer that was cancelled changes nothing, and nothing of the answer that follows', async () => {

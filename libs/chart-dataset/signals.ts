@@ -190,8 +190,8 @@ export class Signals {
     });
 
     if (deviceManager) {
-      const isAffected = ({ id }: Signal) =>
-        zorbelIdsAffected.length === 0 || zorbelIdsAffected.includes(id.zorbelId ?? '');
+      const isAffected = ({ id, streamSettings }: Signal) =>
+        !streamSettings || zorbelIdsAffected.length === 0 || zorbelIdsAffected.includes(id.zorbelId ?? '');
       for (const signal of this.recorded) if (isAffected(signal)) signal.initStreamSettings(deviceManager);
     }
     return { added: added.map(({ id }) => id), removed: removed.map(({ id }) => id) };

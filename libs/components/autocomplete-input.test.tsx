@@ -39,6 +39,7 @@ test.each([
   ['the first one', 'rat{ArrowDown}{Enter}', ['Rat 1']],
   ['the last one', 'rat{ArrowUp}{Enter}', ['rat 2']],
   ['the typed text, on leaving', 'rat{Tab}', ['rat']],
+  ['the typed text, on leaving after the list was closed', 'rat{ArrowDown}{Escape}{Tab}', ['rat']],
 ])('commits %s', async (_name, keys, expected) => {
   const { committed, unmount } = await type(keys);
   expect(committed()).toEqual(expected);

@@ -92,22 +92,21 @@ const variants: Record<string, ComponentType<StandardButtonProps>> = {
   SecondaryActionButton,
 };
 
-test.each(Object.entries(variants))(
-  '%s: its label reads in both themes, whatever the intent and state',
-  (_name, Button) => {
-    for (const theme of [darkTheme, lightTheme]) {
-      for (const intent of ['standard', 'success', 'destructive', 'info', 'infoDark'] as const) {
-        for (const isToggledOn of [false, true]) {
-          const { getByText, unmount } = renderInTheme(<Button text="Scale" {...{ intent, isToggledOn }} />, theme);
-          const { color, backgroundColor } = getComputedStyle(getByText('Scale').parentElement as Element);
-          const ground = /^rgba/.test(backgroundColor) ? theme.backgroundColor(5) : backgroundColor;
-          expect(contrast(color, ground), `${intent} ${isToggledOn} ${theme.id}`).toBeGreaterThanOrEqual(4.5);
-          unmount();
-        }
-      }
+const intents = ['standard', 'success', 'destructive', 'info', 'infoDark'] as const;
+
+test.each(Object.entries(variants))('%s: its label reads whatever the theme, intent and state', (_name, Button) => {
+  for (const theme of [darkTheme, lightTheme]) {
+    const states = intents.flatMap(intent => [false, true].map(isToggledOn => ({ intent, isToggledOn })));
+    const buttons = states.map(state => <Button key={JSON.stringify(state)} text={JSON.stringify(state)} {...state} />);
+    renderInTheme(<div>{buttons}</div>, theme);
+    for (const button of screen.getAllByRole('button')) {
+      const { color, backgroundColor } = getComputedStyle(button);
+      const ground = /^rgba/.test(backgroundColor) ? theme.backgroundColor(5) : backgroundColor;
+      expect(contrast(color, ground), `${button.textContent} ${theme.id}`).toBeGreaterThanOrEqual(4.5);
     }
-  },
-);
+    cleanup();
+  }
+});
 
 test('the reason of something that is no button', () => {
   expect(getButtonTitleWithDisabledReason({ title: 'Rate', disabled: true })).toBe('Rate (Button is disabled)');

@@ -63,4 +63,5 @@ export function WarningPopupButton({
 const Anchor = styled.span`
   position: relative;
   display: inline-flex;
+  width: fit-content; /* in a column as well: the popup points at its middle */
 `;

@@ -108,7 +108,7 @@ export const withAutocomplete =
         if (event.key !== 'Escape' || !isShown) return;
         event.stopPropagation();
         event.preventDefault(); // only the list closes, not the dialog around the field
-        setIsRequested(false);
+        hide(); // with its highlight, or leaving the field would still take what the user has turned down
       };
 
       return (

@@ -6,6 +6,7 @@ import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { areReactionsPaused } from 'libs/utility/reaction-pauser';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findHardware, newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
@@ -138,10 +139,24 @@ test('an undo leads back to hardware that is gone, which the device then waits f
 });
 
 test('devices that cannot be added leave no action, and no reaction waiting', async () => {
-  const onError = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const onOutput = (['error', 'warn'] as const).map(kind => vi.spyOn(console, kind).mockImplementation(() => {}));
   await add('Q4-0001');
   const done = history.nextUndo;
   await expect(add('Q4-0001')).rejects.toThrow('the add devices action failed to add any devices');
   expect([history.nextUndo, areReactionsPaused()]).toEqual([done, false]);
-  onError.mockRestore();
+  for (const spy of onOutput) spy.mockRestore();
+});
+
+test('nothing is undone while the recording in the chart samples', async () => {
+  await add('Q4-0001');
+  setGlobalProjectInstance({ anyActiveChartView: { recording } });
+  expect(history.nextUndo?.blockUndoRedo).toBeUndefined();
+  const start = devices().setSampling(true);
+  await engine.clock.advance(1);
+  await start;
+  expect(history.nextUndoCandidate?.blockUndoRedo).toBe('Action is disabled while sampling');
+  const stop = devices().setSampling(false);
+  await engine.clock.advance(1);
+  await stop;
+  setGlobalProjectInstance();
 });

@@ -1,4 +1,5 @@
 /** What a recording and its devices know of each other, and what the devices tell their listeners. */
+import type { DeviceManagerSys, PhysicalDeviceInfo } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RecordingOfSignals } from 'libs/chart-dataset/recording-of-signals';
 import type { DeviceDescriptor } from 'libs/varn-devices/physical-device-info';
@@ -28,6 +29,15 @@ export type DeviceManagerEvent =
       newPhysicalDevice: DeviceDescriptor;
       previousPhysicalDevice: DeviceDescriptor;
     };
+
+export interface AddedDevice {
+  addedDeviceInfo: ReturnType<DeviceManagerSys['addDevice']>;
+  physInfo: PhysicalDeviceInfo;
+}
+
+/** Which settings a view is about: those of a device as a whole, or of one of its inputs. */
+export type DeviceSettingsDescriptor =
+  { type: 'device'; deviceId: DeviceProxyId } | { type: 'stream'; deviceId: DeviceProxyId; streamIndex: number };
 
 /** What an output of a stimulator has to say. */
 export enum IOutputAlert {

@@ -151,7 +151,7 @@ export abstract class DeviceManagerSampling extends DeviceManagerSettings {
       case SysEventType.kOnDeviceManagerError:
       case SysEventType.kOnDeviceEvent:
         try {
-          this.handleDeviceSysEvent(data as SysDeviceEvent);
+          this.handleDeviceSysEvent((data ?? {}) as SysDeviceEvent);
         } catch (error) {
           console.error((error as Error).message);
         }
@@ -170,7 +170,7 @@ export abstract class DeviceManagerSampling extends DeviceManagerSettings {
       (event.flags & TMessageFlags.kMessageDeviceError) !== 0 ||
       event.severity === TMessageSeverity.kMessageError;
 
-    if (event.flags !== 0 && this.isSampling) {
+    if (event.flags && this.isSampling) {
       if (event.alertFlags === AlertTypes.kUSBSampleBufferOverflow) {
         event.flags |= TMessageFlags.kMessageForceStop;
         // Also here, since a preview has no recording that would.

@@ -3,7 +3,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
-import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { DevicesImpl } from 'libs/varn-devices/devices';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { simulation } from 'libs/zorbel/index';
 import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
@@ -96,6 +96,31 @@ test('stored settings come back as they were, and reach the engine when the reco
   onWarning.mockRestore();
 });
 
+test('a recording that is open before the hardware was searched finds it afterwards', async () => {
+  await add('Q4-0001');
+  await devices.onBeforeSerializeAsync();
+  const stored = devices._deviceManagerSettingsStr ?? '';
+  await recording.dispose();
+
+  // The next run of the program.
+  engine.reloadPage();
+  const search = new DevicesImpl();
+  recording = await newRecording(engine, search);
+  devices = recording.deviceManager;
+  devices.reinstateDevices(stored);
+  await devices.completeEffects();
+  const [proxy] = devices.deviceProxies;
+  expect([proxy!.canSample, proxy!.displayName]).toEqual([false, 'Quellan Q4 (simulated)']);
+  const events: string[] = [];
+  devices.register(({ type }) => void events.push(type));
+  const done = search.searchForDevices();
+  await engine.clock.advance(0.5);
+  await done;
+  await devices.completeEffects();
+  expect(proxy!.canSample).toBe(true);
+  expect(events).toEqual(['hardware scan completed', 'device manager settings arrived']);
+});
+
 test('a request to sample that is repeated is one request, and a start waits for the stop', async () => {
   await add('Q4-0001');
   const seen: boolean[] = [];
@@ -154,11 +179,15 @@ test('a device that is unplugged ends the run, and can sample again when it is b
   expect(await sample(true)).toBe(true);
 });
 
-test('a unit that hangs does not start, and says so', async () => {
+test('a unit that hangs does not start, and is shown as such once the recording has tried to reconnect', async () => {
   await add('Q4-0001');
   simulation.fail('Q4-0001', 'hang');
   expect(await sample(true)).toBe(false);
-  expect(devices.deviceProxies[0]!.canSample).toBe(false);
+  const answer = recording.sys.reconnectToDevices(false);
+  await engine.settle();
+  expect((await answer).type).toBe('HUNG_DEVICE_NEEDS_RESTART');
+  const [proxy] = devices.deviceProxies;
+  expect([proxy!.canSample, proxy!.lastUsedPhysicalDeviceInfo.needsRestart]).toEqual([false, true]);
 });
 
 test('hardware that samples for another recording is free again when that one stops', async () => {

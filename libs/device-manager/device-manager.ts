@@ -1,37 +1,20 @@
 import { CloneDevManFlags, SysEventType } from 'engine/protocol/enums';
-import type { DeviceManagerSys, PhysicalDeviceInfo } from 'engine/protocol/types';
+import type { DeviceManagerSys } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { type RecordingDeviceManager, SysEventOrder } from 'libs/chart-dataset/recording-device-manager';
-import { getStreamSettingsLinks } from 'libs/chart-dataset/stream-settings-links';
 import { supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
 import { persistableClass } from 'libs/persistence/persistable-class';
-import { invokeAsyncUserAction, runUserAction, userAction } from 'libs/undohistory/index';
 import { assert, assertExists } from 'libs/utility/assert';
-import { type Maybe, maybe, None, Some } from 'libs/utility/maybe';
+import { type Maybe, None, Some } from 'libs/utility/maybe';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
-import { type DeviceDescriptor, descriptorsMatch } from 'libs/varn-devices/physical-device-info';
-import { settle } from 'libs/zorbel/settle';
 import { ZorbelDeviceManager } from 'libs/zorbel/zorbel-device-manager';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { observable, runInAction } from 'mobx';
-import {
-  AddDevicesAction,
-  ApplyAllChannelSamplingRateAction,
-  ApplyMultiRateAction,
-  ClearAllDevicesAction,
-  SetDeviceEnabledAction,
-  SetPhysicalDeviceAction,
-  SetPrimaryDeviceAction,
-} from './device-manager-actions';
+import { DeviceManagerDeviceSet } from './device-manager-device-set';
 import type { RecordingOfDevices } from './device-manager-interfaces';
-import { DeviceManagerSampling } from './device-manager-sampling';
 import { unawaited } from './device-manager-settings';
-import type { DeviceProxy } from './device-proxy';
-import { closeEnoughRate, deviceManagerHasProxies, type StreamRecord } from './device-settings';
-import { isQuellanR } from './identify-device';
-import type { PersistableDeviceHolder } from './persistable-device-holder';
-import type { PhysicalDevice } from './physical-device';
+import { deviceManagerHasProxies } from './device-settings';
 import { settingDisplayValue } from './setting-display-value';
 
 export { DeviceProxy } from './device-proxy';
@@ -43,15 +26,6 @@ export interface DeviceManagerOptions {
   upgradeDataFromRecording?: { deviceManagerSettingsStr?: string };
 }
 
-export interface AddedDevice {
-  addedDeviceInfo: ReturnType<DeviceManagerSys['addDevice']>;
-  physInfo: PhysicalDeviceInfo;
-}
-
-/** Which settings a view is about: those of a device as a whole, or of one of its inputs. */
-export type DeviceSettingsDescriptor =
-  { type: 'device'; deviceId: DeviceProxyId } | { type: 'stream'; deviceId: DeviceProxyId; streamIndex: number };
-
 const kAvailabilityPeriodMs = 1500;
 
 /**
@@ -59,7 +33,7 @@ const kAvailabilityPeriodMs = 1500;
  * what was stored.
  */
 @persistableClass('DeviceManager')
-export class DeviceManager extends DeviceManagerSampling implements RecordingDeviceManager {
+export class DeviceManager extends DeviceManagerDeviceSet implements RecordingDeviceManager {
   @observable accessor status: 'uninitialized' | 'ready' = 'uninitialized';
   private upgradeDataFromRecording: DeviceManagerOptions['upgradeDataFromRecording'];
   private isResumed = false;
@@ -300,203 +274,6 @@ export class DeviceManager extends DeviceManagerSampling implements RecordingDev
   refreshDevices(): void {
     this.refreshDevicesFromZorbel();
     this.refreshSamplingAvailable();
-  }
-
-  // The device set. Devices without an action of their own come with a new recording.
-
-  getFirstValidPhysicalDevice(devices: readonly PhysicalDevice[]): PhysicalDevice | undefined {
-    return devices.find(({ info }) => !isQuellanR(info.serial) && info.deviceError === '');
-  }
-
-  async addAnyDefaultDevices(asUserAction: boolean): Promise<AddedDevice[]> {
-    if (this.deviceProxies.length > 0) return [];
-    if (asUserAction) {
-      await invokeAsyncUserAction(() => this.uaAddAnyDefaultDevices());
-      return [];
-    }
-    const device = this.getFirstValidPhysicalDevice(this.unusedPhysicalDevices);
-    if (!device) return [];
-    const added = this.addPhysicalDevices([device]);
-    await this.completeEffects();
-    return added;
-  }
-
-  /** Those that the engine took. */
-  addPhysicalDevices(devices: readonly PhysicalDevice[]): AddedDevice[] {
-    const added: AddedDevice[] = [];
-    this.addAtRateOfRecording(() => {
-      for (const { sys, info } of devices) {
-        try {
-          added.push({ addedDeviceInfo: this.sys.addDevice(sys), physInfo: info });
-        } catch (error) {
-          console.error(error);
-        }
-      }
-      return added.map(({ addedDeviceInfo }) => addedDeviceInfo.id);
-    }, 'addPhysicalDevices');
-    return added;
-  }
-
-  /** Those that the recording has already stay as they are. */
-  addDeviceHolders(holders: readonly PersistableDeviceHolder[]): void {
-    const missing = holders.filter(({ deviceProxyId }) => !this.findProxyFromId(deviceProxyId));
-    this.addAtRateOfRecording(() => {
-      for (const holder of missing) this.sys.addDeviceHolder(holder);
-      return missing.map(({ deviceProxyId }) => deviceProxyId);
-    }, 'addDeviceHolders');
-  }
-
-  /** All signals have one rate unless the user wants it otherwise. That of the first device is its quickest input's. */
-  private addAtRateOfRecording(add: () => DeviceProxyId[], caller: string): void {
-    const getRate = () => closeEnoughRate(Number(this.zorbelDeviceManager.getSetting('secsPerTick')));
-    const rateBefore = this.deviceProxies.length > 0 ? getRate() : undefined;
-    const added = add();
-    if (added.length === 0) return;
-    if (!this.multiRate) {
-      const rate = rateBefore ?? getRate();
-      for (const id of added) this.setRateOfDevice(id, rate);
-    }
-    this.devicesChanged(caller);
-  }
-
-  private setRateOfDevice(id: DeviceProxyId, rate: number): void {
-    const info = { path: '' };
-    const { streams = [] } = (this.proxySettings(id, info) ?? {}) as { streams?: StreamRecord[] };
-    streams.forEach((_stream, index) => {
-      this.zorbelDeviceManager.setSetting(`${info.path}.streams.${index}.samplesPerSec.value`, String(rate));
-    });
-  }
-
-  /** The last one first, as the engine wants it. */
-  removeDeviceHolders(holders: readonly PersistableDeviceHolder[]): void {
-    const present = holders.filter(({ deviceProxyId }) => this.findProxyFromId(deviceProxyId));
-    if (present.length === 0) return;
-    for (const { deviceProxyId } of present.toReversed()) this.sys.removeDeviceHolder(deviceProxyId);
-    this.devicesChanged('removeDeviceHolders');
-  }
-
-  async clearAllDevices(): Promise<void> {
-    const cleared = settle<void>(done => this.sys.clearAllDevices(done));
-    this.devicesChanged('clearAllDevices');
-    await cleared;
-  }
-
-  /** All devices as in these settings, and no others. */
-  reinstateDevices(settingsText: string): void {
-    this.zorbelDeviceManager.setSettings(settingsText);
-    this.zorbelSettingsSet = true;
-    this.devicesChanged('reinstateDevices');
-  }
-
-  setDeviceEnabled(deviceId: DeviceProxyId, enabled: boolean): void {
-    this.sys.setDeviceEnabled(this.proxyFromId(deviceId).id, enabled);
-    this.devicesChanged('setDeviceEnabled');
-  }
-  setPrimaryDevice(deviceId: DeviceProxyId): void {
-    this.sys.setPrimaryDevice(this.proxyFromId(deviceId).id);
-    this.devicesChanged('setPrimaryDevice');
-  }
-
-  /** Whoever had the hardware gets this device's in return. */
-  switchHardwareForDevice(deviceId: DeviceProxyId, newHardware: DeviceDescriptor): void {
-    const proxy = this.proxyFromId(deviceId);
-    const previous: DeviceDescriptor = proxy.lastUsedPhysicalDeviceInfo;
-    if (descriptorsMatch(previous, newHardware)) return;
-    const other = this.deviceProxies.find(
-      one => one !== proxy && descriptorsMatch(one.lastUsedPhysicalDeviceInfo, newHardware),
-    );
-    const changes = [{ proxy, newPhysicalDevice: newHardware, previousPhysicalDevice: previous }];
-    if (other) changes.push({ proxy: other, newPhysicalDevice: previous, previousPhysicalDevice: newHardware });
-    // The engine exchanges the two, whichever is told.
-    changes.some(change => change.proxy.updateHardware(change.newPhysicalDevice));
-    for (const change of changes) this.noteAbsentHardware(change.proxy, change.newPhysicalDevice);
-    this.devicesChanged('switchHardwareForDevice');
-    for (const change of changes) void this.emit({ type: 'physical hardware for proxy has changed', ...change });
-  }
-
-  /** An undo may lead back to hardware that is not there: the device waits for it. */
-  private noteAbsentHardware(proxy: DeviceProxy, hardware: DeviceDescriptor): void {
-    if (descriptorsMatch(proxy.sys.getPhysicalDeviceInfo(), hardware)) return;
-    const settings = this.proxySettings(proxy.id, { path: '' });
-    this.zorbelDeviceManager.setProxySettings(proxy.id, { ...settings, deviceName: hardware.modelName, hardware });
-  }
-
-  private devicesChanged(caller: string): void {
-    this.deviceSettingsMayHaveChanged();
-    this.refreshSamplingAvailable();
-    unawaited(this.datasetSignalsMayHaveChanged(caller));
-  }
-
-  // Settings of a device as a whole
-
-  access(descriptor: DeviceSettingsDescriptor | undefined): Maybe<{ sys: object }> {
-    if (descriptor?.type !== 'device') return None();
-    const { className, indexInClass } = descriptor.deviceId;
-    return this.settings
-      .andThen(({ deviceClasses }) => maybe(deviceClasses[className]?.devices[indexInClass]))
-      .map(sys => ({ sys }));
-  }
-
-  /** The relative path begins with a point. */
-  deviceSettingPath(descriptor: DeviceSettingsDescriptor, settingPath: string): string {
-    if (descriptor.type === 'device') {
-      return this.proxyFromId(descriptor.deviceId).pathToDeviceSettings + settingPath;
-    }
-    throw new Error(
-      'uaUpdateSetting failed. Device manager only supports modification of device-wide settings currently.',
-    );
-  }
-
-  /** In a preview there is nothing to undo. */
-  uaUpdateSetting(
-    descriptor: DeviceSettingsDescriptor,
-    relativePath: string,
-    newValue: unknown,
-    newDisplay?: string,
-  ): void {
-    const settingPath = this.deviceSettingPath(descriptor, relativePath);
-    const signalOrDeviceDisplayName = this.proxyFromId(descriptor.deviceId).displayName;
-    this.recording.matchWith({
-      Some: recording => {
-        const inputs = { settingPath, newValue, signalOrDeviceDisplayName, newDisplay };
-        void runUserAction(() => getStreamSettingsLinks().makeUpdateAction(recording, inputs));
-      },
-      None: () => this.updateSetting(settingPath, newValue),
-    });
-  }
-
-  // Undoable changes
-
-  @userAction uaAddDevices(devicesToAdd: readonly PhysicalDevice[]) {
-    return new AddDevicesAction(this.owner, { devicesToAdd, isDefaultDevice: false });
-  }
-  @userAction uaAddAnyDefaultDevices() {
-    const device = this.getFirstValidPhysicalDevice(this.unusedPhysicalDevices);
-    if (!device) throw new Error('No default physical device to add');
-    return new AddDevicesAction(this.owner, { devicesToAdd: [device], isDefaultDevice: true });
-  }
-  @userAction uaClearAllDevices() {
-    return new ClearAllDevicesAction({ recording: this.owner, inputs: {} });
-  }
-  @userAction uaSetDeviceEnabled(deviceId: DeviceProxyId, enabled: boolean) {
-    return new SetDeviceEnabledAction(this.owner, { deviceId, enabled });
-  }
-  @userAction uaSetPrimaryDevice(deviceId: DeviceProxyId) {
-    const originalDeviceId = this.sys.getPrimaryDeviceProxy()?.getDeviceProxyId();
-    return new SetPrimaryDeviceAction({ recording: this.owner, inputs: { deviceId, originalDeviceId } });
-  }
-  @userAction uaSwitchHardwareForDevice(deviceId: DeviceProxyId, newHardware: DeviceDescriptor) {
-    return new SetPhysicalDeviceAction(this.owner, { deviceId, newHardware });
-  }
-  @userAction uaApplyMultiRate(multiRate: boolean) {
-    return new ApplyMultiRateAction(this.owner, { multiRate });
-  }
-  @userAction uaApplyAllSignalSamplingRate(newRate: number) {
-    return new ApplyAllChannelSamplingRateAction({ recording: this.owner, inputs: { newRate } });
-  }
-
-  private get owner(): RecordingOfDevices {
-    return this.recording.unwrap('The devices belong to no recording');
   }
 }
 

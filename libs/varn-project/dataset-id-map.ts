@@ -51,6 +51,11 @@ export class DatasetIdMap {
     return this.latestIds.get(recordingId);
   }
 
+  /** Another recording has the id now, which is free for it when the one that had it was renamed. */
+  takeId(recordingId: string): void {
+    this.latestIds.delete(recordingId);
+  }
+
   /** Called on every rename, before the project's models. Returns what ends it. */
   onRenameEvent(listener: RenameListener): () => void {
     this.renameListeners.add(listener);

@@ -1,7 +1,7 @@
 /** The file that lists the projects which the user has opened. Both operations report their failures and never fail. */
 
 import { getPath } from 'libs/file-utility/path';
-import { moveBackupIntoPlace, tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
+import { backupOf, moveBackupIntoPlace, tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { getHost } from 'shell/host/current-host';
@@ -30,7 +30,7 @@ async function read(): Promise<RecentProjectPaths> {
   log(`Reading recent projects file from ${file}.`);
   let text = await readText(file);
   // An empty file is what a full disk or a crash leaves; writing it anew would take the place of the backup.
-  if (!text && moveBackupIntoPlace(file)) text = await readText(file);
+  if (!text && getHost().exists(backupOf(file)) && moveBackupIntoPlace(file)) text = await readText(file);
   if (!text) {
     log('No recent projects file detected. Continuing.');
     const state = getDefaultRecentProjectPaths();

@@ -39,13 +39,16 @@ test.each([
   expect((await readWorkspace()).activeProjectPath).toBe(activeProjectPath);
 });
 
-test.each(['', '{', 'null', '{"activeProjectPath": 5}'])('damaged by %j, the file gives way to its backup', async text => {
-  writeWorkspace({ activeProjectPath: '/first', version: 2 });
-  writeWorkspace(kNone);
-  host.writeText(file, text);
-  expect((await readWorkspace()).activeProjectPath).toBe('/first');
-  expect(titles).toEqual(['Workspace data not readable']);
-  host.writeText(file, text);
-  expect(await readWorkspace()).toEqual(kNone);
-  expect(host.exists(file)).toBe(false);
-});
+test.each(['', '{', 'null', '{"activeProjectPath": 5}'])(
+  'damaged by %j, the file gives way to its backup',
+  async text => {
+    writeWorkspace({ activeProjectPath: '/first', version: 2 });
+    writeWorkspace(kNone);
+    host.writeText(file, text);
+    expect((await readWorkspace()).activeProjectPath).toBe('/first');
+    expect(titles).toEqual(['Workspace data not readable']);
+    host.writeText(file, text);
+    expect(await readWorkspace()).toEqual(kNone);
+    expect(host.exists(file)).toBe(false);
+  },
+);

@@ -34,7 +34,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
   return (
     <Region aria-label={kGroupPropertiesTitle}>
       <Row topAlign>
-        <UILabel width={kLabelWidth} verticalAlignment="top">
+        <UILabel width={kLabelWidth} verticalAlignment="top" spaceBefore={5}>
           Group name
         </UILabel>
         <RowValue>
@@ -47,7 +47,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
         </RowValue>
       </Row>
       <Row topAlign>
-        <UILabel width={kLabelWidth} verticalAlignment="top">
+        <UILabel width={kLabelWidth} verticalAlignment="top" spaceBefore={5}>
           Comments
         </UILabel>
         <RowValue>

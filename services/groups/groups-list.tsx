@@ -8,6 +8,7 @@ import {
 } from 'libs/components/list/components/list-row';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
+import { getTextColorFromIntent } from 'libs/components/text/text';
 import type { Group } from 'libs/varn-groups/group';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -83,7 +84,7 @@ const GroupRows = observer(function GroupRows({ model, group }: GroupsProps & { 
         <ListTitleAndSubtitleCell
           titleText={group.name}
           subtitleText={`${members.length} subjects`}
-          subtitleColor={theme.otherColor('accentHigh')}
+          subtitleColor={getTextColorFromIntent('info', theme)}
         />
         <ListButtonCell
           content={<ListButton icon="vki-propspanel-outline" title="Edit this group" intent="info" onClick={edit} />}

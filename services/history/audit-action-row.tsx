@@ -1,7 +1,7 @@
 import { Vertical } from 'libs/components/forms/form-layout';
 import { ListIconCell, ListRow, ListTitleAndSubtitleCell } from 'libs/components/list/components/list-row';
 import type { AuditHistoryAction } from 'libs/varn-project/audit-history';
-import { useTheme } from 'libs/varn-styled-components';
+import styled, { useTheme } from 'libs/varn-styled-components';
 import { auditActionIconDisplayInfo } from './history-rows';
 
 interface AuditActionRowProps {
@@ -13,17 +13,16 @@ interface AuditActionRowProps {
 /** An action of an earlier session. */
 export function AuditActionRow({ action, containerHasScrollbars }: AuditActionRowProps) {
   const theme = useTheme();
-  const { name, description, _typeId_ } = action;
+  const { name, description } = action;
   const { color, className } = auditActionIconDisplayInfo(action, theme);
   return (
     <Vertical>
-      <ListRow
+      <ReadableRow
         disabled
         onlyShowButtonsOnHover
         rowHeight="normal"
         title={`${name}\n${description}`}
         aria-label={name}
-        aria-controls={_typeId_}
         style={{ paddingRight: containerHasScrollbars ? 10 : undefined }}
       >
         <ListIconCell iconID={className} color={color} indentType="grouped-list" />
@@ -33,7 +32,14 @@ export function AuditActionRow({ action, containerHasScrollbars }: AuditActionRo
           titleColor={theme.textColor(2)}
           subtitleColor={theme.textColor(1)}
         />
-      </ListRow>
+      </ReadableRow>
     </Vertical>
   );
 }
+
+/** It cannot be chosen, but it is there to be read. */
+const ReadableRow = styled(ListRow)`
+  &&[aria-disabled] > * {
+    opacity: 1;
+  }
+`;

@@ -27,7 +27,7 @@ export const HistoryControls = observer(function HistoryControls() {
         disabledReason="there is nothing to undo or the last action cannot be redone while sampling"
         title={`Undo ${undoDescription}`}
         aria-label={`undo button.undo ${undoDescription}`}
-        aria-controls="history-view-undo-button"
+        id="history-view-undo-button"
         onClick={() => invokeAsyncUserAction(history.undo)}
       />
       <BorderlessButton
@@ -38,7 +38,7 @@ export const HistoryControls = observer(function HistoryControls() {
         disabledReason=" there is nothing to redo or the next action cannot be redone while sampling"
         title={`Redo ${redoDescription}`}
         aria-label={`redo button.redo ${redoDescription}`}
-        aria-controls="history-view-redo-button"
+        id="history-view-redo-button"
         onClick={() => invokeAsyncUserAction(history.redo)}
       />
     </Buttons>

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { darkTheme } from 'app/theme/dark-theme';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import { Notebook } from 'libs/undohistory/testing/notebook';
 import { UndoHistory } from 'libs/undohistory/undo-history';
@@ -13,6 +14,8 @@ import { HistoryControls } from './history-controls';
 import { HistoryNavigation } from './history-navigation';
 import { actionIconDisplayInfo, actionTypeClassName, getContextMenu } from './history-rows';
 import { ServiceImpl } from './history-service';
+
+preparePageForPopups();
 
 let history: UndoHistory;
 let notebook: Notebook;

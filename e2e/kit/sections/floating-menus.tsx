@@ -13,8 +13,8 @@ import {
   HierarchicalSelectTrigger,
 } from 'libs/components/hierarchical-select';
 import { DropdownButton } from 'libs/components/standard-buttons';
-import { useState } from 'react';
 import { PointerAim } from 'libs/varn-dom/pointer-aim';
+import { useState } from 'react';
 import { Row } from '../parts';
 
 export const title = 'Menus';

@@ -1,6 +1,7 @@
 import { UILabel } from 'libs/components/text/label';
 import { StyledText, type TextStyleName, textStyles } from 'libs/components/text/styled-text';
 import { Text, type TextIntent } from 'libs/components/text/text';
+import { WidgetTitleBarIcon, WidgetTitleBarText } from 'libs/components/widget-title';
 import { Row } from '../parts';
 
 export const title = 'Text';
@@ -37,6 +38,10 @@ export default function Texts() {
       <Text forceSingleLine elementWidth="220px" intent="muted">
         Clipped with its descenders: gjpqy, and with an ellipsis
       </Text>
+      <Row>
+        <WidgetTitleBarIcon iconId="vki-stimulator" />
+        <WidgetTitleBarText>Stimulator Control</WidgetTitleBarText>
+      </Row>
       <UILabel htmlFor="labelled">Label of a control</UILabel>
       <input id="labelled" />
     </>

@@ -1,5 +1,5 @@
 import type { Expression } from 'engine/functions/calls/expression';
-import { QelEnumDataType, SysEventType } from 'engine/protocol/enums';
+import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import type { ChannelIdRecord } from 'engine/protocol/types';
 import type { Channel } from '../dataset/channels';
 import type { DatasetCore } from '../dataset/dataset-core';
@@ -23,6 +23,8 @@ export class CalculatedChannels {
   storedUnits: ReadonlyMap<string, UnitSysImpl> = new Map();
   private readonly signals = new Map<string, CalculatedSignal>();
   private readonly owners = new Map<string, object>();
+  private readonly searches = new Map<string, { id: string; users: Set<object> }>();
+  private lastSearch = 0;
   /** More of these has been computed; told together. */
   private readonly appended = new Map<string, (() => void)[]>();
 
@@ -44,16 +46,38 @@ export class CalculatedChannels {
     return { id, _userName: wantedName && channel.name, _calcName: calcName };
   }
 
-  /** A channel for the engine's own use; it has no name and nobody owns it. */
-  addHidden(id: string, expression: Expression): void {
-    const signal = new CalculatedSignal(this.dataset, id, true);
-    signal.use(expression, true);
-    this.signals.set(id, signal);
-    this.dataset.channels.addCalculated(id, id, signal);
+  /** The hidden channel with the events that a search finds in a signal, shared by all who use the same search. */
+  eventChannel(source: string, { preset, value }: { preset: string; value: number }, user: object): string {
+    const search = JSON.stringify([source, preset, value]);
+    let found = this.searches.get(search);
+    if (!found) {
+      const id = `events${++this.lastSearch}`;
+      const nodes = [{ signal: source }, { value: 'Count' }, { value: preset }, { value }];
+      const signal = new CalculatedSignal(this.dataset, id, true);
+      signal.use({ nodes: [...nodes, { fn: 'CyclicMeasurement', args: [0, 1, 2, 3] }], result: 4 }, true);
+      this.signals.set(id, signal);
+      this.dataset.channels.addCalculated(id, id, signal);
+      signal.refresh(this.dataset.blocks.blocks);
+      found = { id, users: new Set() };
+      this.searches.set(search, found);
+    }
+    // One whose settings have changed leaves the events of the former ones.
+    if (!found.users.has(user)) this.releaseEvents(user);
+    found.users.add(user);
+    return found.id;
+  }
+
+  releaseEvents(user: object): void {
+    for (const [search, { id, users }] of this.searches) {
+      if (!users.delete(user) || users.size > 0) continue;
+      this.searches.delete(search);
+      this.remove([id]);
+    }
   }
 
   /** Computes the new channels, and whatever is made from them, in every block. */
   computeFrom(ids: readonly string[]): void {
+    this.dataset.rangeCalculations.channelsChanged();
     const changed = this.refresh(ids);
     if (changed.length > 0) this.dataset.raiseDataChanged(changed);
   }
@@ -73,6 +97,8 @@ export class CalculatedChannels {
     for (const signal of this.signals.values()) {
       if (sources.has(signal.id) && signal.refresh(blocks) && !signal.isHidden) changed.push(signal.id);
     }
+    if (changed.length > 0)
+      this.dataset.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcChangedData, changed);
     return changed;
   }
 
@@ -139,7 +165,8 @@ export class CalculatedChannels {
       this.dataset.values.forget();
     };
     if (channelIds.length === 0) this.dataset.afterEvents(apply);
-    else this.dataset.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds, appended: true }, apply);
+    else
+      this.dataset.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds, appended: true }, apply);
   }
 
   private idFor(wanted: string, name: string): string {
@@ -158,4 +185,3 @@ export class CalculatedChannels {
     return uniqueName(name, taken => others.some(other => other.name === taken || other.defaultName === taken));
   }
 }
-

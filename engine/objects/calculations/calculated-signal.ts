@@ -48,7 +48,7 @@ export class CalculatedSignal implements CalculatedChannel {
     return other === undefined ? (subject ?? '') : '';
   }
 
-  get toCome(): NonNullable<CalculatedChannel['toCome']> {
+  get toCome(): CalculatedChannel['toCome'] {
     const { channels, secsPerTickToCome: secsPerTick } = this.dataset;
     const signals = new Map<string, DescribedSignal>();
     this.lookAtSources(() => {

@@ -15,7 +15,13 @@ export interface EventAnswer {
 const kFullStrength = 255;
 
 /** Ticks of the events in a stretch of a block, both ends included, in the order of time. */
-export function requestEvents(block: Block, data: ChannelData, start: number, end: number, callback: Cb<number[]>): void {
+export function requestEvents(
+  block: Block,
+  data: ChannelData,
+  start: number,
+  end: number,
+  callback: Cb<number[]>,
+): void {
   const { samplesPerTick, sampleAtTickZero, local, piece } = data;
   const [left, right] = [Math.max(0, start), Math.min(end, block.ticks)];
   const from = Math.ceil(left * samplesPerTick + sampleAtTickZero - 1e-6);
@@ -26,7 +32,11 @@ export function requestEvents(block: Block, data: ChannelData, start: number, en
   }
   getConnection().request(kReadEvents, { piece, from, to }, (error, samples) => {
     if (!samples) callback(error);
-    else callback(null, Array.from(samples, sample => (sample - sampleAtTickZero) / samplesPerTick));
+    else
+      callback(
+        null,
+        Array.from(samples, sample => (sample - sampleAtTickZero) / samplesPerTick),
+      );
   });
 }
 

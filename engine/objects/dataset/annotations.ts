@@ -16,6 +16,8 @@ interface Anchored {
  * even numbers and the service odd ones, both rising, so neither has to ask the other.
  */
 export class Annotations {
+  /** A caller has added, changed or deleted one. */
+  onChanged: () => void = () => {};
   private readonly byId = new Map<number, Anchored>();
   private nextNumber = 2;
 
@@ -53,10 +55,11 @@ export class Annotations {
       source: block?.source,
       tick: (block?.first ?? 0) + offset,
     });
+    this.onChanged();
   }
 
   delete(id: number): void {
-    this.byId.delete(id);
+    if (this.byId.delete(id)) this.onChanged();
   }
 
   get(id: number): AnnotationRecord | undefined {

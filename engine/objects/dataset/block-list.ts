@@ -19,9 +19,23 @@ export class BlockList {
   blocks: Block[] = [];
   removed: Removed[] = [];
   private sources: BlockSource[] = [];
+  private slots: { of: readonly BlockSource[]; count: number; slots: number } | undefined;
 
   get all(): readonly BlockSource[] {
     return this.sources;
+  }
+
+  /** How many recorded slots the blocks have data for. Asked at every look-up of a channel, so it is counted only once. */
+  get slotsWithData(): number {
+    const { sources, slots } = this;
+    if (slots?.of === sources && slots.count === sources.length) return slots.slots;
+    let most = 0;
+    for (const { recorded } of sources) {
+      // A waveform that the page plays has a name for an id.
+      for (const { id } of recorded.channels) most = Math.max(most, Number(id) + 1 || 0);
+    }
+    this.slots = { of: sources, count: sources.length, slots: most };
+    return most;
   }
 
   add(source: BlockSource, units: Map<string, UnitSysImpl>): Block {

@@ -30,8 +30,8 @@ export interface CalculatedChannel {
   readonly hasEvents: boolean;
   /** Made for the engine's own use: no list shows it. */
   readonly isHidden: boolean;
-  /** What it will be like in the next block; absent for a waveform, which has blocks of its own. */
-  readonly toCome: { samplesPerTick: number; baseUnit: string; basePrefix: UnitPrefix; range: Range } | undefined;
+  /** What it will be like in the next block. */
+  readonly toCome: { samplesPerTick: number; baseUnit: string; basePrefix: UnitPrefix; range: Range };
   inBlock(block: Block): ChannelData | undefined;
   /** Throws while the first values are being computed. */
   requireValues(): void;
@@ -64,7 +64,10 @@ export class Channels {
 
   find(id: string): Channel | undefined {
     const slot = this.slotOf(id);
-    if (slot !== undefined && slot >= this.slotCount) return undefined;
+    if (slot !== undefined && slot >= this.slotCount) {
+      const channel = this.byId.get(id);
+      return channel?.calculated && channel;
+    }
     if (slot !== undefined) this.makeSlots();
     return this.byId.get(id);
   }

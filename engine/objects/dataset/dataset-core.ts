@@ -1,4 +1,4 @@
-import { QelEnumDataType, SysEventType } from 'engine/protocol/enums';
+import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { kLoadRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
@@ -18,6 +18,7 @@ import { CalculatedChannels } from '../calculations/calculated-channels';
 import type { Connection } from '../connection';
 import { Core } from '../core';
 import { getConnection } from '../current-connection';
+import { RangeCalculations } from '../ranges/range-calculations';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
 import { Annotations } from './annotations';
@@ -31,11 +32,12 @@ import { ValueReader } from './sample-requests';
 let lastNumber = 0;
 let lastMemoryStore = 0;
 
-export interface DeltaReference {
+/** The position whose values are subtracted, against the recorded block itself. */
+interface DeltaReference {
   /** Empty: all channels. */
-  ids: string[];
-  block: number;
-  offset: number;
+  ids: readonly string[];
+  source: BlockSource;
+  tick: number;
 }
 
 /** Datasets by the stores that the service samples into for them. */
@@ -61,9 +63,9 @@ export class DatasetCore extends Core implements SampledDataset {
   nextCalculated = 1;
   readonly fake = new FakeSampling(this);
   readonly calculations = new CalculatedChannels(this);
-  /** Subtracted from relative results; not stored. */
-  delta: DeltaReference | undefined;
-  onDeltaChanged: (() => void) | undefined;
+  readonly rangeCalculations = new RangeCalculations();
+  /** Of this session: the page sends it again after loading. */
+  private delta: DeltaReference | undefined;
   /** Comments of devices that the page has not completed with their subject yet. */
   private readonly uncompleted = new Set<number>();
   private sampledStore: number | undefined;
@@ -78,9 +80,10 @@ export class DatasetCore extends Core implements SampledDataset {
     super();
     this.owner = options.owner;
     this.id = options.id ?? `memory-${++lastNumber}`;
-    this.channels = new Channels(options.slots ?? 0, () => this.slotsWithData());
+    this.channels = new Channels(options.slots ?? 0, () => this.blocks.slotsWithData);
     // What the samples lie in must stay open as long as they are shown.
     this.held = (options.holds ?? []).map(core => core.retain());
+    this.annotations.onChanged = () => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcCommentChange);
     if (options.store !== undefined) listen();
     all.add(this);
     if (options.store !== undefined) this.joinStore(options.store);
@@ -96,6 +99,11 @@ export class DatasetCore extends Core implements SampledDataset {
       return store;
     }
     return this.sampledStore;
+  }
+
+  /** It has a file of its own. */
+  get isRecorded(): boolean {
+    return this.sampledStore !== undefined && this.sampledStore > 0;
   }
 
   get fillingBlock(): Block | undefined {
@@ -119,6 +127,7 @@ export class DatasetCore extends Core implements SampledDataset {
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void {
     this.channels.setInputs(inputs);
     this.sendUnitsToCome();
+    this.rangeCalculations.channelsChanged();
   }
 
   /** The block, or undefined for an index without one. −1 is the last block. */
@@ -169,9 +178,32 @@ export class DatasetCore extends Core implements SampledDataset {
     this.fake.clear();
   }
 
-  setDelta(delta: DeltaReference | undefined): void {
-    this.delta = delta;
-    this.onDeltaChanged?.();
+  /** Relative results are differences from the values there, of these channels or, without any, of all. */
+  setDelta(ids: readonly string[], index: number, offset: number): void {
+    const block = this.block(index);
+    this.delta = block && { ids, source: block.source, tick: block.first + Math.min(Math.max(0, offset), block.ticks) };
+    this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcMarkerChange);
+  }
+
+  clearDelta(): void {
+    if (!this.delta) return;
+    this.delta = undefined;
+    this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcMarkerChange);
+  }
+
+  /** Where the delta reference of a channel stands now. */
+  deltaOf(id: string): { block: Block; offset: number } | undefined {
+    const { delta } = this;
+    if (!delta || (delta.ids.length > 0 && !delta.ids.includes(id))) return undefined;
+    const found = this.blocks.find(delta.source, delta.tick);
+    return found && { block: found.block, offset: delta.tick - found.block.first };
+  }
+
+  /** Data was deleted or brought back. */
+  blocksChanged(): void {
+    this.values.forget();
+    this.calculations.followBlocks();
+    this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcChangedData);
   }
 
   /** The first change to a device's comment completes it; the service stores it with the comment. */
@@ -191,6 +223,13 @@ export class DatasetCore extends Core implements SampledDataset {
     const channel = this.channels.find(id);
     if (!channel) throw new ZorbelError(`There is no channel "${id}".`, 'CHANNEL');
     return channel;
+  }
+
+  /** Answers the name really given. */
+  rename(channel: Channel, name: string): string {
+    const given = this.channels.rename(channel, name);
+    this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcNameChange, [channel.id]);
+    return given;
   }
 
   outputTypeOf(id: string): number {
@@ -329,6 +368,8 @@ export class DatasetCore extends Core implements SampledDataset {
     if (!source) return 'unknown';
     if (change.kind === 'commented') return this.applyComment(source, change.comment, change.info);
     this.applyTo(source.recorded, change);
+    const { ticks, secsPerTick } = source.recorded;
+    this.rangeCalculations.grown(this.blocks.blocks.length - 1, ticks * secsPerTick, change.kind === 'ended');
     if (change.kind === 'grown') {
       source.newest = change.newest;
     } else if (!change.isKept) {
@@ -364,18 +405,10 @@ export class DatasetCore extends Core implements SampledDataset {
 
   private applyComment(source: BlockSource, comment: StoredAnnotation, info: object | undefined): object {
     this.annotations.restore(comment, source);
+    this.annotations.onChanged();
     this.lastComment = Math.max(this.lastComment, comment.id);
     this.uncompleted.add(comment.id);
     return { ...info, annotationSys: this.annotations.get(comment.id) };
-  }
-
-  private slotsWithData(): number {
-    let slots = 0;
-    for (const { recorded } of this.blocks.all) {
-      // A waveform that the page plays has a name for an id.
-      for (const { id } of recorded.channels) slots = Math.max(slots, Number(id) + 1 || 0);
-    }
-    return slots;
   }
 }
 

@@ -1,6 +1,7 @@
 import {
   BlockSecondsToQelPositionSysFlags,
   QelEnumDataType,
+  RangeCalcCallbackFlags,
   SysEventType,
   SysOnAllQueuedEventsFlags,
   TNumberOfChannelsFlags,
@@ -142,7 +143,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   setRecordedChannelId(inputIndex: number, _id: string, userName: string): void {
     const channel = this.core.channels.slot(inputIndex);
-    if (channel) this.core.channels.rename(channel, userName);
+    if (channel) this.core.rename(channel, userName);
   }
 
   getRecordedChannelDefaultName(inputIndex: number): string {
@@ -162,7 +163,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   }
 
   setChannelNameSys(id: string, name: string, _flag: number): string {
-    return this.core.channels.rename(this.core.requireChannel(id), name);
+    return this.core.rename(this.core.requireChannel(id), name);
   }
 
   getSubjectOnChannel(id: string): string {
@@ -198,7 +199,9 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
       core.sendUnitsToCome();
       core.raise(SysEventType.kOnSetupChannels, { type: 'signals data', channelIds: [id] });
     }
-    if (isChanged) core.raiseDataChanged([id]);
+    if (!isChanged) return;
+    core.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcUnitsChange, [id]);
+    core.raiseDataChanged([id, ...core.calculations.refresh([id])]);
   }
 
   setUnitAsync(id: string, _unitIndex: 0, block: number, unit: UnitSys, cb: Cb): void {
@@ -281,11 +284,11 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   // Delta reference
 
   setDelta(ids: string[], block: number, offset: number): void {
-    this.core.setDelta({ ids, block, offset });
+    this.core.setDelta(ids, block, offset);
   }
 
   clearDelta(): void {
-    this.core.setDelta(undefined);
+    this.core.clearDelta();
   }
 
   // Annotations
@@ -339,13 +342,13 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     this.requireIdle();
     const left = { block: leftBlock, tick: Math.max(0, leftOffset) };
     this.core.blocks.delete(deletionId, left, { block: rightBlock, tick: rightOffset });
-    this.core.values.forget();
+    this.core.blocksChanged();
   }
 
   undoDeleteDataSys(deletionId: string): void {
     this.requireIdle();
     this.core.blocks.undo(deletionId);
-    this.core.values.forget();
+    this.core.blocksChanged();
   }
 
   private requireIdle(): void {
@@ -362,17 +365,5 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   private blockOrLast(block: number): Block | undefined {
     return block === kPrototype ? undefined : this.core.block(block);
-  }
-
-  /** Answers the request with an error when there is no such data. */
-  private find(index: number, id: string, cb: (error: ZorbelError) => void) {
-    const fail = (message: string, code: string) => {
-      turns.add(() => cb(new ZorbelError(message, code)));
-      return undefined;
-    };
-    if (this.isReleased) return fail('The dataset is used after release.', 'RELEASED');
-    const block = this.core.block(index);
-    const data = block && this.core.data(block, id);
-    return data ? { block, data } : fail(`Block ${index} has no channel "${id}".`, 'CHANNEL');
   }
 }

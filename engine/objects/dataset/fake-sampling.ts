@@ -3,7 +3,7 @@ import type { RecordedChannel } from 'engine/protocol/records';
 import type { ISetDatasetSamplingFakeSys } from 'engine/protocol/types';
 import { MemorySeries } from 'engine/samples/memory-series';
 import { SamplePiece } from 'engine/samples/sample-piece';
-import type { BlockSource } from './block';
+import { type BlockSource, rangeOf } from './block';
 import type { DatasetCore } from './dataset-core';
 
 const kMostTicksAtOnce = 65_536;
@@ -99,8 +99,9 @@ export class FakeSampling implements ISetDatasetSamplingFakeSys {
 
   private setupOf(id: string): RecordedChannel {
     const { samplesPerSec } = this;
-    const defaultName = this.dataset.requireChannel(id).defaultName;
-    const settings = { samplesPerSec };
-    return { id, defaultName, samplesPerTick: 1, fullScale: 10, baseUnit: 'V', basePrefix: 1, settings };
+    const { defaultName, calculated } = this.dataset.requireChannel(id);
+    const { baseUnit, basePrefix, range } = calculated?.toCome ?? { baseUnit: 'V', basePrefix: 1, range: rangeOf(10) };
+    const fullScale = Math.max(Math.abs(range.min), Math.abs(range.max));
+    return { id, defaultName, samplesPerTick: 1, fullScale, baseUnit, basePrefix, settings: { samplesPerSec } };
   }
 }

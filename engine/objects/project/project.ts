@@ -1,5 +1,5 @@
 import { QelStorageSysMode } from 'engine/protocol/enums';
-import { ZorbelError } from 'engine/protocol/error';
+import { kImportRecording } from 'engine/protocol/export-messages';
 import {
   kCloneRecording,
   kCreateRecording,
@@ -60,7 +60,10 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   importFile(filePath: string, cb: Cb<SessionResult>): void {
-    turns.add(() => cb(new ZorbelError(`${filePath} was not made by this program and cannot be imported.`, 'IMPORT')));
+    getConnection().request(kImportRecording, { folder: this.folder, path: filePath }, (error, imported) => {
+      if (imported) cb(null, this.opened(imported));
+      else cb(error);
+    });
   }
 
   openRecording(recordingId: string, cb: Cb<SessionResult>, rootStorage?: RootStorageSys): void {

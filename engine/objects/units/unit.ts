@@ -86,13 +86,17 @@ export class UnitSysImpl implements UnitSys {
     return isClose(a.factor, b.factor) && isClose(a.offset, b.offset);
   }
 
+  /** The points keep their meaning. */
   setUnitsName(name: string, prefix: UnitPrefix, isUserUnits: boolean): void {
+    const { userUnitPrefix, unitValue1, unitValue2 } = this.values;
     if (isUserUnits) {
-      this.values.unprefixedUserUnitName = name;
-      this.values.userUnitPrefix = prefix;
+      const values = {
+        unitValue1: rescale(unitValue1, userUnitPrefix, prefix),
+        unitValue2: rescale(unitValue2, userUnitPrefix, prefix),
+      };
+      this.values = { ...this.values, ...values, unprefixedUserUnitName: name, userUnitPrefix: prefix };
     } else {
-      this.values.unprefixedBaseUnitName = name;
-      this.values.baseUnitPrefix = prefix;
+      this.values = { ...this.withBasePrefix(prefix).values, unprefixedBaseUnitName: name };
     }
   }
 
@@ -145,19 +149,12 @@ export class UnitSysImpl implements UnitSys {
 
   /** The hardware's range has changed the prefix: the points keep their meaning. */
   withBasePrefix(prefix: UnitPrefix): UnitSysImpl {
-    const scale = prefixValue(this.values.baseUnitPrefix) / prefixValue(prefix);
-    const rescale = (value: string | number) => {
-      const number = toNumber(value);
-      if (!Number.isFinite(number)) return value;
-      // 1 mV must not become 0.0010000000000000002 V.
-      const scaled = Number((number * scale).toPrecision(15));
-      return typeof value === 'string' ? String(scaled) : scaled;
-    };
+    const { baseUnitPrefix, baseValue1, baseValue2 } = this.values;
     return UnitSysImpl.from({
       ...this.values,
       baseUnitPrefix: prefix,
-      baseValue1: rescale(this.values.baseValue1),
-      baseValue2: rescale(this.values.baseValue2),
+      baseValue1: rescale(baseValue1, baseUnitPrefix, prefix),
+      baseValue2: rescale(baseValue2, baseUnitPrefix, prefix),
     });
   }
 
@@ -176,6 +173,15 @@ export class UnitSysImpl implements UnitSys {
 
 export function prefixValue(prefix: UnitPrefix): number {
   return kPrefixValues.get(prefix) ?? 1;
+}
+
+/** The same quantity with another prefix. */
+function rescale(value: string | number, from: UnitPrefix, to: UnitPrefix): string | number {
+  const number = toNumber(value);
+  if (!Number.isFinite(number)) return value;
+  // 1 mV must not become 0.0010000000000000002 V.
+  const scaled = Number((number * (prefixValue(from) / prefixValue(to))).toPrecision(15));
+  return typeof value === 'string' ? String(scaled) : scaled;
 }
 
 function toNumber(value: string | number): number {

@@ -11,14 +11,16 @@ import type { Service } from '../service';
 import { InlineWorker } from '../workers/inline-worker';
 import { StoreAccess } from '../workers/store-access';
 import { ThreadWorker } from '../workers/thread-worker';
-import { WorkerPool } from '../workers/worker-pool';
+import { type MakeCalculator, WorkerPool } from '../workers/worker-pool';
 import { ComputedSeries } from './computed-series';
 import { RangeJobs } from './range-jobs';
 import { SeriesJobs } from './series-jobs';
 
 export interface Calculations {
-  /** Nothing is being computed. */
+  /** Nothing is being computed, and the page knows all results. */
   readonly isIdle: boolean;
+  /** A calculator of its own for something long. */
+  makeCalculator: MakeCalculator;
   close(): void;
 }
 
@@ -26,10 +28,9 @@ export interface Calculations {
 export function registerCalculations(service: Service, stores: Stores, pieces: Pieces): Calculations {
   const { workerScript } = service;
   const access = new StoreAccess(pieces);
-  const pool = new WorkerPool(
-    onLost => (workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access)),
-    lane => series.laneLost(lane),
-  );
+  const makeCalculator: MakeCalculator = onLost =>
+    workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access);
+  const pool = new WorkerPool(makeCalculator, lane => series.laneLost(lane));
   const series = new SeriesJobs(service, pool, access);
   const ranges = new RangeJobs(pool, access, pieces);
   pieces.calculated = series;
@@ -53,8 +54,9 @@ export function registerCalculations(service: Service, stores: Stores, pieces: P
 
   return {
     get isIdle() {
-      return pool.isIdle;
+      return pool.isIdle && series.hasToldAll;
     },
+    makeCalculator,
     close: () => {
       pool.stop();
       series.close();

@@ -1,5 +1,10 @@
 import type { Expression } from 'engine/functions/calls/expression';
-import { type DescribedSignal, kCalculatedStore, kSeriesGrown, type SeriesState } from 'engine/protocol/calculation-messages';
+import {
+  type DescribedSignal,
+  kCalculatedStore,
+  kSeriesGrown,
+  type SeriesState,
+} from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { CalculatedHolder } from '../samples/pieces';
@@ -41,13 +46,19 @@ export class SeriesJobs implements CalculatedHolder {
   private readonly readers = new Map<string, Set<Job>>();
   private readonly scratch = new ScratchFile();
   private readonly untold = new Set<Job>();
-  private isTelling = false;
+  private hasToldLately = false;
+  /** Jobs on finished blocks with a step under way. */
+  private busy = 0;
 
   constructor(
     private readonly service: Service,
     private readonly pool: WorkerPool,
     private readonly access: StoreAccess,
   ) {}
+
+  get hasToldAll(): boolean {
+    return this.untold.size === 0;
+  }
 
   source(series: number): SampleSource | undefined {
     return this.jobs.get(series)?.results;
@@ -60,8 +71,9 @@ export class SeriesJobs implements CalculatedHolder {
   start(series: number, expression: Expression, signals: Record<string, DescribedSignal>, isLive: boolean): void {
     const lane = isLive ? this.pool.liveLane : this.pool.freestLane;
     const results = new ComputedSeries(this.scratch);
-    const job: Job = { series, results, signals, lane, isLive, isBusy: true, mayAdvance: true, waiting: [] };
+    const job: Job = { series, results, signals, lane, isLive, isBusy: false, mayAdvance: true, waiting: [] };
     this.jobs.set(series, job);
+    this.setBusy(job, true);
     for (const key of sourcesOf(job)) {
       const readers = this.readers.get(key);
       if (readers) readers.add(job);
@@ -71,7 +83,7 @@ export class SeriesJobs implements CalculatedHolder {
       urgency: this.urgencyOf(job),
       work: () => ({ kind: 'start', series, expression, signals }),
       done: () => {
-        job.isBusy = false;
+        this.setBusy(job, false);
         this.advance(job);
       },
       failed: error => this.fail(job, error),
@@ -129,7 +141,7 @@ export class SeriesJobs implements CalculatedHolder {
 
   private advance(job: Job): void {
     if (job.isBusy || !job.mayAdvance || job.results.isFinished) return;
-    job.isBusy = true;
+    this.setBusy(job, true);
     job.lane.add({
       urgency: this.urgencyOf(job),
       work: () => {
@@ -142,7 +154,7 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   private take(job: Job, { samples, marks, isFinished }: Advanced): void {
-    job.isBusy = false;
+    this.setBusy(job, false);
     if (!this.jobs.has(job.series)) return;
     try {
       job.results.append(samples, marks);
@@ -154,11 +166,12 @@ export class SeriesJobs implements CalculatedHolder {
     if (samples.length >= kMostAtOnce) job.mayAdvance = true;
     if (samples.length > 0 || isFinished) this.changed(job);
     this.advance(job);
+    this.tellSoon();
     if (this.isIdle(job)) this.settle(job);
   }
 
   private fail(job: Job, error: Error): void {
-    job.isBusy = false;
+    this.setBusy(job, false);
     if (!this.jobs.has(job.series) || job.results.isFinished) return;
     this.service.log(`A calculation ended at sample ${job.results.samples}: ${error.message}`);
     try {
@@ -167,6 +180,7 @@ export class SeriesJobs implements CalculatedHolder {
       // The scratch file is full: what it has is what there is.
     }
     this.changed(job);
+    this.tellSoon();
     this.settle(job);
   }
 
@@ -174,17 +188,17 @@ export class SeriesJobs implements CalculatedHolder {
     this.grown(kCalculatedStore, job.series);
     this.untold.add(job);
     if (job.isLive) this.tell([job]);
-    else this.tellSoon();
   }
 
-  /** The first news at once, further ones together. */
+  /** The first news at once, further ones together, the last ones when there is nothing more to wait for. */
   private tellSoon(): void {
-    if (this.isTelling) return;
-    this.isTelling = true;
+    if (this.untold.size === 0 || (this.hasToldLately && this.busy > 0)) return;
     setImmediate(() => this.tell([...this.untold]));
+    if (this.hasToldLately) return;
+    this.hasToldLately = true;
     this.service.clock.after(kTellEvery, () => {
-      this.isTelling = false;
-      if (this.untold.size > 0) this.tellSoon();
+      this.hasToldLately = false;
+      this.tellSoon();
     });
   }
 
@@ -199,6 +213,11 @@ export class SeriesJobs implements CalculatedHolder {
 
   private knownTo({ signals }: Job): Record<string, Known> {
     return Object.fromEntries(Object.entries(signals).map(([id, { piece }]) => [id, this.access.known(piece)]));
+  }
+
+  private setBusy(job: Job, isBusy: boolean): void {
+    if (job.isBusy !== isBusy && !job.isLive) this.busy += isBusy ? 1 : -1;
+    job.isBusy = isBusy;
   }
 
   private urgencyOf({ isLive }: Job): Urgency {

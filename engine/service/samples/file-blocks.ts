@@ -136,11 +136,11 @@ export class FileBlocks {
    * Gives back the room of samples that nothing needs any more: whole chunks outside the needed stretches. Some of it may
    * wait for the next time, since the recorder cannot write meanwhile.
    */
-  free(needed: readonly NeededTicks[]): void {
+  free(needed: readonly NeededTicks[], mostChunks = 200): void {
     const last = Math.max(0, ...needed.map(({ block }) => block));
     let freed = 0;
     for (const block of this.list()) {
-      if (block.isFilling || block.number > last || freed > 200) continue;
+      if (block.isFilling || block.number > last || freed > mostChunks) continue;
       const pieces = needed.filter(piece => piece.block === block.number).sort((a, b) => a.first - b.first);
       const gaps = gapsBetween(pieces, block.ticks);
       if (gaps.length > 0) freed += this.freeGaps(block, gaps);

@@ -5,6 +5,8 @@ import { ZorbelError } from 'engine/protocol/error';
 import { FileLock } from './file-lock';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
+/** 8 MB */
+const kCopiedPagesAtOnce = 512;
 let lastKey = 0;
 
 /**
@@ -91,6 +93,15 @@ export class DatabaseFile {
       return work();
     } catch (error) {
       throw describe(error, this.filePath);
+    }
+  }
+
+  /** A whole copy, also when commits come in between. Others run meanwhile. */
+  async copyTo(file: string): Promise<void> {
+    try {
+      await this.connection.backup(file, { progress: () => kCopiedPagesAtOnce });
+    } catch (error) {
+      throw describe(error, file);
     }
   }
 

@@ -12,6 +12,7 @@ import type { Service } from '../service';
 import { DatabaseFile } from './database-file';
 import { OpenFile } from './open-file';
 import { freeFileName, isSameFile, resolveRecording } from './project-paths';
+import { importRecording, type SavedRecording, saveRecording } from './saved-recordings';
 
 interface Entry {
   file: OpenFile;
@@ -149,6 +150,17 @@ export class Files {
       throw error;
     }
     return { ...this.add(DatabaseFile.open(target)), id };
+  }
+
+  async saveRecording({ file, ...saved }: SavedRecording & { file: number }): Promise<void> {
+    const entry = this.entry(file);
+    entry.blocks.write();
+    await saveRecording(entry.file.database, saved);
+  }
+
+  async importRecording(folder: string, source: string): Promise<OpenedFile & { id: string }> {
+    const { file, id } = await importRecording(folder, source);
+    return { ...this.add(DatabaseFile.open(file)), id };
   }
 
   renameRecording(folder: string, from: string, to: string): string {

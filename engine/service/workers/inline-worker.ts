@@ -1,28 +1,44 @@
+import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Calculator } from './thread-worker';
-import type { Done, SampleAccess, Work } from './work';
+import { CancelledError, type Done, type SampleAccess, type Work } from './work';
 import { WorkerCore } from './worker-core';
 
 /** Does the same work in the service's own thread, a piece in each turn: tests need no other threads. */
-export class InlineWorker implements Calculator {
-  private readonly core: WorkerCore;
+export class InlineWorker implements Calculator, SampleAccess {
+  onProgress: (progress: number) => void = () => {};
+  private readonly core = new WorkerCore(this, progress => this.onProgress(progress));
+  private isCancelled = false;
 
-  constructor(access: SampleAccess) {
-    this.core = new WorkerCore(access);
+  constructor(private readonly access: SampleAccess) {}
+
+  async do(work: Work): Promise<Done[Work['kind']]> {
+    this.isCancelled = false;
+    await new Promise(resolve => setImmediate(resolve));
+    return this.core.do(work);
   }
 
-  do(work: Work): Promise<Done[Work['kind']]> {
-    return new Promise((done, fail) => {
-      setImmediate(() => {
-        try {
-          done(this.core.do(work));
-        } catch (error) {
-          fail(error as Error);
-        }
-      });
-    });
+  cancel(): void {
+    this.isCancelled = true;
   }
-
-  cancel(): void {}
 
   stop(): void {}
+
+  read(piece: PieceRef, first: number, into: Float32Array): void {
+    this.throwIfCancelled();
+    this.access.read(piece, first, into);
+  }
+
+  extremes(piece: PieceRef, first: number, end: number): { min: number; max: number } {
+    this.throwIfCancelled();
+    return this.access.extremes(piece, first, end);
+  }
+
+  readMarks(piece: PieceRef, first: number, into: Uint8Array): void {
+    this.throwIfCancelled();
+    this.access.readMarks(piece, first, into);
+  }
+
+  private throwIfCancelled(): void {
+    if (this.isCancelled) throw new CancelledError();
+  }
 }

@@ -1,15 +1,16 @@
 import { Worker } from 'node:worker_threads';
 import { kSharedBytes, type ReadRequest, SharedAnswers } from './shared-access';
-import type { Done, SampleAccess, Work } from './work';
+import { CancelledError, type Done, type SampleAccess, type Work } from './work';
 
-export type ToThread = Work;
 export type FromThread =
   | { read: ReadRequest }
+  | { progress: number }
   | { done: Done[Work['kind']] }
   | { failure: string; isCancelled: boolean };
 
 /** Does one piece of work at a time. */
 export interface Calculator {
+  onProgress: (progress: number) => void;
   do(work: Work): Promise<Done[Work['kind']]>;
   /** What it is at ends with an error as soon as it needs more samples. */
   cancel(): void;
@@ -18,6 +19,7 @@ export interface Calculator {
 
 /** A thread of its own for calculations. When it dies, the next piece of work gets a new one, which knows no series. */
 export class ThreadWorker implements Calculator {
+  onProgress: (progress: number) => void = () => {};
   private worker: Worker | undefined;
   private settle: { done: (result: Done[Work['kind']]) => void; fail: (error: Error) => void } | undefined;
   private isCancelled = false;
@@ -78,9 +80,13 @@ export class ThreadWorker implements Calculator {
       }
       return;
     }
+    if ('progress' in message) {
+      this.onProgress(message.progress);
+      return;
+    }
     const { settle } = this;
     this.settle = undefined;
     if ('done' in message) settle?.done(message.done);
-    else settle?.fail(new Error(message.failure));
+    else settle?.fail(message.isCancelled ? new CancelledError() : new Error(message.failure));
   }
 }

@@ -2,6 +2,7 @@ import type { Expression } from 'engine/functions/calls/expression';
 import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Marks } from '../calculations/computed-series';
+import type { ExportJob } from '../exports/run-export';
 
 /** What is known of a signal's samples at the moment at which a piece of work is handed out. */
 export interface Known {
@@ -15,7 +16,8 @@ export type Work =
   /** Computes what follows from the samples known by now, but no more than `most` results. */
   | { kind: 'advance'; series: number; known: Record<string, Known>; most: number }
   | { kind: 'drop'; series: number }
-  | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined };
+  | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined }
+  | { kind: 'export'; job: ExportJob };
 
 export interface Advanced {
   samples: Float32Array;
@@ -30,6 +32,8 @@ export interface Done {
   advance: Advanced;
   drop: undefined;
   range: RangeAnswer;
+  /** The text, unless it went into a file. */
+  export: string;
 }
 
 /** The way from a computation to samples, which stay with the service. Each call waits for them. */

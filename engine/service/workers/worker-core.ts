@@ -4,6 +4,7 @@ import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { EventMark, kSamplesAtOnce, type SignalReader, ValueReader } from 'engine/functions/run/signal-reader';
 import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { Marks } from '../calculations/computed-series';
+import { runExport } from '../exports/run-export';
 import { PieceReader } from './piece-reader';
 import type { Advanced, Done, Known, SampleAccess, Work } from './work';
 
@@ -20,11 +21,13 @@ export class WorkerCore {
   private readonly running = new Map<number, Running>();
   private readonly cycles = new Map<string, BlockCycles>();
 
-  constructor(private readonly access: SampleAccess) {}
+  constructor(
+    private readonly access: SampleAccess,
+    private readonly tellProgress: (progress: number) => void,
+  ) {}
 
   /** Carries a piece of work out; throws what went wrong with it. */
-  do<Kind extends Work['kind']>(work: Work & { kind: Kind }): Done[Kind];
-  do(work: Work): Done[Work['kind']] {
+  do(work: Work): Done[Work['kind']] | Promise<string> {
     switch (work.kind) {
       case 'start': {
         const readers = new Map(
@@ -41,6 +44,8 @@ export class WorkerCore {
         return undefined;
       case 'range':
         return this.range(work.question, work.known, work.knownDelta);
+      case 'export':
+        return runExport(work.job, this.access, this.tellProgress);
     }
   }
 
@@ -98,10 +103,7 @@ export class WorkerCore {
 
 /** The last sample at or before a time; NaN for none. */
 function valueAt(signal: SignalReader, seconds: number): number {
-  const sample = Math.min(
-    Math.floor((seconds - signal.startsAt) * signal.samplesPerSec + 1e-6),
-    signal.samples - 1,
-  );
+  const sample = Math.min(Math.floor((seconds - signal.startsAt) * signal.samplesPerSec + 1e-6), signal.samples - 1);
   if (sample < 0) return Number.NaN;
   const value = new Float64Array(1);
   new ValueReader(signal).read(sample, 1, value);

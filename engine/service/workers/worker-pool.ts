@@ -9,7 +9,11 @@ export type MakeCalculator = (onLost: () => void) => Calculator;
 export class WorkerPool {
   private readonly lanes: Lane[];
 
-  constructor(make: MakeCalculator, onLost: (lane: Lane) => void, count = Math.min(4, Math.max(2, os.cpus().length - 2))) {
+  constructor(
+    make: MakeCalculator,
+    onLost: (lane: Lane) => void,
+    count = Math.min(4, Math.max(2, os.cpus().length - 2)),
+  ) {
     this.lanes = Array.from({ length: count }, () => {
       const lane: Lane = new Lane(make(() => onLost(lane)));
       return lane;
@@ -41,4 +45,3 @@ export class WorkerPool {
     for (const lane of this.lanes) lane.stop();
   }
 }
-

@@ -5,6 +5,7 @@ import { useContext, useRef } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderInTheme } from '../render-in-theme';
 import { useResizeObserver, useResizeObserverWithRef } from '../use-resize-observer';
+import { deferredRender } from './deferred-render';
 import { observesResize } from './observes-resize';
 import { ResizableContext, resizable } from './resizable';
 import { withDelayLoad } from './with-delay-load';
@@ -92,4 +93,14 @@ test.each([
   expect([screen.queryByText('expensive'), screen.queryByRole('progressbar')]).toEqual([null, expect.anything()]);
   act(() => vi.advanceTimersByTime(60));
   expect(screen.getByText('expensive')).toBeTruthy();
+});
+
+test('a view that is slow to draw comes with the second frame', () => {
+  vi.useFakeTimers();
+  const Deferred = deferredRender()(({ show }: { show?: boolean }) => <b>{show && 'slow'}</b>);
+  renderInTheme(<Deferred />);
+  act(() => vi.advanceTimersToNextFrame());
+  expect(screen.queryByText('slow')).toBeNull();
+  act(() => vi.advanceTimersToNextFrame());
+  expect(screen.getByText('slow')).toBeTruthy();
 });

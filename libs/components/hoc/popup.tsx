@@ -79,7 +79,7 @@ export function Popup({
   page = document,
   appearFrom = 'top left',
   appearFromIsFixed,
-  offsetX = 0,
+  offsetX,
   offsetY,
   expectedWidth,
   expectedHeight,
@@ -129,10 +129,13 @@ export function Popup({
   const isBlocking = isModal?.() ?? false;
   const showsArrow = !hideArrow && (hasArrow || hasSmallArrow);
   const positioningElementSize = { w: placementRect.width, h: placementRect.height };
+  // The rules count from the anchor's left edge, and so do offsets that owners give.
+  const isOverMiddle = calculatedAppearFrom === 'top' || calculatedAppearFrom === 'bottom';
+  const ownOffsetX = offsetX ?? (isOverMiddle ? placementRect.width / 2 : 0);
   const edges = {
     theme,
     appearFrom: calculatedAppearFrom,
-    offsetX: offsetX + extraRequiredOffsetX,
+    offsetX: ownOffsetX + extraRequiredOffsetX,
     offsetY,
     expectedWidth: width,
     expectedHeight: height,

@@ -47,6 +47,7 @@ export const withDropdown =
 const Container = styled.div`
   position: relative;
   display: inline-flex;
+  width: fit-content; /* in a column as well, or a click beside the button would open the popup */
 `;
 
 const Column = styled(PopupContent)<{ padding?: string | number }>`

@@ -16,7 +16,7 @@ export class RecordingWithDevices implements RecordingOfDevices {
   constructor(
     readonly dataset: Dataset,
     readonly deviceManager: DeviceManager,
-    private readonly sys: ZorbelRecordingImpl,
+    readonly sys: ZorbelRecordingImpl,
     private readonly storage: RootStorageSys | undefined,
   ) {
     deviceManager.setRecording(this);

@@ -2,7 +2,7 @@ import { Glyph } from 'libs/components/glyph';
 import { Text } from 'libs/components/text/text';
 import styled from 'libs/varn-styled-components';
 import { Fragment } from 'react';
-import { ActiveTabContainer, type TabsProps } from './tabs';
+import { ActiveTabContainer, kRoomAboveTabs, type TabsProps } from './tabs';
 
 /** The path that leads to the view shown. A click on a crumb goes back to its view. */
 export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
@@ -79,6 +79,7 @@ const ChildCrumbTab = styled(Crumb)`
 
 const Arrow = styled(Glyph)`
   align-self: center;
+  margin-top: ${kRoomAboveTabs}px;
   color: ${({ theme }) => theme.chevron};
   font-size: 12px;
 `;

@@ -5,7 +5,7 @@ import styled from 'libs/varn-styled-components';
 import type { ReactNode } from 'react';
 import type { PropertiesPanel, PropertiesViewComponent } from '../models/properties-plugins';
 import { TabCrumbs } from './tab-crumbs';
-import { Tabs } from './tabs';
+import { kRoomAboveTabs, Tabs } from './tabs';
 
 interface TabbedPanelProps {
   selectedTabIndex: number;
@@ -36,7 +36,7 @@ export function TabbedPanel({
           <Strip tabs={tabs} selectedIndex={selectedTabIndex} selectTab={index => selectTab?.(index)} />
         </TabList>
         {hierarchical && tabs.length > 1 && (
-          <TabCloseButton
+          <CloseTab
             size="small"
             title="Close this tab"
             aria-label="Close tab"
@@ -59,6 +59,10 @@ export function TabbedPanel({
     </>
   );
 }
+
+const CloseTab = styled(TabCloseButton)`
+  margin-top: ${kRoomAboveTabs}px;
+`;
 
 const Line = styled.div`
   display: flex;

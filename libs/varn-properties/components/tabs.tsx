@@ -8,6 +8,9 @@ export interface TabsProps {
   selectTab: (index: number) => void;
 }
 
+/** Pixels in their line, which the tabs stand at the bottom of. */
+export const kRoomAboveTabs = 3;
+
 /** Tabs side by side. */
 export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) =>
   tabs.map((tab, index) => {

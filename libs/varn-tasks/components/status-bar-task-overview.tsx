@@ -59,7 +59,7 @@ const TaskCount = observer(function TaskCount({ model }: TaskOverviewProps) {
         onClose={() => setIsShown(false)}
       >
         <ThemeProvider theme={() => barTheme}>
-          <StatusBarButton aria-controls="tasks-list" toggledOn={isShown}>
+          <StatusBarButton aria-controls={isShown ? 'tasks-list' : undefined} toggledOn={isShown}>
             {isBusy && <Spinner mode="color" sizeInPixels={14} />}
             <StatusBarButtonTextOnRight>
               {isBusy ? `Busy (${count} tasks)` : `${count} tasks finished`}

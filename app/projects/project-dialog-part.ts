@@ -1,0 +1,34 @@
+/** The dialog with the user's projects stands above the project manager and gives itself here when it loads. */
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import type { ActiveAppModal } from 'libs/varn-state/components/app-modal-access';
+import type { ProjectManager } from './project-manager';
+
+export interface ProjectDialogPart {
+  makeModel(projectManager: ProjectManager): object;
+  component: ActiveAppModal['ActiveComponentClass'];
+}
+
+/** By which others tell that the dialog is open. */
+export const kProjectDialogModalId = 'projectDialog';
+
+let part: ProjectDialogPart | undefined;
+
+export function supplyProjectDialog(dialog: ProjectDialogPart): void {
+  part = dialog;
+}
+
+export function openProjectDialog(projectManager: ProjectManager): void {
+  if (!part) return;
+  getAppModalAccess().setActiveModal(part.makeModel(projectManager), part.component, {
+    blockMouseEvents: true,
+    isModal: () => true,
+    showCloseButton: false,
+    useStrongSneezeguard: true,
+    modalId: kProjectDialogModalId,
+  });
+}
+
+export function closeProjectDialog(): void {
+  const modal = getAppModalAccess();
+  if (modal.active?.options.modalId === kProjectDialogModalId) modal.dismissActiveModal();
+}

@@ -1,0 +1,60 @@
+import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
+import type { TickPosition } from 'engine/protocol/types';
+import { describeSignal } from '../calculations/describe-signal';
+import { type Block, unitIn } from '../dataset/block';
+import type { DatasetCore } from '../dataset/dataset-core';
+
+/** What an export writes of a recording: these channels between two positions, in the units shown. */
+export function describeExport(
+  dataset: DatasetCore,
+  name: string,
+  ids: readonly string[],
+  start: TickPosition,
+  end: TickPosition,
+): ExportedSection {
+  const blocks = dataset.blocks.blocks.flatMap((block, index) => {
+    if (index < start.blockIndex || index > end.blockIndex) return [];
+    const from = index === start.blockIndex ? Math.max(0, start.offsetInBlock) : 0;
+    const to = index === end.blockIndex ? Math.min(end.offsetInBlock, block.ticks) : block.ticks;
+    const described = to > from ? describeBlock(dataset, block, index, ids, from, to) : undefined;
+    return described && described.channels.length > 0 ? [described] : [];
+  });
+  return { name, blocks };
+}
+
+function describeBlock(
+  dataset: DatasetCore,
+  block: Block,
+  index: number,
+  ids: readonly string[],
+  from: number,
+  to: number,
+): ExportedBlock {
+  const { startUtc, zoneMinutes, secsPerTick } = block;
+  const channels = ids.flatMap(id => {
+    const channel = dataset.channels.find(id);
+    const data = channel && dataset.data(block, id);
+    if (!channel || !data) return [];
+    const unit = unitIn(block, data);
+    // The prefix is part of the unit shown.
+    const signal = { ...describeSignal(block, data, channel), ...unit.line() };
+    return [{ name: channel.name, subject: dataset.channels.subjectOf(channel), unit: unit.shownName, signal }];
+  });
+  return {
+    index,
+    startUtc,
+    zoneMinutes,
+    secsPerTick,
+    from,
+    to,
+    channels,
+    comments: commentsIn(dataset, index, from, to),
+  };
+}
+
+function commentsIn(dataset: DatasetCore, blockIndex: number, from: number, to: number): ExportedBlock['comments'] {
+  return dataset.annotations
+    .inRange(blockIndex, from, blockIndex, to)
+    .filter(({ name }) => name !== '')
+    .map(({ name, offsetInBlock }) => ({ tick: offsetInBlock, text: name }));
+}

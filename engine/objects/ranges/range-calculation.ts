@@ -1,0 +1,275 @@
+import { kDefaultCyclePreset } from 'engine/functions/cycles/presets';
+import { findRangeClass } from 'engine/functions/ranges/calculate-range';
+import type { RangeClass } from 'engine/functions/ranges/range-classes';
+import type { RangeAnswer } from 'engine/protocol/calculation-messages';
+import {
+  RangeCalcCallbackFlags as Flags,
+  QelRangeCalcFlags,
+  RangeCalcCreateFlags,
+  RangeCalcManagerIndices,
+  UnitPrefix,
+} from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import type { Cb, RangeCalcCallback, RangeCalcSys } from 'engine/protocol/types';
+import { kPrefixNames } from 'engine/protocol/unit-prefixes';
+import type { Channel } from '../dataset/channels';
+import type { DatasetCore } from '../dataset/dataset-core';
+import { Handle } from '../handle';
+import { turns } from '../turns';
+import { prefixValue } from '../units/unit';
+import { askRange } from './ask-range';
+import { type CycleSettings, makeRangeQuestion, type TickRange } from './range-question';
+
+const kWorking = 'working';
+
+interface Request {
+  range: TickRange;
+  clientState: unknown;
+  /** The selection's: told of its progress, and only the newest is finished. */
+  isSelected: boolean;
+  cancel: () => void;
+}
+
+export interface RangeOptions {
+  manager: number;
+  className: string;
+  callback: RangeCalcCallback;
+  dataChannelId: string | undefined;
+  /** An engine id or the name shown, for a channel whose own id is not known yet. */
+  recordedChannelId: string;
+  subject: string;
+  rangeFlags: number;
+  createFlags: number;
+}
+
+/**
+ * One thing worked out of ranges of one channel. The selection has one range at a time and hears "working" first; a table
+ * has any number of them open, each answered once. When something that results depend on has changed, the callback is told
+ * so and asks again: nothing is computed unasked, but what is still open is answered with new values.
+ */
+export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSys {
+  private readonly kind: RangeClass;
+  private cycles: CycleSettings = { preset: kDefaultCyclePreset.name, value: kDefaultCyclePreset.value };
+  private selected: Request | undefined;
+  private selectedRange: TickRange | undefined;
+  private readonly queued = new Set<Request>();
+  /** Why results are void, to be told in the next turn. */
+  private reasons = 0;
+  /** Some result was worked out while its last block filled. */
+  private isIncomplete = false;
+  /** Recorded seconds of the filling block at the last notice. */
+  private noticedAt = 0;
+  private foundChannel = false;
+
+  constructor(
+    private readonly dataset: DatasetCore,
+    private readonly options: RangeOptions,
+  ) {
+    super(dataset, 'RangeCalc', options.className);
+    this.kind = findRangeClass(options.className);
+    this.foundChannel = this.channel() !== undefined;
+    dataset.rangeCalculations.add(this);
+  }
+
+  setRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): void {
+    if (this.isReleased) return;
+    this.selected?.cancel();
+    const range = { startBlock, startOffset, endBlock, endOffset };
+    const request: Request = { range, clientState: undefined, isSelected: true, cancel: () => {} };
+    this.selected = request;
+    this.selectedRange = range;
+    turns.add(() => {
+      if (this.selected === request) this.tell(kWorking, Flags.kRangeCalcClearAll);
+    });
+    this.ask(request);
+  }
+
+  queueSetRange(
+    startBlock: number,
+    startOffset: number,
+    endBlock: number,
+    endOffset: number,
+    clientState: unknown,
+  ): void {
+    if (this.isReleased) return;
+    const range = { startBlock, startOffset, endBlock, endOffset };
+    const request: Request = { range, clientState, isSelected: false, cancel: () => {} };
+    this.queued.add(request);
+    this.ask(request);
+  }
+
+  setCyclicMeasurementsPreset(preset: string, minPeakHeight: number, cb: Cb): void {
+    this.setCycles({ preset, value: minPeakHeight }, cb);
+  }
+
+  setCyclicMeasurementsMinPeakHeight(height: number, cb: Cb): void {
+    this.setCycles({ ...this.cycles, value: height }, cb);
+  }
+
+  getCyclicMeasurementsPreset(): string {
+    return this.cycles.preset;
+  }
+
+  getCyclicMeasurementsMinPeakHeight(): number {
+    return this.cycles.value;
+  }
+
+  getEventChannel(): string | undefined {
+    const channel = this.hasCycles ? this.channel() : undefined;
+    return channel && this.core.calculations.eventChannel(channel.id, this.cycles, this);
+  }
+
+  override release(): void {
+    if (this.isReleased) return;
+    this.selected?.cancel();
+    for (const request of this.queued) request.cancel();
+    this.selected = undefined;
+    this.queued.clear();
+    this.dataset.calculations.releaseEvents(this);
+    this.dataset.rangeCalculations.remove(this);
+    super.release();
+  }
+
+  /** What results depend on has changed; `ids` are the channels concerned, absent for all. */
+  changed(reason: number, ids?: readonly string[]): void {
+    const channel = this.channel();
+    if (!this.dependsOn(reason) || (ids && !(channel && ids.includes(channel.id)))) return;
+    this.notify(reason);
+  }
+
+  /** The channel may exist now, or not any more. */
+  channelsChanged(): void {
+    const isFound = this.channel() !== undefined;
+    if (isFound === this.foundChannel) return;
+    this.foundChannel = isFound;
+    this.notify(Flags.kRangeCalcChangedChannel);
+  }
+
+  /** The filling block has grown to this length, or ended with it. */
+  grown(block: number, seconds: number, isEnded: boolean): void {
+    if (this.kind.groupName === 'Comments') return;
+    const isPatient = (this.options.createFlags & RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord) !== 0;
+    const isConcerned = this.isIncomplete || touches(this.selectedRange, block);
+    if (seconds < this.noticedAt) this.noticedAt = 0;
+    // One that is worked out slower than it changes would never be finished.
+    const isDue = !isPatient && !this.selected && seconds - this.noticedAt >= 0.5;
+    if (!isConcerned || !(isEnded || isDue)) return;
+    this.noticedAt = seconds;
+    this.isIncomplete = false;
+    this.notify(Flags.kRangeCalcChangedData);
+  }
+
+  private get isTable(): boolean {
+    return this.options.manager === RangeCalcManagerIndices.kProjectTableRangeCalcs;
+  }
+
+  private get hasCycles(): boolean {
+    return this.kind.groupName === 'Cyclic Measurements';
+  }
+
+  private get usesDelta(): boolean {
+    return (this.options.rangeFlags & QelRangeCalcFlags.kRangeCalcDontApplyMarkerInCalc) === 0;
+  }
+
+  private channel(): Channel | undefined {
+    const { dataChannelId, recordedChannelId, subject } = this.options;
+    const { channels } = this.dataset;
+    if (dataChannelId) return channels.find(dataChannelId);
+    const isMeant = (channel: Channel) => channel.name === recordedChannelId && channels.subjectOf(channel) === subject;
+    return channels.find(recordedChannelId) ?? [...channels.all].find(isMeant);
+  }
+
+  private dependsOn(reason: number): boolean {
+    if (reason === Flags.kRangeCalcCommentChange) return this.kind.groupName === 'Comments';
+    if (reason === Flags.kRangeCalcMarkerChange) return this.kind.isRelative && this.usesDelta;
+    return reason !== Flags.kRangeCalcUnitsChange || this.kind.groupName !== 'Comments';
+  }
+
+  private notify(reason: number): void {
+    if (this.reasons === 0) turns.add(() => this.tellReasons());
+    this.reasons |= reason;
+    for (const request of this.queued) {
+      request.cancel();
+      this.ask(request);
+    }
+  }
+
+  private tellReasons(): void {
+    const { reasons } = this;
+    this.reasons = 0;
+    if (this.isReleased) return;
+    // A selection that has no range yet has nothing that could be void.
+    if (this.isTable) this.tell(kWorking, Flags.kRangeCalcClearColumn | reasons);
+    else if (this.selectedRange) this.tell(kWorking, reasons);
+  }
+
+  private setCycles(cycles: CycleSettings, cb: Cb): void {
+    if (this.isReleased) {
+      turns.add(() => cb(new ZorbelError('The range calculation is used after release.', 'RELEASED')));
+      return;
+    }
+    this.cycles = cycles;
+    turns.add(() => cb(null));
+  }
+
+  private ask(request: Request): void {
+    const channel = this.channel();
+    if (!channel) {
+      let isWanted = true;
+      request.cancel = () => {
+        isWanted = false;
+      };
+      turns.add(() => isWanted && this.finish(request, { ...kNothing, error: 'The signal does not exist yet.' }));
+      return;
+    }
+    const { dataset, kind, cycles, usesDelta } = this;
+    const question = makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta);
+    const filling = dataset.fillingBlock ? dataset.blocks.blocks.length - 1 : -1;
+    let isWanted = true;
+    const cancel = askRange(question, answer => {
+      if (!isWanted) return;
+      if (filling >= 0 && touches(request.range, filling)) this.isIncomplete = true;
+      this.finish(request, answer);
+    });
+    request.cancel = () => {
+      if (isWanted) cancel();
+      isWanted = false;
+    };
+  }
+
+  private finish(request: Request, answer: RangeAnswer): void {
+    if (!request.isSelected) {
+      this.queued.delete(request);
+      this.answer(answer, request.clientState);
+      return;
+    }
+    if (this.selected !== request) return;
+    // Once for whoever waits, once for whoever shows it; a new range in between has its own results.
+    this.answer(answer, undefined);
+    if (this.selected !== request) return;
+    this.selected = undefined;
+    this.answer(answer, undefined);
+  }
+
+  private answer({ value, unit, prefix, isDelta, error }: RangeAnswer, clientState: unknown): void {
+    if (error !== undefined) {
+      this.options.callback(new ZorbelError(error, 'CALCULATION'), '', '', UnitPrefix.kNoPrefix, 0, clientState);
+      return;
+    }
+    const name = (kPrefixNames.get(prefix) ?? '') + unit;
+    const units = isDelta ? `\u0394(${name})` : name;
+    const shown = typeof value === 'number' && !this.isTable ? value / prefixValue(prefix) : value;
+    this.options.callback(null, shown, units, prefix, Flags.kRangeCalcCompleted, clientState);
+  }
+
+  private tell(result: string, flags: number): void {
+    if (!this.isReleased) this.options.callback(null, result, '', UnitPrefix.kNoPrefix, flags);
+  }
+}
+
+const kNothing: RangeAnswer = { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false };
+
+function touches(range: TickRange | undefined, block: number): boolean {
+  if (!range) return false;
+  return range.startBlock <= block && (range.endBlock === -1 || range.endBlock >= block);
+}

@@ -1,0 +1,39 @@
+import type { ExportedBlock } from 'engine/protocol/export-messages';
+import type { SampleAccess } from '../workers/work';
+
+type Signal = ExportedBlock['channels'][number]['signal'];
+
+/** The samples `first … end)` of a signal that stand at the ticks that are exported. */
+export function samplesOf({ from, to, secsPerTick }: ExportedBlock, { samplesPerSec, startsAt }: Signal) {
+  const sampleFrom = (tick: number) => Math.ceil((tick * secsPerTick - startsAt) * samplesPerSec - 1e-6);
+  const first = Math.max(0, sampleFrom(from));
+  return { first, end: Math.max(first, sampleFrom(to)) };
+}
+
+/** Reads samples in the unit in which they are exported. */
+export function readExported(
+  access: SampleAccess,
+  { piece, factor, offset }: Signal,
+  first: number,
+  into: Float32Array,
+): void {
+  if (!piece) {
+    into.fill(Number.NaN);
+    return;
+  }
+  access.read(piece, first, into);
+  if (factor === 1 && offset === 0) return;
+  for (let i = 0; i < into.length; i++) into[i] = (into[i] as number) * factor + offset;
+}
+
+/** "2026-03-05 14:30:00.000", by the clocks of the place where it was recorded. */
+export function localTime(utc: number, zoneMinutes: number): string {
+  return new Date(utc + zoneMinutes * 60_000).toISOString().slice(0, 23).replace('T', ' ');
+}
+
+/** "+01:00" */
+export function zoneText(zoneMinutes: number): string {
+  const size = Math.abs(zoneMinutes);
+  const two = (number: number) => String(number).padStart(2, '0');
+  return `${zoneMinutes < 0 ? '-' : '+'}${two(Math.floor(size / 60))}:${two(size % 60)}`;
+}

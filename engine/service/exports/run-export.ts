@@ -1,0 +1,98 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
+import type { SampleAccess } from '../workers/work';
+import { samplesOf } from './export-samples';
+import { writeHdf5 } from './write-hdf5';
+import { writeText } from './write-text';
+
+export interface ExportJob {
+  /** Absent: the text is the answer. */
+  path?: string;
+  format: ExportFormat;
+  sections: ExportedSection[];
+}
+
+/**
+ * Writes samples into a file that others can read. It stands under its name only when it is whole; whatever ends the export
+ * early leaves nothing behind.
+ */
+export async function runExport(
+  { path: target, format, sections }: ExportJob,
+  access: SampleAccess,
+  tellProgress: (progress: number) => void,
+): Promise<string> {
+  const all = sections.flatMap(({ blocks }) => blocks);
+  const samples = all.reduce(
+    (sum, block) => sum + block.channels.reduce((own, { signal }) => own + lengthOf(samplesOf(block, signal)), 0),
+    0,
+  );
+  const rows = all.reduce((sum, { from, to }) => sum + to - from, 0);
+  const total = Math.max(1, format === ExportFormat.kHdf5 ? samples : rows);
+  let done = 0;
+  let told = 0;
+  const wrote = (count: number) => {
+    done += count;
+    if (done / total - told > 0.01) {
+      told = done / total;
+      tellProgress(Math.min(1, told));
+    }
+    return new Promise<void>(resolve => setImmediate(resolve));
+  };
+
+  if (target === undefined) {
+    const pieces: string[] = [];
+    for (const section of sections) {
+      await writeText(section, access, (text, count) => {
+        pieces.push(text);
+        return wrote(count);
+      });
+    }
+    return pieces.join('');
+  }
+  const unfinished = `${target}.tmp`;
+  try {
+    if (format === ExportFormat.kHdf5) {
+      needRoom(target, 4 * samples);
+      await writeHdf5(unfinished, sections, access, wrote);
+    } else {
+      await writeTextFile(unfinished, sections, access, wrote);
+    }
+    fs.renameSync(unfinished, target);
+    return '';
+  } catch (error) {
+    fs.rmSync(unfinished, { force: true });
+    throw error;
+  }
+}
+
+async function writeTextFile(
+  file: string,
+  sections: readonly ExportedSection[],
+  access: SampleAccess,
+  wrote: (count: number) => Promise<void>,
+): Promise<void> {
+  const descriptor = fs.openSync(file, 'w');
+  try {
+    for (const section of sections) {
+      await writeText(section, access, (text, count) => {
+        fs.writeSync(descriptor, text);
+        return wrote(count);
+      });
+    }
+  } finally {
+    fs.closeSync(descriptor);
+  }
+}
+
+/** The library for HDF5 does not say when the disk is full. */
+function needRoom(file: string, bytes: number): void {
+  const { bavail, bsize } = fs.statfsSync(path.dirname(file));
+  if (bavail * bsize < bytes) {
+    throw new Error(`There is not enough room on the drive of ${file}: ${Math.ceil(bytes / 1e6)} MB are needed.`);
+  }
+}
+
+function lengthOf({ first, end }: { first: number; end: number }): number {
+  return end - first;
+}

@@ -1,0 +1,85 @@
+import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
+import type { Dataset, Group, File as Hdf5File } from 'h5wasm/node';
+import type { SampleAccess } from '../workers/work';
+import { localTime, readExported, samplesOf, zoneText } from './export-samples';
+
+const kSamplesAtOnce = 65_536;
+
+/** Between two pieces others may run. */
+export type Wrote = (samples: number) => Promise<void>;
+
+/**
+ * A group for each recording or region, in it one for each block, in it a dataset for each channel, written piece by piece:
+ * a recording may be larger than memory.
+ */
+export async function writeHdf5(
+  path: string,
+  sections: readonly ExportedSection[],
+  access: SampleAccess,
+  wrote: Wrote,
+): Promise<void> {
+  const hdf5 = await import('h5wasm/node');
+  await hdf5.ready;
+  const file: Hdf5File = new hdf5.File(path, 'w', { track_order: true });
+  try {
+    const names = new Names();
+    for (const section of sections) {
+      const group = file.create_group(names.take(section.name || 'Recording'), true);
+      const [first] = section.blocks;
+      describe(group, { name: section.name, ...(first && timeOf(first)) });
+      for (const block of section.blocks) await writeBlock(group, block, access, wrote);
+    }
+  } finally {
+    file.close();
+  }
+}
+
+async function writeBlock(section: Group, block: ExportedBlock, access: SampleAccess, wrote: Wrote): Promise<void> {
+  const group = section.create_group(`Block ${block.index + 1}`, true);
+  const comments = block.comments.map(({ tick, text }) => `${tick * block.secsPerTick} s: ${text}`);
+  describe(group, { ...timeOf(block), comments: comments.join('\n') });
+  const names = new Names();
+  for (const { name, subject, unit, signal } of block.channels) {
+    const { first, end } = samplesOf(block, signal);
+    const dataset: Dataset = group.create_dataset({
+      name: names.take(name),
+      data: new Float32Array(1),
+      shape: [1],
+      maxshape: [null],
+      chunks: [kSamplesAtOnce],
+    });
+    dataset.resize([end - first]);
+    const firstTick = (first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick;
+    describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
+    for (let at = first; at < end; at += kSamplesAtOnce) {
+      const samples = new Float32Array(Math.min(kSamplesAtOnce, end - at));
+      readExported(access, signal, at, samples);
+      dataset.write_slice([[at - first, at - first + samples.length]], samples);
+      await wrote(samples.length);
+    }
+  }
+}
+
+function timeOf({ startUtc, zoneMinutes, from, secsPerTick }: ExportedBlock): Record<string, string> {
+  return { start: localTime(startUtc + from * secsPerTick * 1000, zoneMinutes), zone: zoneText(zoneMinutes) };
+}
+
+function describe(object: Group | Dataset, attributes: Record<string, string | number>): void {
+  for (const [name, value] of Object.entries(attributes)) {
+    // The library cannot write a text without characters.
+    if (value !== '') object.create_attribute(name, value);
+  }
+}
+
+/** In a file's tree names are unique, and a slash would begin another group. */
+class Names {
+  private readonly taken = new Set<string>();
+
+  take(wanted: string): string {
+    const name = wanted.replaceAll('/', '∕').replace(/^\.+$/, '_') || 'Signal';
+    let free = name;
+    for (let number = 1; this.taken.has(free); number++) free = `${name} (${number})`;
+    this.taken.add(free);
+    return free;
+  }
+}

@@ -1,0 +1,90 @@
+import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
+import type { SampleAccess } from '../workers/work';
+import { localTime, readExported, samplesOf, zoneText } from './export-samples';
+
+const kRowsAtOnce = 8192;
+
+/** Takes the text piece by piece; between two pieces others may run. */
+export type WritePiece = (text: string, rows: number) => Promise<void>;
+
+/**
+ * Tab-separated: for each block its name, start and units, then a row for each tick with the values that stand there. A
+ * slower channel has its values in the rows of its samples and nothing between them.
+ */
+export async function writeText(section: ExportedSection, access: SampleAccess, write: WritePiece): Promise<void> {
+  for (const block of section.blocks) {
+    await write(header(section.name, block), 0);
+    await writeRows(block, access, write);
+  }
+}
+
+function header(name: string, { index, startUtc, zoneMinutes, from, secsPerTick, channels }: ExportedBlock): string {
+  const start = `${localTime(startUtc + from * secsPerTick * 1000, zoneMinutes)} ${zoneText(zoneMinutes)}`;
+  const lines = [
+    ['Name', name, `Block ${index + 1}`],
+    ['Start', start],
+    ['Units', ...channels.map(({ unit }) => unit)],
+    ['Time (s)', ...channels.map(channel => channel.name), 'Comments'],
+  ];
+  return lines.map(line => `${line.map(cell).join('\t')}\n`).join('');
+}
+
+async function writeRows(block: ExportedBlock, access: SampleAccess, write: WritePiece): Promise<void> {
+  const { secsPerTick, channels } = block;
+  const [from, to] = [Math.ceil(block.from), Math.ceil(block.to)];
+  const comments = commentsByRow(block, from, to);
+  for (let first = from; first < to; first += kRowsAtOnce) {
+    const rows = Math.min(kRowsAtOnce, to - first);
+    const columns = channels.map(({ signal }) => column(block, signal, access, first, rows));
+    const lines: string[] = [];
+    for (let row = 0; row < rows; row++) {
+      let line = String(Number(((first + row) * secsPerTick).toPrecision(12)));
+      for (const values of columns) line += `\t${numberText(values[row] as number)}`;
+      const comment = comments.get(first + row);
+      lines.push(comment ? `${line}\t${comment}` : line);
+    }
+    await write(`${lines.join('\n')}\n`, rows);
+  }
+}
+
+/** A value for each row: the sample that stands at its tick, else a gap. */
+function column(
+  block: ExportedBlock,
+  signal: ExportedBlock['channels'][number]['signal'],
+  access: SampleAccess,
+  firstRow: number,
+  rows: number,
+): Float32Array {
+  const { first, end } = samplesOf({ ...block, from: firstRow, to: firstRow + rows }, signal);
+  const samples = new Float32Array(end - first);
+  readExported(access, signal, first, samples);
+  const ticksPerSample = 1 / (signal.samplesPerSec * block.secsPerTick);
+  if (samples.length === rows && Math.abs(ticksPerSample - 1) < 1e-9) return samples;
+  const values = new Float32Array(rows).fill(Number.NaN);
+  const start = signal.startsAt / block.secsPerTick;
+  samples.forEach((value, i) => {
+    values[Math.floor((first + i) * ticksPerSample + start + 1e-6) - firstRow] = value;
+  });
+  return values;
+}
+
+function commentsByRow({ comments }: ExportedBlock, from: number, to: number): Map<number, string> {
+  const byRow = new Map<number, string>();
+  for (const { tick, text } of comments) {
+    // One at the end of the block has no row of its own.
+    const row = Math.max(from, Math.min(Math.floor(tick), to - 1));
+    const before = byRow.get(row);
+    byRow.set(row, before ? `${before}; ${cell(text)}` : cell(text));
+  }
+  return byRow;
+}
+
+/** The shortest text that means the same 32-bit number; a gap has none. */
+function numberText(value: number): string {
+  return Number.isNaN(value) ? '' : String(Number(value.toPrecision(7)));
+}
+
+/** A tab or line break would begin another cell. */
+function cell(text: string): string {
+  return text.replace(/[\t\r\n]+/g, ' ');
+}
