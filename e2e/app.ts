@@ -65,6 +65,10 @@ export class App {
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     this.process = child;
+    // An aborted run of tests leaves no program behind.
+    const kill = () => child.kill('SIGKILL');
+    process.once('exit', kill);
+    child.once('exit', () => process.off('exit', kill));
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', text => {
         this.said += text;

@@ -1,5 +1,20 @@
-import { getShell } from 'shell/page/current-shell';
+/** The main window: its parts give themselves to each other as they load, then the program starts. */
 import './main.css';
+import 'libs/varn-state/translation-store';
+import 'libs/varn-state/notifications-store';
+import 'libs/legacy-serialiser/register';
+import 'libs/varn-sidebar/sidebar-model';
+import 'libs/varn-toolbar/toolbar-model';
+import 'libs/window-manager/project-windows';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
+import { getWindowManager } from 'libs/window-manager/window-manager';
+import { handleClosing } from './closing';
+import { handleOpenedFiles } from './opened-files';
+import { run } from './run';
 
-// Nothing is open that could be lost.
-getShell().messages.on('end-session', () => getShell().destroy());
+setUIStore(new UIStore({ getProjectManager, getWindowManager }));
+handleClosing();
+handleOpenedFiles();
+void run();

@@ -17,7 +17,7 @@ const { uiStore, getReports } = openMainWindow();
 
 const kSessions = Number(process.env.S ?? 8);
 const kSteps = 45;
-const kKillsPerSession = Number(process.env.K ?? 30);
+const kMomentsPerKill = Number(process.env.K ?? 4);
 
 /** A different sequence for each seed, the same in each run. */
 function randomNumbers(seed: number): (limit: number) => number {
@@ -35,7 +35,7 @@ function describe({ projectModel, actionsHistory }: WorkspaceProject): string {
   return JSON.stringify(
     {
       timeDisplayMode,
-      groups: groups.savedGroups.map(({ name }) => name),
+      groups: groups.savedGroups.map(({ name }) => name).sort(), // one whose deletion is undone goes to the end
       searches: searches.savedSearches.map(({ tags }) => tags.map(({ name }) => name)),
       recordings: (recordings as NotesRecordings).recordingHolders.map(({ recordingId, recording }) => [
         recordingId,
@@ -52,9 +52,13 @@ function describe({ projectModel, actionsHistory }: WorkspaceProject): string {
 class Kills {
   readonly images: { folder: string; step: number }[] = [];
   step = 0;
+  private numMoments = 0;
   readonly end: () => void;
 
-  constructor(private readonly folder: string) {
+  constructor(
+    private readonly folder: string,
+    private readonly random: (limit: number) => number,
+  ) {
     const copy = () => this.copy();
     const { transaction, moveTo } = DatabaseFile.prototype;
     Object.assign(DatabaseFile.prototype, {
@@ -71,7 +75,9 @@ class Kills {
   }
 
   private copy(): void {
-    const folder = `${this.folder} ${this.images.length}`;
+    this.numMoments++;
+    if (this.random(kMomentsPerKill) > 0) return;
+    const folder = `${this.folder} ${this.numMoments}`;
     fs.cpSync(this.folder, folder, { recursive: true });
     this.images.push({ folder, step: this.step });
   }
@@ -90,7 +96,7 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
   const states = [describe(session)];
   /** For each step, the last one before it whose state was in the files: edits that may go on are written later. */
   const lastWritten = [0];
-  const kills = new Kills(folder);
+  const kills = new Kills(folder, randomNumbers(seed + 100));
   for (let step = 1; step <= kSteps; step++) {
     const text = `${step}`;
     const holder = anyOf(recordings.recordingHolders);
@@ -141,11 +147,8 @@ test('killed at any moment, a project comes back as it was, with its undo histor
   for (let seed = Number(process.env.F ?? 1); seed <= kSessions; seed++) {
     const folder = path.join(getHost().facts.documents, `session ${seed}`);
     const { kills, states, lastWritten } = await work(seed, folder);
-    const random = randomNumbers(seed + 100);
-    const chosen = new Set(Array.from({ length: kKillsPerSession }, () => random(kills.images.length)));
-    for (const i of chosen) {
-      const image = kills.images[i]!;
-      const at = `seed ${seed}, image ${i}, in step ${image.step}`;
+    for (const image of kills.images) {
+      const at = `${image.folder}, in step ${image.step}`;
       fs.cpSync(image.folder, `${image.folder}.keep`, { recursive: true });
       const reopened = new WorkspaceProject(makeProjectFilePath(image.folder, 'Study'));
       expect(await reopened.init(), `${at}: ${JSON.stringify(uiStore.anyAppError)}`).toBe(true);

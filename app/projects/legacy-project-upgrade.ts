@@ -7,10 +7,10 @@ import { varnDeserialize } from 'libs/persistence/load';
 import { type PersistenceContext, PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { varnSerialize } from 'libs/persistence/save';
 import { DatasetIdMap } from 'libs/varn-project/dataset-id-map';
-import { getRecordingPath } from 'libs/varn-project/recording-ids';
 import type { RecordingHolderDependencies } from 'libs/varn-project/recording-interfaces';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { gCreateProjectSys } from 'libs/zorbel';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
@@ -68,7 +68,7 @@ export async function upgradeLegacyProject(
 /** Leaves a snapshot that the current reader takes. A recording without a file is reported when the project opens. */
 async function prepareRecordingForUpgrade(recordingId: string, dependencies: unknown): Promise<void> {
   const { projectFolderPath, datasetPaths, addRecordingStorage } = dependencies as RecordingHolderDependencies;
-  if (!getHost().exists(getRecordingPath(projectFolderPath, recordingId))) return;
+  if (!getHost().exists(fullPathFromRecordingId(projectFolderPath, recordingId))) return;
   const { recording, rootStorage } = datasetPaths.openRecordingSync(recordingId);
   recording?.release();
   if (!rootStorage) throw new Error(`The recording "${recordingId}" could not be opened`);

@@ -1,5 +1,5 @@
 import { localise } from 'libs/localisation/localise';
-import { type MetaActionBase, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
+import { RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
 import { isRecordingUserAction, isRenameAction } from 'libs/undohistory/persistent-action-queries';
 import type { RenameRecord } from 'libs/undohistory/renames-map';
@@ -8,7 +8,7 @@ import type { StoredAction } from 'libs/undohistory/stored-actions';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
-import { getRecordingPath } from 'libs/varn-project/recording-ids';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { ZorbelProject } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -56,7 +56,7 @@ export class RecordedRenames {
       if (this.hasFile(from)) continue; // the program ended during an earlier recovery
       handleError(
         () => {
-          if (!this.hasFile(to)) throw new Error(describeMissing(to, getRecordingPath(this.projectFolder, to)));
+          if (!this.hasFile(to)) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
           // Open, since the file may have an unfinished commit, which does not find it under another name.
           const storage = RecordingStorage.makeFromPath(to, zorbelProject);
           try {
@@ -92,30 +92,27 @@ export class RecordedRenames {
   }
 
   private hasFile(recordingId: string): boolean {
-    return getHost().exists(getRecordingPath(this.projectFolder, recordingId));
+    return getHost().exists(fullPathFromRecordingId(this.projectFolder, recordingId));
   }
 }
 
 const isAnnouncement = (line: StoredAction): line is AnyUserAction & RenameRecord =>
   isRenameAction(line) && (line as { prospective?: boolean }).prospective === true;
 
-/** An undo or redo of a rename is announced like a rename of its own. */
+/** An undo or redo of a rename is announced like a rename of its own, with the date of the action. */
 function asStep(
   rename: AnyUserAction & RenameRecord,
   records: readonly StoredAction[],
   { actions, indexToDoTo }: ProjectSessionUndoHistory,
 ): StoredAction {
-  const { history } = resolveActionStack(records, {
-    actions: actions as AnyUserAction[],
-    lastDoneIndex: indexToDoTo,
-  });
-  const { originalId, recordingId } = rename;
-  const leads = (action: AnyUserAction | undefined, from: string, to: string) =>
-    action && isRenameAction(action) && action.originalId === from && action.recordingId === to ? action : undefined;
-  const undone = leads(history.actions[history.indexToDoTo], recordingId, originalId);
-  if (undone) return new UndoMetaAction(undone as AnyUserAction) as MetaActionBase;
-  const redone = leads(history.actions[history.indexToDoTo + 1], originalId, recordingId);
-  if (redone) return new RedoMetaAction(redone as AnyUserAction) as MetaActionBase;
+  const saved = { actions: actions as AnyUserAction[], lastDoneIndex: indexToDoTo };
+  const { history } = resolveActionStack(records, saved);
+  const isAnnounced = (action: AnyUserAction | undefined): action is AnyUserAction =>
+    action !== undefined && isRenameAction(action) && (action as AnyUserAction).date === rename.date;
+  const done = history.actions[history.indexToDoTo];
+  if (isAnnounced(done)) return new UndoMetaAction(done);
+  const undone = history.actions[history.indexToDoTo + 1];
+  if (isAnnounced(undone)) return new RedoMetaAction(undone);
   (rename as { prospective?: boolean }).prospective = false;
   return rename;
 }

@@ -25,10 +25,13 @@ export async function findDevices(engine: TestEngine): Promise<void> {
 }
 
 export async function openTestRecording(engine: TestEngine, serials = ['Q4-0001']): Promise<TestRecording> {
-  const created = await new Promise<SessionResult>((resolve, reject) => {
+  return listenTo(engine, await createRecording(engine), serials);
+}
+
+export function createRecording(engine: TestEngine): Promise<SessionResult> {
+  return new Promise((resolve, reject) => {
     new ProjectSysImpl(engine.folder).createNewRecording((error, result) => (result ? resolve(result) : reject(error)));
   });
-  return listenTo(engine, created, serials);
 }
 
 export async function listenTo(engine: TestEngine, session: SessionResult, serials: string[]): Promise<TestRecording> {

@@ -1,6 +1,6 @@
 /** Says which recordings are chosen, in a few words and by an icon. */
-import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
+import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { CircleIcon } from './icon';
@@ -18,16 +18,11 @@ export const kNoneSelectedText = localise('recording-selector.none-selected', 'N
 export const isRecordingSet = (selection: RecordingSelection): boolean =>
   selection === undefined || selection.length > 0;
 
-function nameFromId(recordingId: string): string {
-  const { basename, extname } = getPath();
-  return basename(recordingId, extname(recordingId));
-}
-
 function describe(selection: RecordingSelection): string {
   if (selection === undefined) return kAllRecordingsSelectedText;
   if (!isRecordingSet(selection)) return kNoneSelectedText;
   const ids = [selection].flat();
-  return ids.length === 1 ? nameFromId(ids[0]) : `${ids.length} recordings selected`;
+  return ids.length === 1 ? nameFromRecordingId(ids[0]) : `${ids.length} recordings selected`;
 }
 
 interface SelectedRecordingTextProps {

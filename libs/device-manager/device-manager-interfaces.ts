@@ -23,6 +23,7 @@ export type DeviceManagerEvent =
   | { type: 'device manager settings arrived' | 'hardware might have changed'; settings: object }
   | { type: 'device proxy settings changed'; deviceId: DeviceProxyId }
   | { type: 'device setting changed' }
+  | { type: 'reconnect to device failed' }
   | {
       type: 'physical hardware for proxy has changed';
       proxy: DeviceProxy;

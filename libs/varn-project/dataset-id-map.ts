@@ -1,7 +1,7 @@
 import type { RootStorageSys } from 'engine/protocol/types';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
 import type { ProjectEvent } from './project-events';
-import { getRecordingPath } from './recording-ids';
 
 interface ProjectOfRecordings {
   onEvent(event: ProjectEvent): void;
@@ -81,7 +81,7 @@ export class DatasetIdMap {
   }
 
   private checked(recordingId: string): string {
-    if (this.project) getRecordingPath(this.project.getProjectFolderPath(), recordingId);
+    if (this.project) fullPathFromRecordingId(this.project.getProjectFolderPath(), recordingId);
     return recordingId;
   }
 

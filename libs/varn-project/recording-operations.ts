@@ -10,6 +10,11 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
+import {
+  desiredRecordingIdFromName,
+  freeRecordingId,
+  fullPathFromRecordingId,
+} from 'libs/varn-recordings/recording-name-utils';
 import { action } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -25,7 +30,6 @@ import { SetRecordingIdAction } from './actions/set-recording-id-action';
 import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
-import { desiredRecordingIdFromName, freeRecordingId, getRecordingPath } from './recording-ids';
 import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
 
 export const kMinEnabledCalcs = 1;
@@ -198,7 +202,7 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
       const { recordingId, recording, storage } = holder;
       this.recordingsToDelete.delete(holder);
       try {
-        const file = getRecordingPath(projectFolder, recordingId);
+        const file = fullPathFromRecordingId(projectFolder, recordingId);
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
           (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();

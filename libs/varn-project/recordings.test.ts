@@ -2,6 +2,7 @@ import type { ProjectUserActionV2 } from 'libs/undohistory';
 import { invokeAsyncUserAction } from 'libs/undohistory';
 import { readUserAction } from 'libs/undohistory/stored-actions';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { useMockProjectSys as runWithoutEngine } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -10,7 +11,6 @@ import { SetRecordingIdAction } from './actions/set-recording-id-action';
 import { setGlobalProjectInstance } from './project-access';
 import type { ActionPhase, RecordingAction } from './project-events';
 import { ProjectImpl } from './project-impl';
-import { getRecordingPath } from './recording-ids';
 import { kTestRecordingsProvider, type TestRecordings } from './testing/test-recordings';
 import { openTestWindow } from './testing/test-window';
 
@@ -156,7 +156,7 @@ test.each(['../other', '.hidden', 'a/b', ''])('a recording cannot be called "%s"
 });
 
 test.each(['../Study/x.vtxrec', '/etc/passwd', '..', '', 'a/../../b', '.'])('the id "%s" leads nowhere', async id => {
-  expect(() => getRecordingPath('/projects/Rat', id)).toThrow('does not lie in the folder of its project');
+  expect(() => fullPathFromRecordingId('/projects/Rat', id)).toThrow('does not lie in the folder of its project');
 });
 
 test('a file in the project folder that is taken in stays when that is undone', async () => {

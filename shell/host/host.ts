@@ -122,6 +122,8 @@ export interface Facts {
   executable: Path;
   /** Of the engine service, for debuggers. */
   processId: number;
+  /** Of the Node.js that runs the main process. */
+  nodeVersion: string;
   build: { version: string; branchName?: string; buildNumber: string; development: boolean; test: boolean };
   arguments: { suppressDeviceSearch: boolean };
   /** The file the program was started with; only the first page of a run has it. */

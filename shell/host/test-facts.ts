@@ -21,6 +21,7 @@ export function factsIn(folder: Path): Facts {
     current: folder,
     executable: process.execPath,
     processId: process.pid,
+    nodeVersion: process.versions.node,
     build: { version: '1.0.0', buildNumber: '0', development: true, test: true },
     arguments: { suppressDeviceSearch: false },
     logFileName: 'test.log',

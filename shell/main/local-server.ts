@@ -115,7 +115,7 @@ export class LocalServer {
     const file = devServer ? await fetchPageFile(devServer, request.url ?? '') : files.get(address);
     if (!file) return this.refuse(response);
     if (address === mainPage)
-      return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart()));
+      return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart(), background));
     return this.send(response, file.type, file.read(), file.lasting);
   }
 

@@ -57,6 +57,7 @@ export function readFacts(
     current: process.cwd(),
     executable: process.execPath,
     processId: process.pid,
+    nodeVersion: process.versions.node,
     build: { ...build, test: headless },
     arguments: { suppressDeviceSearch },
     logFileName: '',

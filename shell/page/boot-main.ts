@@ -79,13 +79,18 @@ function createMainShell(
   parts: Pick<Shell, 'host' | 'messages' | 'dialogs' | 'shortcuts'>,
   windows: WindowTable,
 ): Shell {
+  let isReloading = false;
   return {
     ...parts,
     windowId: mainWindowId,
     arguments: [],
     close: () => window.close(),
     destroy: async () => void (await parts.messages.request('destroy-window')),
+    get isReloading() {
+      return isReloading;
+    },
     reload: async (pastCache = false) => {
+      isReloading = true;
       windows.closeAll();
       await parts.messages.request('reload-window', { force: pastCache });
     },

@@ -15,6 +15,8 @@ export interface Shell {
   /** Main window: ends the program without a question. */
   destroy(): Promise<void>;
   reload(pastCache?: boolean): Promise<void>;
+  /** The main page is about to be loaded again, which needs no question. */
+  readonly isReloading: boolean;
 }
 
 /** Messages between windows and with the main process. `send` never runs a listener inside the call. */

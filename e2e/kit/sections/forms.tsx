@@ -1,3 +1,10 @@
+import { BackgroundGrid } from 'libs/components/background-grid';
+import {
+  ControlColumn,
+  ControlColumnBetweenGroupSpacer,
+  ControlColumnBetweenItemSpacer,
+  ControlColumnGroup,
+} from 'libs/components/control-column';
 import { ControlRow, ControlRowBetweenItemSpacer, ControlRowFlexibleSpacer } from 'libs/components/control-row';
 import DetachedScrollbar from 'libs/components/detached-scrollbar';
 import { FocusInput } from 'libs/components/focus-input';
@@ -28,6 +35,7 @@ export default function Forms() {
       {field('Empty', { placeholder: 'Annotation name', isPrompt: true })}
       <Forced state="focus">{field('Focused', { initialValue: 'Heart' })}</Forced>
       {field('Invalid', { initialValue: '12,4o', isInvalid: true })}
+      <Forced state="focus">{field('Invalid, focused', { initialValue: '12,4o', isInvalid: true })}</Forced>
       {field('Refused', { initialValue: 'a/b', hasError: true })}
       {field('Disabled', { initialValue: 'Recording 3', isDisabled: true })}
       {field('Number', { initialValue: '16', type: 'number', step: 1, children: <FormButton>Apply</FormButton> })}
@@ -62,6 +70,19 @@ export default function Forms() {
       </ControlRow>
       <div style={{ height: 18, display: 'grid' }}>
         <DetachedScrollbar direction="horizontal" position={400} max={3000} />
+      </div>
+      <div style={{ height: 130 }}>
+        <BackgroundGrid>
+          <ControlColumn size="large" addSpaceLeft addVerticalIndent>
+            <ControlColumnGroup>
+              <FontIconButton iconId="vki-add" title="Add" />
+              <ControlColumnBetweenItemSpacer />
+              <FontIconButton iconId="vki-remove" title="Remove" />
+            </ControlColumnGroup>
+            <ControlColumnBetweenGroupSpacer showBorder />
+            <FontIconButton iconId="vki-gears" title="Settings" />
+          </ControlColumn>
+        </BackgroundGrid>
       </div>
     </Rows>
   );

@@ -1,25 +1,15 @@
-import {
-  CalculationsSysImpl,
-  ProjectSys,
-  type SessionResult,
-  SysEventType,
-  TRecordIndexConsts,
-  UnitPrefix,
-  UnitSysImpl,
-} from 'engine/objects/zorbel';
+import { CalculationsSysImpl, SysEventType, TRecordIndexConsts, UnitPrefix, UnitSysImpl } from 'engine/objects/zorbel';
 import type { CalculationSys, ChannelIdRecord, DatasetSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 let engine: TestEngine;
 let dataset: DatasetSys;
-let project: ProjectSys;
 beforeEach(async () => {
   engine = startEngine();
-  project = new ProjectSys(engine.folder);
-  const result = await new Promise<SessionResult>(done => project.createNewRecording((_, made) => made && done(made)));
-  dataset = result.recording!.getDatasetSys()!;
+  dataset = (await createRecording(engine)).recording!.getDatasetSys()!;
 });
 afterEach(() => engine.stop());
 

@@ -1,5 +1,12 @@
-import { DatasetSysImpl, SysEventType } from 'engine/objects/zorbel';
-import type { IDatasetServices, ISetDatasetSamplingFakeSys } from 'engine/protocol/types';
+import {
+  CalculationsSysImpl,
+  DatasetSysImpl,
+  SysEventType,
+  TRecordIndexConsts,
+  UnitPrefix,
+  UnitSysImpl,
+} from 'engine/objects/zorbel';
+import type { CalcSymbolSys, IChannelCalcs, IDatasetServices, ISetDatasetSamplingFakeSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { sampledDatasetOf } from '../sampled-dataset';
@@ -41,5 +48,38 @@ test('a dataset without devices is sampled by its page, until its generator has 
   expect(new Set(events)).toEqual(
     new Set(['kOnRecordStart', 'kOnSamplingUpdate', 'kOnRecordEnd', 'kOnSamplingStopped']),
   );
+  dataset.release();
+});
+
+test('a waveform is shown in the unit of its protocol, and replaced after clearing', async () => {
+  const dataset = new DatasetSysImpl(0);
+  const query = <T>(iid: string) => dataset.queryInterface(iid) as T;
+  const fake = query<ISetDatasetSamplingFakeSys>('1264718c-7031-11ed-a1eb-0242ac120002');
+  const calcs = query<IChannelCalcs>('eea3465c-9c4e-11ed-a8fc-0242ac120002');
+  const { Ramp, BadResult } = new CalculationsSysImpl() as unknown as Record<
+    string,
+    (...args: number[]) => CalcSymbolSys
+  >;
+  calcs.setChannelCalc('0', Ramp!(0, 0.01, 0.01), '', 0);
+  const unit = new UnitSysImpl();
+  unit.setUnitsName('', UnitPrefix.kNoPrefix, false);
+  unit.setUnitsName('V', UnitPrefix.kMilli, true);
+  unit.setIsOn(true);
+  await new Promise<unknown>(done => dataset.setUnitAsync('0', 0, TRecordIndexConsts.kPrototypeRecord, unit, done));
+
+  fake.startSampling(1000);
+  expect(fake.fakeSamplingUpdate(20)).toEqual({ samplingTicks: 20, result: 0 });
+  expect([dataset.getSignalValue(0, '0', 0, 5), dataset.getSignalValue(0, '0', 0, 15)]).toEqual([
+    Math.fround(0.005),
+    0,
+  ]);
+  expect(dataset.getUnit('0', 0).getTwoPointConversionValues()).toMatchObject({ unitValue2: '1000', baseValue2: '1' });
+
+  fake.stopSampling();
+  query<IDatasetServices>('e9b7e20c-9dbf-11ed-a8fc-0242ac120002').clear();
+  calcs.setChannelCalc('0', BadResult as unknown as CalcSymbolSys, '', 0);
+  fake.startSampling(1000);
+  expect(fake.fakeSamplingUpdate(3)).toEqual({ samplingTicks: 3, result: 0 });
+  expect(dataset.getSignalValue(0, '0', 0, 2)).toBe(0);
   dataset.release();
 });

@@ -114,6 +114,8 @@ export class Simulator {
       ...alertMessage(alertFlags),
       ...(outputIndex !== undefined && {
         flags: TMessageFlags.kMessageOutputWarning,
+        // The device tells of its output by itself: no message about sampling.
+        deviceEvent: DeviceEvent.kDeviceEvent,
         streamInDevice: { outputIndex },
       }),
     });

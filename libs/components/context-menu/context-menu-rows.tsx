@@ -211,6 +211,7 @@ export function renderLabel(item: ContextMenuItem): ReactNode {
 const Panel = styled.div`
   ${menuPanelCss}
   min-width: 200px;
+  max-height: inherit; /* of the popup, which is placed by it */
 `;
 
 interface RowStyle {

@@ -7,11 +7,11 @@ import {
   persistableUserAction,
   userActionClass,
 } from 'libs/undohistory';
+import { fullPathFromRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { getHost } from 'shell/host/current-host';
 import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
 import type { FullProject } from '../project-interfaces';
-import { getRecordingPath, nameFromRecordingId } from '../recording-ids';
 import type { RecordingHolder } from '../recording-interfaces';
 import { type Addition, doAddition, reopenRecording, undoAddition } from './adding-recordings';
 import { completeEffectsForRecordingCreation } from './new-recording';
@@ -117,7 +117,7 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
   recordingHolder: RecordingHolder | undefined;
 
   override storeInputs({ recordingId }: { recordingId: string }): void {
-    getRecordingPath(this.getProject().getProjectFolderPath(), recordingId);
+    fullPathFromRecordingId(this.getProject().getProjectFolderPath(), recordingId);
     this.recordingId = recordingId;
   }
   getActionType() {

@@ -1,9 +1,9 @@
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
+import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
-import { nameFromRecordingId } from '../recording-ids';
 import type { RecordingHolder } from '../recording-interfaces';
 import { whyRecordingMustStay } from './recording-blocks';
 

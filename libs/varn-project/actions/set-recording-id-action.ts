@@ -1,7 +1,7 @@
 import { ActionType, getUndoHistory, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
-import { nameFromRecordingId } from '../recording-ids';
 import { renameSchedulerSourceRecording } from './recording-blocks';
 
 /** What only the project's history has; others run no rename. */
@@ -80,6 +80,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (history.restoring) return;
     const rename = new SetRecordingIdAction({ project: this.getProject(), inputs: { originalId, recordingId } });
     rename.prospective = true;
+    rename.date = this.date; // by which recovery knows the action that was being undone or redone
     history.writeActionToStorage?.(rename);
   }
 }

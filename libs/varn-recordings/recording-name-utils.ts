@@ -1,8 +1,18 @@
 /** A recording's id is the path of its file inside the project folder, with "/" on every system. */
 import { kIllegalFileNameChars } from 'libs/file-utility/file-naming';
 import { getPath, pathRulesOf } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
+
+/** Of recordings made by this program; imported ones keep that of the file they come from. */
+export const kRecordingFileExtension = '.vtxrec';
+
+export const kInvalidRecordingNameMessage = localise(
+  'recording.invalid-name',
+  'Recording name cannot start with a . and cannot contain the following characters: ${0}',
+  kIllegalFileNameChars.join(' '),
+);
 
 const { basename, dirname, extname, join } = pathRulesOf('linux');
 
@@ -11,18 +21,19 @@ export const nameFromRecordingId = (recordingId: string): string => basename(rec
 /** The recording stays in its folder and keeps its extension. Fails for a name that a file cannot have. */
 export function desiredRecordingIdFromName(name: string, existingId: string): string {
   if (!name || name.startsWith('.') || kIllegalFileNameChars.some(character => name.includes(character))) {
-    throw new Error(
-      `Recording name cannot start with a . and cannot contain the following characters: ${kIllegalFileNameChars.join(' ')}`,
-    );
+    throw new Error(kInvalidRecordingNameMessage);
   }
   return join(dirname(existingId), name + extname(existingId));
 }
+
+/** From a path inside the project folder, as the system writes it. */
+export const normalizeRecordingId = (relativePath: Path): string => relativePath.replaceAll(getPath().sep, '/');
 
 /**
  * The recording's file. Fails for an id that leads out of the project folder: ids come from files, and what is found there
  * is opened, renamed and thrown away.
  */
-export function getRecordingPath(projectFolder: Path, recordingId: string): Path {
+export function fullPathFromRecordingId(projectFolder: Path, recordingId: string): Path {
   const path = getPath();
   const file = path.join(projectFolder, recordingId);
   const inside = path.relative(projectFolder, file);
@@ -38,7 +49,7 @@ export function getRecordingPath(projectFolder: Path, recordingId: string): Path
 export function freeRecordingId(projectFolder: Path, desiredId: string, ownId: string): string {
   const extension = extname(desiredId);
   const isFree = (id: string) =>
-    id.toLowerCase() === ownId.toLowerCase() || !getHost().exists(getRecordingPath(projectFolder, id));
+    id.toLowerCase() === ownId.toLowerCase() || !getHost().exists(fullPathFromRecordingId(projectFolder, id));
   let id = desiredId;
   for (let number = 1; !isFree(id); number++) {
     id = `${desiredId.slice(0, desiredId.length - extension.length)} (${number})${extension}`;

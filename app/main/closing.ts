@@ -1,0 +1,58 @@
+/**
+ * How the main window ends. The window stays until the page has decided: first nothing may be at work that the user wants to
+ * keep, then the services close the project and themselves.
+ */
+import { confirmClose } from 'app/projects/confirm-close';
+import { getErrorObject, handleErrorAsync } from 'libs/varn-errors/handle-error';
+import { getShell } from 'shell/page/current-shell';
+import { unloadAppAsync } from './unload';
+
+type State = 'open' | 'asking' | 'closing';
+
+let state: State = 'open';
+
+export function handleClosing(): void {
+  window.addEventListener('beforeunload', event => {
+    if (getShell().isReloading) return;
+    event.preventDefault();
+    // Not from within: the page stands still until the browser has its answer.
+    setTimeout(() => void handleErrorAsync(close), 0);
+  });
+  getShell().messages.on('end-session', () => end({ asksWhenItFails: false }));
+}
+
+async function close(): Promise<void> {
+  if (state !== 'open') {
+    // The question may lie behind another window.
+    if (state === 'asking') getShell().messages.send('windowFocus', getShell().windowId);
+    return;
+  }
+  state = 'asking';
+  let isConfirmed = false;
+  try {
+    isConfirmed = await confirmClose();
+  } finally {
+    if (state === 'asking') state = 'open';
+  }
+  if (isConfirmed) await end({ asksWhenItFails: true });
+}
+
+/** Once, however often it is asked for. */
+async function end({ asksWhenItFails }: { asksWhenItFails: boolean }): Promise<void> {
+  if (state === 'closing') return;
+  state = 'closing';
+  await unloadAppAsync(asksWhenItFails ? askToTryAgain : async () => false);
+  await getShell().destroy();
+}
+
+async function askToTryAgain(error: unknown): Promise<boolean> {
+  const answer = await getShell().dialogs.messageBox({
+    type: 'error',
+    title: 'Varnel Tarvix could not close the project.',
+    message: getErrorObject(error).message,
+    buttons: ['Try again', 'Close anyway'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return answer === 0;
+}

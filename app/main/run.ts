@@ -1,0 +1,40 @@
+import { initProjectManager } from 'app/projects/init-project-manager';
+import { setupMenuUpdates } from 'app/menu/setup-menu-updates';
+import { createUserPreferences } from 'app/user-preferences/user-preferences-store';
+import { setupMainProcessArgs } from 'libs/args/renderer';
+import { localise } from 'libs/localisation/localise';
+import { initializeServices } from 'libs/service-api/service-api';
+import { handleErrorAsync, kFatalErrorTitle } from 'libs/varn-errors/handle-error';
+import { upgradeProjects } from 'libs/varn-projects/upgrade-projects';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { getHost } from 'shell/host/current-host';
+import { createWebWorkers, ZorbelWebWorkers } from './engine-workers';
+import { renderApp } from './render-app';
+import { loadServices } from './services';
+import { followWindowTitle } from './window-title';
+import { startZorbel } from './zorbel-start';
+
+/** Whatever fails on the way is shown, and the start goes on: in the end there is a window with a menu. */
+export async function run(): Promise<void> {
+  startZorbel();
+  await setupMainProcessArgs();
+  const { launchFile } = getHost().facts;
+  createUserPreferences();
+  await loadServices();
+  renderApp();
+  followWindowTitle();
+  await fatal(upgradeProjects);
+  const workers = await createWebWorkers(new ZorbelWebWorkers());
+  if (workers.isError) {
+    getUIStore()?.onFatalError?.(
+      localise('app-index.webworkers.error.title', 'Failed to start up Varnel Tarvix'),
+      workers.error.message,
+    );
+  }
+  await fatal(() => initializeServices(launchFile));
+  await fatal(initProjectManager);
+  setupMenuUpdates();
+}
+
+const fatal = (step: () => Promise<unknown>): Promise<unknown> =>
+  handleErrorAsync(step, { type: 'fatal', title: () => kFatalErrorTitle });

@@ -1,0 +1,75 @@
+/** Keeps the application menu on what the services offer, as the state that they read changes. */
+import { kProjectDialogModalId } from 'app/projects/project-dialog-part';
+import { menuUpdatesAreSuspended } from 'app/projects/menu-updates';
+import { kFeaturesLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
+import { all } from 'libs/factory';
+import { featureFlags, isFeatureFlagActive, toggleFeatureFlag } from 'libs/feature-flags/feature-flags';
+import { kCommonTxtMenuEdit, kCommonTxtMenuFile } from 'libs/localisation/common-text-constants';
+import { getServices } from 'libs/service-api/service-api';
+import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { IMenuProvider } from 'libs/ui';
+import { tempUndoHistoryIsActive } from 'libs/undohistory/undo-history-access';
+import { isDevelopment } from 'libs/varn-config';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { queryFullProject } from 'libs/varn-project/project-interfaces';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { autorun } from 'mobx';
+import { getShell } from 'shell/page/current-shell';
+import { buildMenuTemplate } from './build-menu-template';
+import { runMenuItem, describeMenu } from './menu-handlers';
+
+type Templates = readonly (readonly MenuItemTemplate[])[];
+
+/** Returns what ends it. */
+export function setupMenuUpdates(): () => void {
+  const developers = featureFlags['For Developers Menu'];
+  if (isDevelopment() && !isFeatureFlagActive(developers)) toggleFeatureFlag(developers);
+  const { messages } = getShell();
+  const stopListening = messages.on('application-menu-item', id => runMenuItem(String(id)));
+  let sent = '';
+  const stopUpdating = autorun(
+    () => {
+      if (!getProjectManager() || menuUpdatesAreSuspended()) return;
+      const description = describeMenu(buildMenuTemplate(cutDownUnderModal(contributions())));
+      const text = JSON.stringify(description);
+      if (text === sent) return;
+      sent = text;
+      messages.send('set-application-menu', description);
+    },
+    // One action changes much of what the services read, and the menu is built once for all of it.
+    { scheduler: run => queueMicrotask(run) },
+  );
+  return () => {
+    stopUpdating();
+    stopListening();
+  };
+}
+
+function contributions(): Templates {
+  const project = queryFullProject(getProjectManager()?.workspaceProject?.projectModel);
+  const ofServices = getServices().map(
+    service =>
+      handleError(() => service.getMenu?.(project), {
+        type: 'notify and log',
+        id: kProjectErrorNotificationId,
+        title: `The menu of the '${service.name}' feature is not working`,
+        onceOnly: `menu of ${service.name}`,
+      }) ?? [],
+  );
+  const features: MenuItemTemplate[] = isFeatureFlagActive(featureFlags['Features Menu'])
+    ? [{ label: kFeaturesLabel, priority: kMenuGroupPriorities.kGroupForDevelopers }]
+    : [];
+  return [...ofServices, ...all(IMenuProvider).map(({ menuItems }) => menuItems), features];
+}
+
+/** A dialog leaves only what works on it: the menus' own buttons cannot be disabled. */
+function cutDownUnderModal(templates: Templates): Templates {
+  const modal = getAppModalAccess().active;
+  if (!modal) return templates;
+  const emptyFile = [{ label: kCommonTxtMenuFile, priority: kMenuGroupPriorities.kGroupFile, submenu: [] }];
+  if (tempUndoHistoryIsActive()) {
+    return [...templates.map(items => items.filter(({ label }) => label === kCommonTxtMenuEdit)), emptyFile];
+  }
+  return modal.options.modalId === kProjectDialogModalId ? templates : [emptyFile];
+}

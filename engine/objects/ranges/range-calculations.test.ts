@@ -1,0 +1,252 @@
+import {
+  CalculationsSysImpl,
+  QelRangeCalcFlags,
+  RangeCalcCreateFlags,
+  RangeCalcCallbackFlags as Reason,
+  TRecordIndexConsts,
+  UnitPrefix,
+  UnitSysImpl,
+} from 'engine/objects/zorbel';
+import type { DatasetSys, RangeCalcSys } from 'engine/protocol/types';
+import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+const kSelection = 0;
+const kTable = 1;
+const kRamp = [{ value: (sample: number) => sample }];
+
+let engine: TestEngine;
+let dataset: DatasetSys;
+let told: unknown[][];
+beforeEach(async () => {
+  engine = startEngine();
+  dataset = (await createRecording(engine)).recording!.getDatasetSys()!;
+  told = [];
+});
+afterEach(() => engine.stop());
+
+interface Options {
+  id?: string | undefined;
+  shownName?: string;
+  rangeFlags?: number;
+  createFlags?: number;
+  name?: string;
+}
+
+/** Without a range of its own at first; what it tells is in `told`. */
+function make(manager: number, className: string, options: Options = {}): RangeCalcSys {
+  const { id = '0', shownName = '', createFlags, rangeFlags = 0, name } = options;
+  return dataset.createRangeCalculation(
+    manager,
+    className,
+    (error, result, units, prefix, flags, clientState) => {
+      const entry = error
+        ? [error.message]
+        : result === 'working'
+          ? ['working', flags]
+          : [result, units, prefix, flags];
+      told.push([...(name ? [name] : []), ...entry, ...(clientState === undefined ? [] : [clientState])]);
+    },
+    'id' in options ? options.id : id,
+    shownName,
+    '',
+    0,
+    0,
+    0,
+    0,
+    rangeFlags | QelRangeCalcFlags.kRangeCalcNoInitialSetRange,
+    createFlags,
+  );
+}
+
+async function takeTold(): Promise<unknown[][]> {
+  await engine.settle();
+  return told.splice(0);
+}
+
+function useMillivolts(): void {
+  const unit = new UnitSysImpl();
+  unit.setUnitsName('V', UnitPrefix.kMilli, true);
+  unit.setIsOn(true);
+  dataset.setUnitSys('0', 0, TRecordIndexConsts.kPrototypeRecord, unit);
+}
+
+test('the selection hears that work has begun, then its result twice; a range that was replaced stays silent', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const calculation = make(kSelection, '');
+  calculation.setRange(0, 0, 0, 11);
+  expect(told).toEqual([]);
+  expect(await takeTold()).toEqual([
+    ['working', Reason.kRangeCalcClearAll],
+    [5, 'V', UnitPrefix.kNoPrefix, 0],
+    [5, 'V', UnitPrefix.kNoPrefix, 0],
+  ]);
+  calculation.setRange(0, 0, 0, 21);
+  calculation.setRange(0, 0, 0, 31);
+  expect((await takeTold()).map(([result]) => result)).toEqual(['working', 15, 15]);
+
+  useMillivolts();
+  expect(await takeTold()).toEqual([['working', Reason.kRangeCalcUnitsChange]]);
+  calculation.setRange(0, 0, 0, 31);
+  expect((await takeTold()).at(-1)).toEqual([15_000, 'mV', UnitPrefix.kMilli, 0]);
+
+  calculation.setRange(0, 0, 0, 31);
+  calculation.release();
+  expect(await takeTold()).toEqual([]);
+});
+
+test('a table has each request answered once, and anew when something changes before that', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  useMillivolts();
+  await engine.settle();
+  const calculation = make(kTable, 'Maximum');
+  const cells = [{ row: 1 }, { row: 2 }];
+  cells.forEach((cell, i) => {
+    calculation.queueSetRange(0, 0, 0, 10 * (i + 1), cell);
+  });
+  const answers = await takeTold();
+  expect(answers).toEqual([
+    [9, 'mV', UnitPrefix.kMilli, 0, cells[0]],
+    [19, 'mV', UnitPrefix.kMilli, 0, cells[1]],
+  ]);
+  expect(answers[0]?.at(-1)).toBe(cells[0]);
+
+  calculation.queueSetRange(0, 0, 0, 60, 'open');
+  dataset.deleteDataSys('d', 0, 50, 0, 60);
+  expect(await takeTold()).toEqual([
+    ['working', Reason.kRangeCalcClearColumn | Reason.kRangeCalcChangedData],
+    [49, 'mV', UnitPrefix.kMilli, 0, 'open'],
+  ]);
+});
+
+test('results are relative to the delta reference of their channel, where the class and the caller want it', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const calculations = [
+    make(kTable, 'Mean', { name: 'relative' }),
+    make(kTable, 'Mean', { name: 'absolute', rangeFlags: QelRangeCalcFlags.kRangeCalcDontApplyMarkerInCalc }),
+    make(kTable, 'Peak to Peak', { name: 'difference' }),
+  ];
+  dataset.setDelta(['0'], 0, 20);
+  expect(await takeTold()).toEqual([
+    ['relative', 'working', Reason.kRangeCalcClearColumn | Reason.kRangeCalcMarkerChange],
+  ]);
+  // It stays with its sample.
+  dataset.deleteDataSys('d', 0, 0, 0, 10);
+  await takeTold();
+  for (const calculation of calculations) calculation.queueSetRange(0, 0, 0, 11, undefined);
+  expect(await takeTold()).toEqual([
+    ['relative', -5, '\u0394(V)', UnitPrefix.kNoPrefix, 0],
+    ['absolute', 15, 'V', UnitPrefix.kNoPrefix, 0],
+    ['difference', 10, 'V', UnitPrefix.kNoPrefix, 0],
+  ]);
+});
+
+test('texts and errors are results as well, each for its own cell', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  await recordBlock(engine, dataset, kRamp, 100);
+  expect(() => make(kTable, 'Nonsense')).toThrow('Nonsense');
+  make(kTable, 'Slope').queueSetRange(0, 50, 1, 50, 'two blocks');
+  make(kTable, 'Mean').queueSetRange(0, 50, 0, 50, 'a position');
+  make(kTable, 'Mean').queueSetRange(5, 0, 6, 0, 'beyond the end');
+  make(kTable, 'Mean', { id: 'c5' }).queueSetRange(0, 0, 0, 10, 'no channel');
+  make(kTable, 'Mean', { id: undefined, shownName: 'Input 1' }).queueSetRange(0, 0, 0, 3, 'by its name');
+  const answers = await takeTold();
+  expect(new Map(answers.map(answer => [answer.at(-1), answer[0]]))).toEqual(
+    new Map<unknown, unknown>([
+      ['two blocks', 'Discontinuous'],
+      ['a position', 50],
+      ['beyond the end', ''],
+      ['no channel', 'The signal does not exist yet.'],
+      ['by its name', 1],
+    ]),
+  );
+  const mean = await new Promise(done => dataset.dataCalculation('', '0', 0, 0, 0, 5, (_, value) => done(value)));
+  expect(mean).toBe(2);
+});
+
+test('a channel that is calculated later is waited for, and a change of its calculation makes results void', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const calculation = make(kSelection, 'Mean', { id: 'c1' });
+  calculation.setRange(0, 0, 0, 3);
+  expect((await takeTold()).at(-1)).toEqual(['The signal does not exist yet.']);
+  const scale = (factor: number) =>
+    new Promise(done =>
+      dataset.applySignalCalculation(
+        `class A { constructor() { this.name = 'A'; this.inputs = []; }
+          apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
+        new A;`,
+        new CalculationsSysImpl(),
+        [dataset.getCalculationsSys().createCalcSource('0')],
+        new Map([['Out', { id: 'c1', _userName: '', _calcName: '' }]]),
+        (error, applied) => done(error ?? applied),
+      ),
+    );
+  await scale(2);
+  expect(await takeTold()).toEqual([['working', Reason.kRangeCalcChangedChannel]]);
+  // Asked before the first value is there.
+  await scale(3);
+  calculation.setRange(0, 0, 0, 3);
+  expect((await takeTold()).map(([result]) => result)).toEqual(['working', 'working', 3, 3]);
+});
+
+test('comments and cycles are found as their settings say', async () => {
+  const triangle = [{ value: (k: number) => Math.min(k % 12, 12 - (k % 12)) }];
+  await recordBlock(engine, dataset, triangle, 60, { secsPerTick: 0.1 });
+  const comments = make(kTable, 'Full Comment Text', { name: 'comments' });
+  const period = make(kTable, 'Cycle Period', { name: 'period' });
+  const properties = { tags: [], colorIndex: 0 };
+  const comment = { id: 0, blockIndex: 0, offsetInBlock: 5, channelId: 'ALL', name: 'here', flags: 0, properties };
+  dataset.addAnnotation(comment, 2);
+  expect(await takeTold()).toEqual([
+    ['comments', 'working', Reason.kRangeCalcClearColumn | Reason.kRangeCalcCommentChange],
+  ]);
+  comments.queueSetRange(0, 0, 0, 10, undefined);
+  period.queueSetRange(0, 0, 0, 60, undefined);
+  const [text, seconds] = await takeTold();
+  expect(text).toEqual(['comments', 'here', '', UnitPrefix.kNoPrefix, 0]);
+  expect(seconds?.[1]).toBeCloseTo(1.2);
+
+  const eventsOf = async (calculation: RangeCalcSys) => {
+    const id = calculation.getEventChannel() ?? '';
+    await engine.settle();
+    return new Promise<number[]>((resolve, reject) =>
+      dataset.getEventDataSys(id, 0, 0, 60, (error, answer) =>
+        answer ? resolve(answer.events.map(({ position }) => position.offsetInBlock)) : reject(error),
+      ),
+    );
+  };
+  expect(await eventsOf(period)).toEqual([6, 18, 30, 42, 54]);
+  await new Promise<unknown>(done => period.setCyclicMeasurementsPreset('General - Simple threshold', 2.5, done));
+  expect(await eventsOf(period)).toEqual([3, 15, 27, 39, 51]);
+  expect(dataset.numberOfChannelsSys(0, 0)).toBe(1);
+  period.release();
+  expect(dataset.channelExists('events2')).toBe(false);
+});
+
+test('results in a block that fills become void from time to time, or when it has ended', async () => {
+  const writer = beginBlock(engine, dataset, kRamp);
+  const often = make(kTable, 'Mean', { name: 'often' });
+  const once = make(kTable, 'Mean', {
+    name: 'once',
+    createFlags: RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord,
+  });
+  const notices: unknown[] = [];
+  for (let tick = 100; tick <= 2000; tick += 100) {
+    appendUpTo(writer, kRamp, tick);
+    for (const calculation of [often, once]) calculation.queueSetRange(0, 0, -1, 1e9, tick);
+    for (const [name, result] of await takeTold()) if (result === 'working') notices.push([name, tick]);
+  }
+  writer.end();
+  for (const [name, , flags] of await takeTold()) notices.push([name, flags]);
+  const ended = Reason.kRangeCalcClearColumn | Reason.kRangeCalcChangedData;
+  expect(notices).toEqual([
+    ['often', 500],
+    ['often', 1000],
+    ['often', 1500],
+    ['often', 2000],
+    ['often', ended],
+    ['once', ended],
+  ]);
+});

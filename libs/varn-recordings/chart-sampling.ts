@@ -1,0 +1,68 @@
+import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from 'libs/utility/timing';
+import type { SamplingEventsListener } from './recording-interfaces';
+
+const kSlowPeriodMs = 50;
+const kVerySlowPeriodMs = 500;
+
+type UpdateTarget = Pick<
+  SamplingEventsListener,
+  'onRecordingUpdate' | 'onRecordingUpdateSlow' | 'onRecordingUpdateVerySlow'
+>;
+
+interface SampledRecording {
+  readonly isSampling: boolean;
+  setSamplingAsync(startSampling: boolean): Promise<unknown>;
+}
+
+/** Tells its target of every frame while blocks are filling, and of some frames twice: for work that need not be done often. */
+export class ChartSampling {
+  /** A stop is under way: what is drawn stands still until it has ended. */
+  private inCleanup = false;
+  private lastSlowUpdate = 0;
+  private lastVerySlowUpdate = 0;
+  private nextFrame: RequestTimeoutHandle | undefined;
+
+  constructor(
+    private readonly recording: SampledRecording,
+    private readonly target: UpdateTarget,
+  ) {}
+
+  /** Called at the start of each block of a run. */
+  onRecordingStarted(): void {
+    this.nextFrame ??= requestTimeout(this.update);
+    this.lastSlowUpdate = this.lastVerySlowUpdate = performance.now();
+  }
+
+  onRecordingStopped(): void {
+    this.inCleanup = false;
+    clearRequestTimeout(this.nextFrame);
+    this.nextFrame = undefined;
+  }
+
+  async stopAsync(): Promise<unknown> {
+    if (!this.recording.isSampling) return { type: 'RECORDING_STOPPED' };
+    this.inCleanup = true;
+    return this.recording.setSamplingAsync(false);
+  }
+
+  stop(): void {
+    this.stopAsync().catch(error => console.warn('Sampling was not stopped', error));
+  }
+
+  private readonly update = (): void => {
+    this.nextFrame = undefined;
+    if (this.inCleanup) return;
+    // Asked for first: a listener that fails must not end the updates.
+    this.nextFrame = requestTimeout(this.update);
+    this.target.onRecordingUpdate();
+    const now = performance.now();
+    if (now - this.lastSlowUpdate > kSlowPeriodMs) {
+      this.lastSlowUpdate = now;
+      this.target.onRecordingUpdateSlow?.();
+    }
+    if (now - this.lastVerySlowUpdate > kVerySlowPeriodMs) {
+      this.lastVerySlowUpdate = now;
+      this.target.onRecordingUpdateVerySlow?.();
+    }
+  };
+}

@@ -1,0 +1,100 @@
+/** How messages of devices become notifications with buttons that help. */
+import { TMessageSeverity } from 'engine/protocol/enums';
+import { kCommonTxtCancel, kCommonTxtOK, kDismiss } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import type { NotificationAction } from 'libs/varn-errors/error-display';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
+
+/** Of all notifications about sampling that have no view of their own. */
+export const kDeviceWarningNotificationId = 'device-warning-options';
+
+export const kFixDisconnectionDialog = localise(
+  'recording.device-message.hint',
+  'Open the recording devices to check that everything is connected, or to choose another device.',
+);
+export const kOpenDevices = localise('recording.device-message.open-devices', 'Open devices');
+export const kStopSampling = localise('recording.device-message.stop', 'Stop Sampling');
+export const kContinueSampling = localise('recording.device-message.continue', 'Continue Sampling');
+
+/** What a message can do to the sampling that it is about. */
+export interface SamplingOfMessage {
+  readonly recordingId: string;
+  stopSampling(): void;
+  /** The user gave up: the run ends, and none that waits for an answer begins. */
+  cancelSampling(): void;
+  allowSampling(): void;
+}
+
+const fixup = (text: string, performAction: () => void = () => {}): NotificationAction => ({
+  type: 'fixup',
+  text,
+  performAction,
+});
+
+/** A device that waits for the answer before it samples. */
+export function askWhetherToBegin(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
+  showDeviceNotification(event, sampling.recordingId, [
+    fixup(kContinueSampling, () => sampling.allowSampling()),
+    fixup(kCommonTxtCancel, () => sampling.cancelSampling()),
+  ]);
+}
+
+export function askWhetherToStop(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
+  showDeviceNotification(event, sampling.recordingId, [
+    fixup(kStopSampling, () => sampling.stopSampling()),
+    fixup(kDismiss),
+  ]);
+}
+
+/** The run ends whatever the user does. */
+export function tellOfForcedStop(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
+  showDeviceNotification(event, sampling.recordingId, [fixup(kCommonTxtOK)], TMessageSeverity.kMessageError);
+  sampling.stopSampling();
+  sampling.cancelSampling();
+}
+
+export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
+  const { message, onceOnly } = event;
+  const severity = event.severity || TMessageSeverity.kMessageError;
+  console.trace('Device message', message, severity, onceOnly);
+  const isWarning = severity === TMessageSeverity.kMessageWarn;
+  const act = () => {
+    if (event.severity !== TMessageSeverity.kMessageError) return;
+    sampling.stopSampling();
+    sampling.cancelSampling();
+  };
+  getNotificationsStore().showNotification(kDeviceWarningNotificationId, {
+    location: 'sampling',
+    metadata: sampling.recordingId,
+    title: isWarning ? 'Sampling warning' : 'Sampling failed',
+    details: `${message}\n${kFixDisconnectionDialog}`,
+    severity,
+    onceOnly,
+    actions: [
+      fixup(kOpenDevices, () => {
+        act();
+        getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true });
+      }),
+      fixup(kDismiss, act),
+    ],
+  });
+}
+
+export function showDeviceNotification(
+  { deviceName, message, onceOnly, severity }: SysDeviceEvent,
+  recordingId: string,
+  actions: readonly NotificationAction[],
+  defaultSeverity = TMessageSeverity.kMessageWarn,
+): void {
+  getNotificationsStore().showNotification(kDeviceWarningNotificationId, {
+    location: 'sampling',
+    metadata: recordingId,
+    title: deviceName,
+    details: message,
+    severity: severity || defaultSeverity,
+    onceOnly,
+    actions,
+  });
+}

@@ -1,0 +1,353 @@
+import { RecordMode } from 'engine/protocol/enums';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
+import { SysEventOrder } from 'libs/chart-dataset/recording-device-manager';
+import { DeviceManager } from 'libs/device-manager/device-manager';
+import type { RecordingOfDevices } from 'libs/device-manager/device-manager-interfaces';
+import { isImported } from 'libs/file-utility/file-utility';
+import { kCommonTxtCancel, kCommonTxtOK } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import { type PersistenceContext, PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import type { JsonObject } from 'libs/serialiser/model-schema';
+import { extensionNeedsRecording } from 'libs/service-api/api-base';
+import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
+import { runUserAction } from 'libs/undohistory/index';
+import { getPlatform } from 'libs/varn-config/index';
+import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { findShell } from 'libs/varn-project/find-shell';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Selection } from 'libs/varn-selection/selection';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
+import { observable, runInAction } from 'mobx';
+import { ChartSampling } from './chart-sampling';
+import { lookupRecordingFromDataset } from './dataset-recording-migration';
+import { DeleteSelectionUserAction } from './delete-selection-action';
+import { RecordingPersistState } from './recording-base';
+import type { RecordingPlugin } from './recording-interfaces';
+import { RecordingMetadataKeyCache } from './recording-metadata-key-cache';
+import { nameFromRecordingId } from './recording-name-utils';
+import { readRecording, readRecordingSettings } from './recording-persist/read-recording';
+import { RecordingPersistenceContextImpl } from './recording-persist/recording-persistence-context';
+import { writeRecording, writeRecordingSettings } from './recording-persist/write-recording';
+import { RecordingWithDevices } from './recording-with-devices';
+import { SessionRecording } from './sampling';
+
+export interface CloneRecordingOptions {
+  /** Else only what a new recording needs to be set up like this one. */
+  copyData?: boolean;
+  newName?: string;
+  /** The engine's copy. From now on it belongs to the clone. */
+  zorbelRecording: ZorbelRecordingImpl;
+  writeContext?: PersistenceContext;
+  readContext?: PersistenceContext;
+}
+
+interface ScheduledRecordings {
+  readonly sampler?: {
+    /** False: the user would rather leave it. */
+    presentSamplingWarnings(isRecording: boolean, recording: Recording): Promise<boolean>;
+    /** True: the schedule has done what the click asks for. */
+    onSamplingButtonClicked(isSampling: boolean, recording: Recording): Promise<boolean>;
+  };
+}
+
+/**
+ * One recording of the project: its data, its devices, and what goes on between them. It samples once it is "ready", that is
+ * connected to the engine and in use. A recording that was read is connected by its holder and put to use by whoever shows it.
+ */
+export class Recording extends RecordingWithDevices implements RecordingOfDevices {
+  @observable accessor status: 'uninitialized' | 'ready' = 'uninitialized';
+  readonly propertiesId = 'RecordingProperties';
+  readonly propertiesTitle = 'Recording Properties';
+  /** Passed on to clones. */
+  showDevicesUI: unknown;
+  plugins: readonly RecordingPlugin[] = [];
+  /** State of plug-ins that are not here, or could not read it; written back as it was. */
+  unknownPlugins: JsonObject = {};
+  readonly sessionRecording: SessionRecording;
+  readonly metadataKeyCache = new RecordingMetadataKeyCache(this);
+  private disposal: Promise<void> | undefined;
+
+  constructor(state: RecordingPersistState) {
+    super(state);
+    this.sessionRecording = new SessionRecording(this);
+  }
+
+  // Beginnings
+
+  /** Fails when the engine offers no devices for the recording. */
+  static create(
+    zorbelRecording: ZorbelRecordingImpl,
+    dataset: Dataset,
+    deviceSettingsExist: boolean,
+    devices?: DevicesImpl,
+  ): Recording {
+    const deviceManager = DeviceManager.fromDataset(zorbelRecording, dataset, { devices }).unwrap(
+      'The recording has no device manager',
+    );
+    const recording = new Recording(new RecordingPersistState(dataset, deviceManager));
+    recording.devicesRef = devices;
+    deviceManager.setRecording(recording);
+    recording.zorbelRecording = zorbelRecording;
+    recording.awaitingDefaultDevices = !deviceSettingsExist;
+    recording.resume();
+    return recording;
+  }
+
+  static read(
+    recordingId: string,
+    snapshot: string,
+    context: PersistenceContext = new RecordingPersistenceContextImpl(recordingId),
+  ): Recording {
+    return readRecording(snapshot, context, state => new Recording(state));
+  }
+  static readSettings(
+    recordingId: string,
+    settings: string,
+    context: PersistenceContext = new RecordingPersistenceContextImpl(recordingId),
+  ): Recording {
+    return readRecordingSettings(settings, context, state => new Recording(state));
+  }
+
+  /** Everything that the record holds has been read. */
+  onDeserializeComplete(context: PersistenceContext): void {
+    if (context instanceof RecordingPersistenceContextImpl) this.id = context.recordingId;
+    for (const extension of this.extensions) {
+      if (extensionNeedsRecording(extension)) extension.setRecording(this);
+    }
+    if (!this.hasExtension(kChartViewExtensionId)) return;
+    const { channelDescriptors } = this.accessExtension<{
+      channelDescriptors?: { runPostDeserializationUpgrades?(recording: Recording): void };
+    }>(kChartViewExtensionId);
+    channelDescriptors?.runPostDeserializationUpgrades?.(this);
+  }
+
+  /** For a recording that was read, when the engine has opened it. */
+  initForLoad(
+    zorbelRecording: ZorbelRecordingImpl,
+    dataset: Dataset,
+    devices: DevicesImpl | undefined,
+    showDevicesUI?: unknown,
+  ): void {
+    if (this.isInitialised()) return;
+    this.zorbelRecording = zorbelRecording;
+    this.dataset = dataset;
+    this.devicesRef = devices;
+    this.showDevicesUI = showDevicesUI;
+    const { deviceManager } = this;
+    deviceManager.setDependencies({ devices, recording: this });
+    const sys = zorbelRecording.getDeviceManagerSys();
+    if (sys && !deviceManager.onZorbelLoadComplete(sys)) sys.releaseRef();
+    for (const plugin of this.plugins) plugin.initialize?.(this);
+  }
+
+  /** For a recording that was read from the record of another one, whose settings it takes over. */
+  initForClone(
+    _newName: string | undefined,
+    zorbelRecording: ZorbelRecordingImpl,
+    sourceDeviceManager: DeviceManager,
+    devices: DevicesImpl | undefined,
+    showDevicesUI?: unknown,
+  ): void {
+    if (this.isInitialised()) return;
+    const datasetSys = zorbelRecording.getDatasetSys();
+    if (!datasetSys) throw new Error('unable to create new dataset sys');
+    // Before anything is sent to the engine.
+    if (sourceDeviceManager !== this.deviceManager) sourceDeviceManager.copySettingsTo(this.deviceManager);
+    this.dataset.initForClone(DatasetSysHolder.fromSys(datasetSys));
+    this.initForLoad(zorbelRecording, this.dataset, devices, showDevicesUI);
+    this.resume();
+  }
+
+  private isInitialised(): boolean {
+    if (this.status !== 'ready') return false;
+    console.trace('Attempting to initialize recording for a second time. Returning immediately.');
+    return true;
+  }
+
+  async clone(options: CloneRecordingOptions): Promise<Recording> {
+    const { copyData = false, newName, zorbelRecording } = options;
+    const filter = copyData ? 'all' : 'setting';
+    const writeContext = options.writeContext ?? new PersistenceContextImpl({ filter });
+    const readContext = options.readContext ?? new RecordingPersistenceContextImpl(this.id, { filter });
+    const record = copyData ? this.write(writeContext) : this.writeSettings(writeContext);
+    const text = JSON.stringify(record);
+    const clone = copyData
+      ? Recording.read(this.id, text, readContext)
+      : Recording.readSettings(this.id, text, readContext);
+    clone.initForClone(newName, zorbelRecording, this.deviceManager, this.devicesRef, this.showDevicesUI);
+    clone.reconnectToDevice(false);
+    await clone.dataset.signalCalculations.onZorbelLoadComplete();
+    if (isImported(this.id)) {
+      getLightNotificationStore().showNotification('project-manager-service/IMPORT_DATASET_WARNING', undefined, false);
+    }
+    return clone;
+  }
+
+  // Life
+
+  /** Puts the recording to use, now or again. */
+  resume(): void {
+    this.deviceManager.resume().catch(error => console.warn('The devices of a recording are not ready', error));
+    if (this.status === 'ready') return;
+    this.dataset.registerSysEventObserver(this.onSysEvent, SysEventOrder.Recording);
+    this.registerWithDevices();
+    this.registerWithDeviceManager();
+    this.deviceManager.establishContextWithProxies();
+    this.initSampling();
+    runInAction(() => {
+      this.status = 'ready';
+    });
+    if (this.awaitingDefaultDevices) void this.addAnyDefaultDevices(false);
+  }
+  /** It stays connected, and nobody looks after its devices. */
+  suspend(): void {
+    this.deviceManager.suspend();
+  }
+
+  initSampling(): void {
+    this.samplingState = new ChartSampling(this, this);
+  }
+
+  async completeEffects(): Promise<void> {
+    for (const effect of [this.addDefaultDeviceEffect, this.reconnectEffect]) await effect.completeActiveEffect();
+    await this.deviceManager.completeEffects();
+    await this.dataset.completeEffects();
+  }
+
+  /** Ends sampling first. A second call ends with the first. */
+  dispose(): Promise<void> {
+    this.disposal ??= this.doDispose();
+    return this.disposal;
+  }
+  protected get isDisposed(): boolean {
+    return this.disposal !== undefined;
+  }
+  private async doDispose(): Promise<void> {
+    this.releaseSamplingSuspender(false);
+    if (this.isSampling) await this.setSampling(false);
+    this.samplingState?.onRecordingStopped();
+    for (const plugin of this.plugins) plugin.dispose?.();
+    this.zorbelRecording?.release();
+    await this.deviceManager.dispose();
+    this.dataset.unregisterSysEventObserver(this.onSysEvent);
+    this.unregisterFromAllDevices();
+    this.dataset.dispose();
+    this.sessionRecording.dispose();
+  }
+
+  // Identity
+
+  get id(): string {
+    return this.dataset.id;
+  }
+  set id(id: string) {
+    this.dataset.id = id;
+  }
+  get name(): string {
+    return nameFromRecordingId(this.id);
+  }
+
+  // Sampling
+
+  /** Also while the devices have been started and no samples are there yet. */
+  get isSampling(): boolean {
+    return this.deviceManager.isSampling || this.sessionRecording.isSampling;
+  }
+  /** What is sampled is kept. */
+  get isRecording(): boolean {
+    return this.isSampling && this.deviceManager.recordMode === RecordMode.kRecord;
+  }
+  get idle(): boolean {
+    return this.sessionRecording.idle && !this.isSampling;
+  }
+  /** Also true while it does. */
+  get canSample(): boolean {
+    const { isSamplingAvailable, deviceProxies } = this.deviceManager;
+    return this.isSampling || (isSamplingAvailable && deviceProxies.length > 0);
+  }
+
+  /** Never fails, and ends when the devices are started, or when the last samples are on the disk. */
+  setSampling(startSampling: boolean): Promise<void> {
+    const { sessionRecording } = this;
+    if (this.status !== 'ready') this.resume(); // else it would not hear of the run
+    return startSampling && sessionRecording.idle
+      ? sessionRecording.startSampling()
+      : sessionRecording.setSampling(startSampling);
+  }
+  setSamplingAsync(startSampling: boolean): Promise<void> {
+    return this.setSampling(startSampling);
+  }
+  stop(): void {
+    this.samplingState?.stop();
+  }
+
+  /** The button of the sampling toolbar. A schedule may have its own way. */
+  async toggleRecording(): Promise<void> {
+    const schedule = getProject()?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
+    const sampler = schedule?.sampler;
+    if (sampler) {
+      if (!(await sampler.presentSamplingWarnings(this.isRecording, this))) return;
+      if (await sampler.onSamplingButtonClicked(this.isSampling, this)) return;
+    }
+    await this.setSampling(!this.isSampling);
+  }
+
+  /** Of what is kept, while sampling. */
+  getBytesPerSecond(): number {
+    const { datasetSys, signals } = this.dataset;
+    const samplesPerTick = signals.all
+      .filter(({ isCalculated }) => !isCalculated)
+      .map(({ id: { zorbelId } }) =>
+        zorbelId === undefined ? 0 : (datasetSys.getBlockChannelSys(kPrototypeBlock, zorbelId)?.samplesPerTick ?? 0),
+      )
+      .reduce((sum, samples) => sum + samples, 0);
+    if (samplesPerTick === 0) return 0;
+    return (samplesPerTick / datasetSys.secsPerTick(kPrototypeBlock)) * kBytesPerSample;
+  }
+
+  // Data
+
+  /** Asks first. By the time of the answer, the recording may be sampling, or have left the project. */
+  async uaDeleteSelection(selection: Selection): Promise<void> {
+    if (this.isSampling) return;
+    const answer = await findShell()?.dialogs.messageBox({
+      type: 'warning',
+      title: localise('recording.delete-data.title', 'Confirm deletion of data'),
+      message: localise(
+        'recording.delete-data.message',
+        'Are you sure you want to delete selected data for all signals?\nThis will affect regions and annotations in your selection.',
+      ),
+      buttons: [kCommonTxtCancel, kCommonTxtOK],
+      defaultId: getPlatform() === 'mac' ? 1 : 0,
+      cancelId: 0,
+    });
+    const isGone = this.isDisposed || lookupRecordingFromDataset(this.dataset) !== this;
+    if (answer !== 1 || this.isSampling || isGone) return;
+    await runUserAction(() => new DeleteSelectionUserAction({ recording: this, inputs: { selection } }));
+  }
+
+  refreshSubjectsForCalculatedSignals(): void {
+    this.dataset.refreshCalculatedSignalSubjects();
+  }
+
+  // The stored form
+
+  /** Awaited before a write, to fetch what the engine knows better. */
+  async preSerialize(): Promise<void> {
+    await this.deviceManager.onBeforeSerializeAsync();
+    for (const extension of this.persisted.values()) {
+      await (extension as { onBeforeSerializeAsync?(): Promise<void> }).onBeforeSerializeAsync?.();
+    }
+  }
+  write(context: PersistenceContext = new PersistenceContextImpl()): JsonObject {
+    return writeRecording(this, context);
+  }
+  writeSettings(context: PersistenceContext = new PersistenceContextImpl()): JsonObject {
+    return writeRecordingSettings(this, context);
+  }
+
+}

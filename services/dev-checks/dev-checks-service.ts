@@ -1,0 +1,36 @@
+/** For developers: tries out what users seldom do. */
+import { kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
+import { chunkDataDiscarder } from 'libs/chart-dataset/chunk';
+import { defineService, ServiceBase } from 'libs/service-api';
+import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { queryFullProject } from 'libs/varn-project/project-interfaces';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { RecordMode } from 'libs/zorbel-sys/zorbel-enums';
+import { thrashWebGLMemory } from './thrash-web-gl-memory';
+
+/** Of the recording in the chart, also while it samples. */
+export function setRecordMode(isOn: boolean): void {
+  const recording = queryFullProject(getProjectManager()?.activeProject)?.activeChartView?.recording;
+  const deviceManager = recording?.deviceManager as { recordMode?: RecordMode } | undefined;
+  if (deviceManager) deviceManager.recordMode = isOn ? RecordMode.kRecord : RecordMode.kMonitor;
+}
+
+export class ServiceImpl extends ServiceBase {
+  getMenu(): MenuItemTemplate[] {
+    const submenu: MenuItemTemplate[] = [
+      { label: 'Monitor mode', click: () => setRecordMode(false) },
+      { label: 'Record mode', click: () => setRecordMode(true) },
+      { label: 'Thrash &WebGl Memory', click: thrashWebGLMemory },
+      { label: 'Reclaim &data chunks', click: () => chunkDataDiscarder.reclaimBlocksForTesting() },
+    ];
+    return [
+      {
+        label: kForDevelopersLabel,
+        priority: kMenuGroupPriorities.kGroupForDevelopers,
+        submenu: [{ label: 'Diagnostics', submenu }],
+      },
+    ];
+  }
+}
+
+defineService(new ServiceImpl('Dev Checks'));
