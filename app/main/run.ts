@@ -1,5 +1,5 @@
-import { initProjectManager } from 'app/projects/init-project-manager';
 import { setupMenuUpdates } from 'app/menu/setup-menu-updates';
+import { initProjectManager } from 'app/projects/init-project-manager';
 import { createUserPreferences } from 'app/user-preferences/user-preferences-store';
 import { setupMainProcessArgs } from 'libs/args/renderer';
 import { localise } from 'libs/localisation/localise';
@@ -28,7 +28,7 @@ export async function run(): Promise<void> {
   if (workers.isError) {
     getUIStore()?.onFatalError?.(
       localise('app-index.webworkers.error.title', 'Failed to start up Varnel Tarvix'),
-      workers.error.message,
+      workers.error,
     );
   }
   await fatal(() => initializeServices(launchFile));

@@ -1,7 +1,8 @@
 /** The services end in rounds, so that the project is closed before the engine is. */
-import { getErrorObject } from 'libs/varn-errors/handle-error';
+
 import { getServices } from 'libs/service-api/service-api';
 import type { Service } from 'libs/service-api/service-api-interfaces';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';

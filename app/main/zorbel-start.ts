@@ -21,9 +21,7 @@ export function startZorbel(): void {
 /** For debuggers; those who build the engine themselves also find it in a file beside it. */
 function tellProcessId(): void {
   const { processId } = getHost().facts;
-  console.log(
-    `Renderer process id: ${processId}. This is the process you should attach to when debugging Zorbel.`,
-  );
+  console.log(`Renderer process id: ${processId}. This is the process you should attach to when debugging Zorbel.`);
   const file = findNativePackage('renderer.pid');
   if (isProductionBuild() || !getHost().exists(getPath().dirname(file))) return;
   handleError(() => getHost().writeText(file, String(processId)));

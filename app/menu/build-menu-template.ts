@@ -1,7 +1,7 @@
 import { kFeaturesLabel, kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { featureFlags, isFeatureFlagActive } from 'libs/feature-flags/feature-flags';
-import { kCommonTxtMenuEdit, kCommonTxtMenuHelp } from 'libs/localisation/common-text-constants';
 import * as commonTexts from 'libs/localisation/common-text-constants';
+import { kCommonTxtMenuEdit, kCommonTxtMenuHelp } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { getPlatform } from 'libs/varn-config';
@@ -26,7 +26,7 @@ const kKnownMenus = new Map<string, number>([
 /** The whole menu out of what the services contribute, with the items that belong to none of them. */
 export function buildMenuTemplate(allServiceTemplates: readonly (readonly MenuItemTemplate[])[]): MenuItemTemplate[] {
   const isMac = getPlatform() === 'mac';
-  const merged = mergeMenuTemplates([...allServiceTemplates, [editMenu(isMac)], [helpMenu(isMac)]])
+  const merged = mergeMenuTemplates([...allServiceTemplates, [fileMenu], [editMenu(isMac)], [helpMenu(isMac)]])
     .filter(({ label }) => label !== kForDevelopersLabel || isFeatureFlagActive(featureFlags['For Developers Menu']))
     .filter(({ label }) => label !== kFeaturesLabel || isFeatureFlagActive(featureFlags['Features Menu']))
     .map(item => ({ ...item, priority: kKnownMenus.get(plainLabel(item.label ?? '')) ?? item.priority }));
@@ -39,6 +39,9 @@ export function buildMenuTemplate(allServiceTemplates: readonly (readonly MenuIt
   if (!first?.submenu) return menu;
   return settleAccelerators([{ ...first, submenu: [...first.submenu, ...lastItems(isMac)] }, ...others]);
 }
+
+/** There in any case, for the program's end stands in it. */
+const fileMenu: MenuItemTemplate = { label: commonTexts.kCommonTxtMenuFile, submenu: [] };
 
 const editMenu = (isMac: boolean): MenuItemTemplate => ({
   label: kCommonTxtMenuEdit,

@@ -1,6 +1,7 @@
 /** Keeps the application menu on what the services offer, as the state that they read changes. */
-import { kProjectDialogModalId } from 'app/projects/project-dialog-part';
+
 import { menuUpdatesAreSuspended } from 'app/projects/menu-updates';
+import { kProjectDialogModalId } from 'app/projects/project-dialog-part';
 import { kFeaturesLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { all } from 'libs/factory';
 import { featureFlags, isFeatureFlagActive, toggleFeatureFlag } from 'libs/feature-flags/feature-flags';
@@ -17,7 +18,7 @@ import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { autorun } from 'mobx';
 import { getShell } from 'shell/page/current-shell';
 import { buildMenuTemplate } from './build-menu-template';
-import { runMenuItem, describeMenu } from './menu-handlers';
+import { describeMenu, runMenuItem } from './menu-handlers';
 
 type Templates = readonly (readonly MenuItemTemplate[])[];
 

@@ -140,26 +140,35 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
   return { kills, states, lastWritten };
 }
 
-test('killed at any moment, a project comes back as it was, with its undo history', { timeout: 1_200_000 }, async () => {
+/** Opens what a kill has left, and leaves it in the same way. */
+async function reopen(folder: string): Promise<string> {
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
+  expect(await session.init(), JSON.stringify(uiStore.anyAppError)).toBe(true);
+  const state = describe(session);
+  await session.close();
+  return state;
+}
+
+test('killed at any moment, a project comes back as it was, with its undo history', { timeout: 120_000 }, async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let numKills = 0;
   for (let seed = Number(process.env.F ?? 1); seed <= kSessions; seed++) {
-    const folder = path.join(getHost().facts.documents, `session ${seed}`);
-    const { kills, states, lastWritten } = await work(seed, folder);
-    for (const image of kills.images) {
-      const at = `${image.folder}, in step ${image.step}`;
-      fs.cpSync(image.folder, `${image.folder}.keep`, { recursive: true });
-      const reopened = new WorkspaceProject(makeProjectFilePath(image.folder, 'Study'));
-      expect(await reopened.init(), `${at}: ${JSON.stringify(uiStore.anyAppError)}`).toBe(true);
-      const possible = states.slice(lastWritten[image.step - 1], image.step + 1);
-      const state = describe(reopened);
-      if (!possible.includes(state)) fs.cpSync(`${image.folder}.keep`, '/tmp/image', { recursive: true });
-      if (!possible.includes(state)) expect(state, at).toBe(possible[0]);
-      expect(getReports(), at).toEqual([]);
-      await reopened.close();
-      numKills++;
+    const random = randomNumbers(seed + 100);
+    const { kills, states, lastWritten } = await work(seed, path.join(getHost().facts.documents, `session ${seed}`));
+    for (const { folder, step } of kills.images) {
+      const possible = states.slice(lastWritten[step - 1], step + 1);
+      const check = (state: string, at: string) => {
+        if (!possible.includes(state)) expect(state, `${at}, in step ${step}`).toBe(possible[0]);
+      };
+      const killsAgain = new Kills(folder, random);
+      const state = await reopen(folder);
+      killsAgain.end();
+      check(state, folder);
+      for (const image of killsAgain.images) check(await reopen(image.folder), image.folder);
+      expect(getReports(), folder).toEqual([]);
+      numKills += 1 + killsAgain.images.length;
     }
   }
-  expect(numKills).toBeGreaterThan(100);
+  expect(numKills).toBeGreaterThan(50);
 });

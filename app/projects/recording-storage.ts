@@ -31,8 +31,8 @@ import { describeRecord } from './same-record';
  */
 export class RecordingStorage implements RecordingStorageAccess {
   readonly incrementalStorage: QelStreamIncrementalStorage;
-  /** The last line written in this session, in the form of the snapshot's position. */
-  private lastWritten: string | undefined;
+  /** The last line that was written or read, in the form of the snapshot's position. */
+  private lastLine: string | undefined;
   private isReleased = false;
 
   private constructor(readonly rootStorage: RootStorageSys) {
@@ -66,6 +66,7 @@ export class RecordingStorage implements RecordingStorageAccess {
     for (const action of this.incrementalStorage.readActions()) {
       const changed = 'userActionReference' in action ? action.userActionReference : action;
       if (isRecordingUserAction(changed)) (changed as { storage?: object }).storage = this;
+      this.lastLine = describeRecord(action);
       yield action;
     }
   }
@@ -73,7 +74,7 @@ export class RecordingStorage implements RecordingStorageAccess {
   writeActionToIncremental(action: StoredAction, commit = true): void {
     const record = writeUserAction(action, this.incrementalStorage.getOrCreateWriteContext());
     this.incrementalStorage.writeAction(record, commit);
-    this.lastWritten = describeRecord(action);
+    this.lastLine = describeRecord(action);
   }
 
   async readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording> {
@@ -139,7 +140,7 @@ export class RecordingStorage implements RecordingStorageAccess {
     }
     const writes = session ? [this.appendAuditHistory(session)] : [];
     writes.push(this.writeText(kSnapshotStreamName, text));
-    if (this.lastWritten !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastWritten));
+    if (this.lastLine !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastLine));
     this.incrementalStorage.clearIncrementalStream();
     await Promise.all(writes);
     // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.

@@ -28,7 +28,11 @@ async function open(isNew = false) {
 test('a new project has a recording, and comes back as it was saved', async () => {
   const { workspaceProject, isOpen, project, recordings } = await open(true);
   expect(uiStore.anyAppError).toBeUndefined();
-  expect([isOpen, recordings.recordingHolders.length, workspaceProject.actionsHistory?.canUndo]).toEqual([true, 1, false]);
+  expect([isOpen, recordings.recordingHolders.length, workspaceProject.actionsHistory?.canUndo]).toEqual([
+    true,
+    1,
+    false,
+  ]);
   recordings.openedRecordings[0]!.uaAdd('a note');
   project.uaSetTimeMode(1);
   expect(await workspaceProject.save()).toBe(true);

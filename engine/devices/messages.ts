@@ -3,11 +3,12 @@ import { z } from 'zod';
 import { answers, defineCall, defineEvent, definePost, defineRequest } from '../protocol/message';
 import type { HubEntry, SamplingAnswer } from '../protocol/types';
 import type { SamplingPlan } from './sampling-plan';
+import type { OutputStates } from './stimulus-messages';
 import type { UnitState } from './unit-state';
 
 const store = z.number().int();
 const serial = z.string();
-const proxyId = z.object({ classGuid: z.string(), className: z.string(), indexInClass: z.number() });
+export const proxyId = z.object({ classGuid: z.string(), className: z.string(), indexInClass: z.number() });
 const signalSettings = z.looseObject({ samplesPerSec: z.number() });
 const channelSetup = z.object({
   id: z.string(),
@@ -127,7 +128,7 @@ export const kChangePlan = definePost('sampling.plan', z.object({ store, plan })
 export const kFindRun = defineCall(
   'sampling.find',
   z.object({ store }),
-  answers<{ isSampling: boolean; recordMode: number } | null>(),
+  answers<{ isSampling: boolean; recordMode: number; outputs: OutputStates } | null>(),
 );
 
 /** Tries the hardware. */
@@ -148,7 +149,8 @@ export const kSimulate = defineCall(
   'devices.simulate',
   z.discriminatedUnion('do', [
     z.object({ do: z.literal('attach'), model: z.unknown() }),
-    z.object({ do: z.enum(['detach', 'unplug', 'replug']), serial }),
+    /** The log of the outputs is answered as JSON. */
+    z.object({ do: z.enum(['detach', 'unplug', 'replug', 'stimulator log']), serial }),
     z.object({ do: z.literal('front end'), serial, input: z.number().int(), type: z.number().optional() }),
     z.object({ do: z.literal('fail'), serial, what: z.string().optional(), text: z.string().optional() }),
     z.object({ do: z.literal('alert'), serial, flags: z.number(), outputIndex: z.number().optional() }),

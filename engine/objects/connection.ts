@@ -56,9 +56,18 @@ export class Connection {
   ask<Question, Answer>(message: Call<Question, Answer>, body: Question): Answer {
     if (this.closedBecause) throw new ZorbelError(this.closedBecause, 'SERVICE');
     const frame = encodeFrame({ kind: 'ask', order: this.order++, name: message.name, body });
-    const answer = decodeFrame<AskAnswer>(this.road.ask(frame));
+    const answer = decodeFrame<AskAnswer>(this.wait(frame));
     if (answer.failure) throw toError(answer.failure);
     return answer.body as Answer;
+  }
+
+  /** The service may be dead before the road has told so. */
+  private wait(frame: Uint8Array): Uint8Array {
+    try {
+      return this.road.ask(frame);
+    } catch (error) {
+      throw new ZorbelError(error instanceof Error ? error.message : String(error), 'SERVICE');
+    }
   }
 
   request<Question, Answer>(

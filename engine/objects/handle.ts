@@ -1,6 +1,7 @@
 import { ZorbelError } from 'engine/protocol/error';
 import type { EngineObject, Iid } from 'engine/protocol/types';
 import type { Core } from './core';
+import { turns } from './turns';
 
 /** Handles not given back yet, counted by class and id. */
 const live = new Map<string, number>();
@@ -43,6 +44,13 @@ export abstract class Handle<Shared extends Core> implements EngineObject {
     if (left > 0) live.set(this.label, left);
     else live.delete(this.label);
     shared.letGo();
+  }
+
+  /** A request is answered after release too, with an error. */
+  protected refuses(answer: (error: ZorbelError) => void): boolean {
+    if (!this.isReleased) return false;
+    turns.add(() => answer(new ZorbelError(`${this.label} is used after release.`, 'RELEASED')));
+    return true;
   }
 
   /** Throws after release: a caller that goes on using the handle would see another recording's state. */

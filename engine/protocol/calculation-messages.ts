@@ -8,7 +8,7 @@ import { piece } from './sample-messages';
 /** The store of everything that calculations make; a series stands in it as a block with one channel. */
 export const kCalculatedStore = -1e9;
 
-const expression: z.ZodType<Expression> = z.object({
+export const expression: z.ZodType<Expression> = z.object({
   nodes: z.array(
     z.union([
       z.object({ fn: z.string(), args: z.array(z.number()) }),

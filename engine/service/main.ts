@@ -54,6 +54,8 @@ function start(facts: Facts): void {
   service.die = () => process.kill(process.pid, 'SIGKILL');
   parts = registerParts(service);
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));
+  // Nobody waited for it, and it leaves nothing half done: no reason to end a recording.
+  process.on('unhandledRejection', error => log.write(error instanceof Error ? (error.stack ?? '') : String(error)));
   process.on('uncaughtException', error => {
     log.write(error.stack ?? String(error));
     // What is written stays; the main process starts another service.

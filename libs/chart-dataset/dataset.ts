@@ -254,7 +254,7 @@ export class Dataset extends DatasetContents {
   // Signals
 
   /** What came and went is told at once, or held back until whoever changes the devices has finished. */
-  updateSignalsFromSys(suppressSignalsChangedEvent: boolean, zorbelIdsAffected: readonly string[] = []): void {
+  updateSignalsFromSys(suppressSignalsChangedEvent = false, zorbelIdsAffected: readonly string[] = []): void {
     const changed = runInAction(() => {
       const { added, removed } = this.signals.syncWithRecordedSysSignals(
         this.deviceManagerRef,

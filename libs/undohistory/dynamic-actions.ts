@@ -76,7 +76,7 @@ export abstract class DynamicActionBase extends UserAction {
         this._shortDescription = short;
         this._longDescription = long;
       } catch (error) {
-        action.undo.call(target, source, fetch(this.undoData, source), args);
+        action.undo.call(target, source, result, args);
         throw error;
       }
     });

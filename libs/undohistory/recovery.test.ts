@@ -32,7 +32,8 @@ function randomNumbers(seed: number): (limit: number) => number {
 const describe = (actions: readonly AnyUserAction[]) =>
   actions.map(({ date, shortDescription, longDescription }) => [date, shortDescription, longDescription].join(' '));
 
-function work(seed: number, numSteps: number): { lines: string[]; moments: Moment[] } {
+/** The moments have gaps: nothing can be said of the state while a step that takes its time is half done. */
+async function work(seed: number, numSteps: number): Promise<{ lines: string[]; moments: (Moment | undefined)[] }> {
   const random = randomNumbers(seed);
   const notebook = new Notebook();
   const lines: string[] = [];
@@ -43,13 +44,14 @@ function work(seed: number, numSteps: number): { lines: string[]; moments: Momen
     position: history.currentPositionIndex,
   });
   setProjectUndoHistory(history);
-  let before = now();
+  let before: Moment | undefined = now();
   const moments = [before];
+  let underWay: unknown;
   for (let step = 0; step < numSteps; step++) {
     const text = `note ${step}`;
     const index = random(notebook.notes.length + 1);
-    const edit = () => index < notebook.notes.length && notebook.uaEdit(index, text);
-    const steps = [
+    const edit = () => void (index < notebook.notes.length && notebook.uaEdit(index, text));
+    const steps: (() => unknown)[] = [
       () => notebook.uaAdd(text, index),
       edit,
       edit,
@@ -57,16 +59,23 @@ function work(seed: number, numSteps: number): { lines: string[]; moments: Momen
       () => index < notebook.notes.length && notebook.uaRemove(index),
       () => notebook.uaSetTitle(text),
       () => notebook.uaPin(random(3) || undefined),
+      () => notebook.uaFetchTitle(text),
       history.undo,
       history.undo,
       history.undo,
       history.redo,
       history.redo,
     ];
-    steps[random(steps.length)]?.();
+    const result = steps[random(steps.length)]?.();
+    underWay ??= result;
+    const isQuiet = !underWay || random(2) === 0 || step === numSteps - 1;
+    if (isQuiet) {
+      await underWay;
+      underWay = undefined;
+    }
     // An edit that was still to be written comes first; the stream then stood where this step began.
     while (moments.length <= lines.length) moments.push(before);
-    before = now();
+    before = isQuiet ? now() : undefined;
     if (!history.hasUnwritten) moments[lines.length] = before;
   }
   return { lines, moments };

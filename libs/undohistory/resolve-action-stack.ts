@@ -53,8 +53,14 @@ export function resolveActionStack(sequence: Iterable<StoredAction>, saved?: Sav
         doneBefore.unshift(undone);
         position = 0;
       }
-      if (matches(stack[position], undone)) position--;
-      else mismatch(metaAction, UserActionFlags.kMismatchWithDone, describe('undo', 'Done', stack[position], undone));
+      // The last one done, unless others were done while it was being undone: then it has left the history.
+      const index = stack.findLastIndex((entry, i) => i <= position && matches(entry, undone));
+      if (index < 0) {
+        mismatch(metaAction, UserActionFlags.kMismatchWithDone, describe('undo', 'Done', stack[position], undone));
+        continue;
+      }
+      if (index < position) stack.splice(index, 1);
+      position--;
     } else if (isRedoMetaAction(action)) {
       const metaAction = action as MetaActionBase;
       const redone = metaAction.userActionReference;

@@ -180,6 +180,9 @@ test.each([
   ['', '-P X Y -Y Z', -1, 'PXZ', 2, 0, -1],
   ['', '-P X -X -Q', -1, 'QPX', -1, 1, -1],
   ['ST', '-T X', 1, 'STX', 2, 1, 0],
+  // Each of these was undone slowly, and others were done meanwhile.
+  ['', 'A B C -A', -1, 'BC', 1, -1, -1],
+  ['ST', 'X -T', 1, 'STX', 2, 1, 0],
 ])('history "%s" with the stream "%s"', (saved, stream, lastDone, actions, toDoTo, lastDoneIndex, toUndoTo) => {
   const named = new Map<string, AddNoteAction>();
   const get = (name: string) => {

@@ -25,6 +25,8 @@ export class UndoHistory {
   performingDoTo = false;
   /** The newest of those that may have been merged into an earlier one. */
   private lastRepeatable: AnyUserAction | undefined;
+  /** Of the newest undo, which may be under way. */
+  private undoneAction: AnyUserAction | undefined;
 
   /** Given the action that is about to be done; when actions merge, the earlier one. */
   preDoNotify?(action: AnyUserAction): void;
@@ -84,6 +86,7 @@ export class UndoHistory {
     const action = this.nextUndo;
     if (!action || this.actionInProgress) return undefined;
     this.preUndo?.(action);
+    this.undoneAction = action;
     return this.withErrorHandling(action, () =>
       this.whileInProgress(() =>
         queueMaybePromises(
@@ -136,6 +139,7 @@ export class UndoHistory {
   getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
     const previous = this.nextUndoCandidate;
     if (!action.collapseRepeatedActions || previous?.constructor !== action.constructor) return undefined;
+    if (this.actionInProgress && previous === this.undoneAction) return undefined;
     if (isRecordingUserAction(action) && !hasSameRecordingId(action, previous)) return undefined;
     const { collapseRepeatedActions } = previous;
     if (!collapseRepeatedActions?.actionCanBeCollapsed(action)) return undefined;

@@ -23,6 +23,8 @@ Object.assign(globalThis, { globalActiveEffects, getNumGlobalActiveEffects }); /
 export class LazyEffects {
   private _active: ActiveEffect | undefined;
   private next: { effect: Effect; description: string } | undefined;
+  /** The effect itself may add to the queue before it answers. */
+  private isStarting = false;
 
   get active(): Effect | undefined {
     return this._active?.effect;
@@ -33,7 +35,7 @@ export class LazyEffects {
 
   /** Starts at once when nothing runs. With `onlyKeepFirst`, what runs already serves this request too. */
   add(effect: Effect, description: string, onlyKeepFirst = false): this {
-    if (!this._active) this.start(effect, description);
+    if (!this._active && !this.isStarting) this.start(effect, description);
     else if (!onlyKeepFirst) this.next = { effect, description };
     return this;
   }
@@ -47,7 +49,14 @@ export class LazyEffects {
   }
 
   private start(effect: Effect, description: string): void {
-    const result = effect();
+    let result: unknown;
+    this.isStarting = true;
+    try {
+      result = effect();
+    } finally {
+      this.isStarting = false;
+      if (!isPromise(result)) this.startNext();
+    }
     if (!isPromise(result)) return;
     const active = { effect, promise: Promise.resolve(result), description };
     this._active = active;
@@ -64,6 +73,10 @@ export class LazyEffects {
   private settle(active: ActiveEffect): void {
     globalActiveEffects.splice(globalActiveEffects.indexOf(active), 1);
     this._active = undefined;
+    this.startNext();
+  }
+
+  private startNext(): void {
     const { next } = this;
     this.next = undefined;
     if (!next) return;

@@ -1,4 +1,4 @@
-import type { RootStorageSys } from 'engine/protocol/types';
+import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
 import type { ProjectEvent } from './project-events';
@@ -39,6 +39,11 @@ export class DatasetIdMap {
 
   openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
     return this.engine.openRecordingSync(this.checked(recordingId), rootStorage);
+  }
+
+  /** Opens the recording when it is not open. */
+  getDatasetSys(datasetId: string, rootStorage?: RootStorageSys): DatasetSys | undefined {
+    return this.engine.getDatasetSys(this.checked(datasetId), rootStorage);
   }
 
   /** Only when it is open. Each call gives a handle that the caller releases. */

@@ -19,7 +19,7 @@ export class RecordingPersistState {
   ) {}
 }
 
-export class RecordingBase extends withExtensions()(Object) {}
+export class RecordingBase extends withExtensions()(class {}) {}
 
 export class RecordingPersistableBase extends RecordingBase {
   constructor(readonly state: RecordingPersistState) {

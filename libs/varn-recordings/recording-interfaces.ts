@@ -1,14 +1,17 @@
 /** What others know of recordings without knowing the class. */
-import { type InterfaceToken, register } from 'libs/factory/index';
-import type { PluginStatics } from 'libs/persistence/plugin-state';
+
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { DatasetSamplingState } from 'libs/chart-dataset/dataset-sampling-state';
+import { type InterfaceToken, register } from 'libs/factory/index';
+import type { PluginStatics } from 'libs/persistence/plugin-state';
 import type { Maybe } from 'libs/utility/maybe';
 import type { Recording } from './recording';
 
 export const isRecording = (object: unknown): object is Recording => {
   const recording = object as Partial<Recording> | null | undefined;
-  return typeof recording === 'object' && recording !== null && 'zorbelRecording' in recording && 'initSampling' in recording;
+  return (
+    typeof recording === 'object' && recording !== null && 'zorbelRecording' in recording && 'initSampling' in recording
+  );
 };
 
 /** One instance of each class that declares `IRecordingPlugin` lives with each recording. */
@@ -17,8 +20,9 @@ export interface RecordingPlugin {
   dispose?(): void;
 }
 
-export const IRecordingPlugin: InterfaceToken<RecordingPlugin, PluginStatics<RecordingPlugin>> =
-  register('IRecordingPlugin');
+export const IRecordingPlugin: InterfaceToken<RecordingPlugin, PluginStatics<RecordingPlugin>> = register(
+  'IRecordingPlugin',
+);
 
 /** How far a block got. */
 export interface StopInformation {

@@ -1,6 +1,6 @@
 import { RecordMode } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import { kBytesPerFloat, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
 import { SysEventOrder } from 'libs/chart-dataset/recording-device-manager';
 import { DeviceManager } from 'libs/device-manager/device-manager';
@@ -219,7 +219,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   }
 
   /** Ends sampling first. A second call ends with the first. */
-  dispose(): Promise<void> {
+  override dispose(): Promise<void> {
     this.disposal ??= this.doDispose();
     return this.disposal;
   }
@@ -298,15 +298,13 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
 
   /** Of what is kept, while sampling. */
   getBytesPerSecond(): number {
-    const { datasetSys, signals } = this.dataset;
-    const samplesPerTick = signals.all
-      .filter(({ isCalculated }) => !isCalculated)
-      .map(({ id: { zorbelId } }) =>
-        zorbelId === undefined ? 0 : (datasetSys.getBlockChannelSys(kPrototypeBlock, zorbelId)?.samplesPerTick ?? 0),
-      )
-      .reduce((sum, samples) => sum + samples, 0);
+    const { dataset } = this;
+    let samplesPerTick = 0;
+    for (const { id } of dataset.signals.recorded) {
+      samplesPerTick += dataset.getBlockChannel(kPrototypeBlock, id)?.getTickToSample().samplesPerTick ?? 0;
+    }
     if (samplesPerTick === 0) return 0;
-    return (samplesPerTick / datasetSys.secsPerTick(kPrototypeBlock)) * kBytesPerSample;
+    return (samplesPerTick / dataset.datasetSys.secsPerTick(kPrototypeBlock)) * kBytesPerFloat;
   }
 
   // Data
@@ -349,5 +347,4 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   writeSettings(context: PersistenceContext = new PersistenceContextImpl()): JsonObject {
     return writeRecordingSettings(this, context);
   }
-
 }

@@ -8,7 +8,7 @@ import {
   type NotificationsStore,
   notificationMessage,
 } from 'libs/varn-state/notifications-store';
-import { action, comparer, observable, reaction } from 'mobx';
+import { action, compareShallow, observable, reaction } from 'mobx';
 import { kDeviceWarningNotificationId } from './device-messages';
 
 export const kDefaultIgnoreText = kCommonTxtOK;
@@ -80,7 +80,7 @@ export class SamplingErrors<Recording extends RecordingWithErrors = RecordingWit
         if (notifications.length > 0) this.setSamplingWarning();
       },
       // A message elsewhere must not open a popup that the user has closed.
-      { fireImmediately: true, equals: comparer.shallow },
+      { fireImmediately: true, equals: compareShallow },
     );
   }
   dispose(): void {
@@ -186,6 +186,8 @@ export class SamplingErrors<Recording extends RecordingWithErrors = RecordingWit
   }
 
   private actionsOf(type: NotificationAction['type']): NotificationAction[] {
-    return this.anySamplingNotifications.flatMap(({ options }) => options.actions ?? []).filter(one => one.type === type);
+    return this.anySamplingNotifications
+      .flatMap(({ options }) => options.actions ?? [])
+      .filter(one => one.type === type);
   }
 }

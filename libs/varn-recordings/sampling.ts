@@ -45,7 +45,10 @@ const kStartedStates = [SamplingState.kStartSamplingRequested, SamplingState.kPr
 const kStoppedStates = [SamplingState.kIdle, SamplingState.kStopSamplingRequested];
 
 /** Shown against the device, and again when it is connected anew. */
-const kDeviceErrors = ['There is a problem communicating', 'Unable to start sampling because a device is not responding'];
+const kDeviceErrors = [
+  'There is a problem communicating',
+  'Unable to start sampling because a device is not responding',
+];
 
 /** What the session asks of its recording. */
 export interface SessionOwner {
@@ -172,8 +175,11 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   }
 
   private takeAnswer(request: SamplingRequest, answer: SamplingAnswer | undefined): void {
-    switch (answer?.type) {
-      case undefined:
+    if (!answer) {
+      this.onRecordStart();
+      return;
+    }
+    switch (answer.type) {
       case 'RECORDING_PENDING':
         // The engine's events move the state on.
         this.onRecordStart();

@@ -48,6 +48,6 @@ export const HistoryControls = observer(function HistoryControls() {
 const Buttons = styled.div`
   display: flex;
   flex-direction: column;
-  gap: 2px;
+  gap: 4px;
   margin: 2px;
 `;

@@ -29,6 +29,7 @@ import { HostError } from './host-error';
 import { putBackText, takeOutText } from './long-text';
 import { type MessageListener, type MessageRecord, NamedMessages } from './named-messages';
 import type { NodeHost } from './node-host';
+import { noQuestion } from './now-memory';
 import { protectedFolders } from './refusals';
 import { packError } from './sent-error';
 import {
@@ -164,7 +165,6 @@ export class BridgeServer {
 
   private takeLater(road: Road, message: WireMessage): void {
     if (message.kind === 'shell') this.messages.receive(message.content as MessageRecord);
-    else if (message.kind === 'engine') this.options.engine?.receive(message.content, message.bytes);
     else void this.answerLater(road, message.content as HostQuestion, message.bytes);
   }
 
@@ -208,6 +208,10 @@ export class BridgeServer {
 
   /** The page stands still until the answer is there, which travels in the lane of its question. */
   private takeNow(road: Road, { kind, content, bytes }: WireMessage, lane: number): void {
+    if (kind === 'engine' && lane === noQuestion) {
+      this.options.engine?.receive(content, bytes);
+      return;
+    }
     if (kind === 'engine') {
       const answer = (result: unknown, itsBytes?: Uint8Array) =>
         road.sender.send(lane, encode('engine', result, itsBytes));

@@ -151,7 +151,9 @@ it('takes one pair of sockets for the newest load and no other', async () => {
 });
 
 it('passes the messages of the engine both ways, with bytes that can be read in place', async () => {
-  const { bridge, askNow } = await openPage();
+  const { bridge, askNow, socket } = await openPage();
+  // It sends nothing while the page waits for an answer, which the engine gives only behind everything sent before.
+  socket.send = () => {};
   const samples = new Float64Array([1.5, -2]);
   const bytes = new Uint8Array(samples.buffer);
   const heard = vi.fn();

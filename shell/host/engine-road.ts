@@ -1,7 +1,8 @@
 /**
  * The road of the engine's messages between a page and the engine service. A message is what JSON can hold, with bytes
- * beside it that begin at a multiple of eight, so that numbers can be read in place. Each direction keeps its order; a
- * question that blocks takes a socket of its own and has no order against the rest.
+ * beside it that begin at a multiple of eight, so that numbers can be read in place. Each direction keeps its order, but a
+ * question that blocks may overtake a long message. Everything to the service takes the worker's socket: what the page's
+ * own still holds when a question blocks would stay there, and the service waits for it before it answers.
  */
 import type { Path } from './host';
 

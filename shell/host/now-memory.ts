@@ -8,6 +8,9 @@ import { join } from './wire';
 const pieceLength = 4 << 20;
 const headLength = 32;
 
+/** Stands in the place of a question's number when nobody waits. */
+export const noQuestion = 0;
+
 /** Places in the head. */
 const state = 0; // 0: the worker may write, 1: a piece is there
 const question = 1; // the one that the page waits for
@@ -44,6 +47,11 @@ export class NowAsker {
         throw new HostError('The main process gave no answer.', 'EHOST');
       }
     }
+  }
+
+  /** The worker sends it on even while the page stands still, which its own socket does not. */
+  tell(message: Uint8Array<ArrayBuffer>): void {
+    this.post(noQuestion, message);
   }
 
   begin(message: Uint8Array<ArrayBuffer>): void {

@@ -18,7 +18,6 @@ import { makeError } from './sent-error';
 import {
   decodeMessage,
   encodeMessage,
-  engineLane,
   firstFreeLane,
   PartReceiver,
   PartSender,
@@ -51,7 +50,7 @@ export class PageBridge {
     socket.addEventListener('message', event => receiver.receive(new Uint8Array(event.data as ArrayBuffer)));
     socket.addEventListener('close', () => this.fail());
     this.engine = {
-      send: (content, bytes) => this.send('engine', engineLane, content, bytes),
+      send: (content, bytes) => this.asker.tell(encodeMessage({ kind: 'engine', content, bytes })),
       ask: (content, bytes) => {
         const answer = decodeMessage(this.asker.ask(encodeMessage({ kind: 'engine', content, bytes })));
         return { message: answer.content, bytes: answer.bytes };

@@ -18,6 +18,7 @@ import {
   type StreamRecord,
   splitPath,
 } from 'engine/devices/settings-tree';
+import type { OutputStates } from 'engine/devices/stimulus-messages';
 import type { UnitState } from 'engine/devices/unit-state';
 import { DeviceEvent, RecordMode, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
@@ -28,6 +29,7 @@ import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-d
 import type { Hardware, HardwareUser } from './hardware';
 import { type Holder, Holders, pathOf } from './holders';
 import type { PhysicalDevice } from './physical-device';
+import { Stimulator } from './stimulator';
 
 const kEventPatience = 5000;
 let lastGroup = 0;
@@ -38,6 +40,7 @@ let lastGroup = 0;
  */
 export class DeviceManagerCore extends Core implements HardwareUser {
   readonly devices = new Holders();
+  readonly stimulator = new Stimulator(this);
   isSampling = false;
   private recordMode = RecordMode.kRecord;
   private dataset: SampledDataset | undefined;
@@ -101,6 +104,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       if (run && this.dataset === dataset) {
         this.recordMode = run.recordMode;
         this.isSampling = run.isSampling;
+        this.stimulator.take(run.outputs);
         dataset.announceFilling();
       }
       done(error);
@@ -140,6 +144,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       throw new ZorbelError(`${device.getDisplayName()} is already used by this recording.`, 'IN_USE');
     }
     const holder = this.devices.add(model, this.features(device));
+    // It may have the place of one that was removed.
+    this.stimulator.forget(holder.id);
     this.changed();
     return { id: { ...holder.id }, info: { record: structuredClone(holder.record) } };
   }
@@ -316,7 +322,12 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     this.kept.retain();
   }
 
+  outputsChanged(states: OutputStates): void {
+    this.stimulator.take(states);
+  }
+
   samplingChanged(state: SamplingState): void {
+    if (state === 'stopped') this.stimulator.ended();
     if (state !== 'over') {
       this.isSampling = state === 'sampling';
       return;
@@ -343,6 +354,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     dataset.endFilling();
     dataset.raise(SysEventType.kOnSamplingStopped, undefined, () => {
       this.isSampling = false;
+      this.stimulator.ended();
     });
     dataset.raise(SysEventType.kOnCleanupAfterSampling);
     this.samplingChanged('over');

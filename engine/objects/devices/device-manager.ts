@@ -2,7 +2,7 @@ import { kCallUnitFunction, kStreamAction } from 'engine/devices/messages';
 import { atPath, settingValue } from 'engine/devices/settings-tree';
 import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { inputStatus } from 'engine/devices/stream-actions';
-import { InhibitFlags, type RecordMode, TStimAction, type TStimState } from 'engine/protocol/enums';
+import type { InhibitFlags, RecordMode, TStimAction, TStimState } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type {
   Cb,
@@ -64,6 +64,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   }
 
   clearAllDevices(cb: Cb): void {
+    if (this.refuses(cb)) return;
     this.core.clear();
     this.later(() => cb(null));
   }
@@ -84,6 +85,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   // Settings
 
   getSettings(cb: Cb<string>): void {
+    if (this.refuses(cb)) return;
     const text = this.core.settingsText();
     this.later(() => cb(null, text));
   }
@@ -146,6 +148,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   }
 
   setSampling(on: boolean, cb: (error: ZorbelError | null, success: boolean) => void): void {
+    if (this.refuses(error => cb(error, false))) return;
     setSampling(this.core, on, true, answer => {
       if (answer.type === 'SET_RECORDING_FAILED') cb(new ZorbelError(answer.reason, 'SAMPLING'), false);
       else cb(null, on === (answer.type !== 'RECORDING_STOPPED'));
@@ -161,6 +164,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   }
 
   connectDataset(dataset: DatasetSys, cb: (error: ZorbelError | null) => void): void {
+    if (this.refuses(cb)) return;
     const sampled = sampledDatasetOf(dataset);
     if (sampled) this.core.connect(sampled, linkTo(this.core), cb);
     else this.later(() => cb(new ZorbelError('Devices cannot sample into this dataset.', 'DATASET')));
@@ -181,6 +185,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   // Functions and actions
 
   callFunction(objectPath: string, functionName: string, jsonArgument: string, cb: Cb<string>): void {
+    if (this.refuses(cb)) return;
     const device = atPath(this.core.devices.tree(), objectPath);
     const holder = this.core.devices.all.find(({ record }) => record === device);
     if (!holder) {
@@ -200,6 +205,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     completion: Cb,
     postAction?: () => void,
   ): void {
+    if (this.refuses(completion)) return;
     const { hardware } = this.core;
     const input = this.inputOf(id, streamIndex);
     if (!input) {
@@ -226,14 +232,10 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     return inputStatus(model.kind, state, statusType, { range: input.range, level });
   }
 
-  // Stimulator. Outputs are set up here; playing waveforms is not built yet, so they are always idle.
+  // Stimulator
 
   stimulatorAction(kind: TStimAction, list: StimOutputEntry[]): boolean {
-    const needsPlaying = [TStimAction.kStart, TStimAction.kRestart, TStimAction.kSetWaveform].includes(kind);
-    if (needsPlaying && list.some(({ output }) => output.deviceProxySys)) {
-      throw new ZorbelError('Stimulator outputs cannot play waveforms yet.', 'NOT_BUILT');
-    }
-    return true;
+    return this.core.stimulator.act(kind, list);
   }
 
   stimulatorAsyncAction(
@@ -241,17 +243,19 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     list: StimOutputEntry[],
     cb: (errorMessage: string | undefined, success: boolean) => void,
   ): void {
+    if (this.refuses(({ message }) => cb(message, false))) return;
     let failure: string | undefined;
+    let isDone = false;
     try {
-      this.stimulatorAction(kind, list);
+      isDone = this.stimulatorAction(kind, list);
     } catch (error) {
       failure = (error as Error).message;
     }
-    this.later(() => cb(failure, failure === undefined));
+    this.later(() => cb(failure, isDone));
   }
 
-  getStimulatorState(_output: StimOutputRef, _state: TStimState): { inhibited: InhibitFlags } {
-    return { inhibited: InhibitFlags.kInhibited };
+  getStimulatorState(output: StimOutputRef, _state: TStimState): { inhibited: InhibitFlags } {
+    return { inhibited: this.core.stimulator.inhibited(output) };
   }
 
   private inputOf(id: DeviceProxyId, streamIndex: number): { holder: Holder; range: number } | undefined {

@@ -2,13 +2,17 @@ import { chooseValue, readbackFullScale } from 'engine/devices/build-settings';
 import { kCallUnitFunction } from 'engine/devices/messages';
 import { outputCapabilities } from 'engine/devices/output-capabilities';
 import type { DeviceRecord, OutputRecord } from 'engine/devices/settings-tree';
+import { kAdopt, kReEnable, type Stimulation } from 'engine/devices/stimulus-messages';
 import { rememberedInfo } from 'engine/devices/unit-state';
 import {
+  kOutputIndexAllOutputs,
   type LimitType,
   QelEnumDevConsts,
   S2StimulatorStartMode,
   TOutputType,
+  TStimAction,
   type TStimOutputMode,
+  TStimOutputStateFlags,
 } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type {
@@ -155,23 +159,29 @@ export class DeviceProxy implements DeviceProxySys {
     if (followers.length > 0) this.manager.changed(followers.map(stream => stream.recordedSignal));
   }
 
-  /** Nothing plays yet that could be forgotten. */
+  /** What it played goes on at another output. */
   prepareToReconnectOutput(outputIndex: number): void {
-    this.output(outputIndex);
+    this.tell(TStimAction.kPrepareForSampling, [this.output(outputIndex)]);
+    this.manager.stimulator.forget(this.id, outputIndex);
   }
 
   reEnableStoppedOutput(outputIndex: number): void {
     this.needStimulator(outputIndex, 'cannot be re-enabled by the program. Switch the device off and on.');
     if (!this.unit) throw new ZorbelError(`${this.getDisplayName()} is not connected.`, 'NO_DEVICE');
+    this.tell(kReEnable, [this.output(outputIndex)]);
   }
 
-  setStimOutputState(outputIndex: number, _flags: number): void {
-    this.output(Math.max(0, outputIndex));
+  setStimOutputState(outputIndex: number, flags: number): void {
+    const first = this.output(Math.max(0, outputIndex));
+    if (!(flags & TStimOutputStateFlags.kStimOutputStopped)) return;
+    this.tell(TStimAction.kStop, outputIndex === kOutputIndexAllOutputs ? this.record.outputs : [first]);
   }
 
   setStimOutputLimit(outputIndex: number, type: LimitType, amperes: number): void {
     this.needStimulator(outputIndex, 'has no current limit.');
-    this.output(outputIndex).limit = { type, amperes };
+    const output = this.output(outputIndex);
+    output.limit = { type, amperes };
+    this.tell(kAdopt, [output]);
   }
 
   queryInterface(): undefined {
@@ -179,6 +189,11 @@ export class DeviceProxy implements DeviceProxySys {
   }
 
   release(): void {}
+
+  private tell(action: Stimulation['action'], outputs: readonly OutputRecord[]): void {
+    const holder = this.manager.devices.find(this.id);
+    if (holder) this.manager.stimulator.tell(action, holder, outputs);
+  }
 
   private get record(): DeviceRecord {
     this.last = this.manager.devices.find(this.id)?.record ?? this.last;

@@ -16,6 +16,7 @@ import {
   type UnitsChange,
 } from 'engine/devices/messages';
 import { kQuellanClassName } from 'engine/devices/simulated-units';
+import { kOutputsChanged, type OutputStates } from 'engine/devices/stimulus-messages';
 import type { UnitState } from 'engine/devices/unit-state';
 import type { Cb, HubEntry, SamplingSuspenderSys } from 'engine/protocol/types';
 import type { Connection } from '../connection';
@@ -33,6 +34,7 @@ export interface HardwareUser {
   unitChanged(unit: PhysicalDevice, before: UnitState, what: UnitsChange['what'], isTold: boolean): void;
   unitMessage(serial: string, data: Record<string, unknown>): void;
   samplingChanged(state: SamplingState): void;
+  outputsChanged(states: OutputStates): void;
   serviceDied(reason: string): void;
   startSuspended(data: Record<string, unknown>, suspender: SamplingSuspenderSys): void;
 }
@@ -74,6 +76,7 @@ export class Hardware {
       else prepared();
     });
     connection.on(kSamplingState, ({ store, state }) => this.userOf(store)?.samplingChanged(state));
+    connection.on(kOutputsChanged, ({ store, states }) => this.userOf(store)?.outputsChanged(states));
     connection.on(kSuspended, ({ store, suspender, data }) => {
       let isReleased = false;
       this.userOf(store)?.startSuspended(data, {

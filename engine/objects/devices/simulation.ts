@@ -1,5 +1,11 @@
 import { kAdvanceClock, kSimulate, type Simulation } from 'engine/devices/messages';
-import { type InputHWType, kUndefinedCommentNum, QelCommentFlags, SysEventType } from 'engine/protocol/enums';
+import {
+  type InputHWType,
+  kUndefinedCommentNum,
+  QelCommentFlags,
+  SysEventType,
+  type TStimAction,
+} from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { kKillService } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
@@ -47,6 +53,10 @@ export const simulation = {
   /** Any event 9. */
   deviceMessage: (serial: string, data: object) =>
     void run({ do: 'message', serial, data: data as Record<string, unknown> }),
+
+  /** The latest actions of its outputs, oldest first. */
+  stimulatorLog: (serial: string): { action: TStimAction; outputIndex: number; tick: number }[] =>
+    JSON.parse(run({ do: 'stimulator log', serial })),
 
   killService: () => getConnection().post(kKillService, {}),
 

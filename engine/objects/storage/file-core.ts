@@ -126,7 +126,14 @@ function openFiles(): Map<number, FileCore> {
   byConnection.set(connection, files);
   connection.on(kFileMoved, ({ file, path }) => files.get(file)?.moved(path));
   connection.onReopened(() => {
-    for (const file of files.values()) file.reopen();
+    for (const file of files.values()) {
+      try {
+        file.reopen();
+      } catch (error) {
+        // It went away with the service. The others are needed all the same.
+        console.warn((error as Error).message);
+      }
+    }
   });
   return files;
 }

@@ -20,9 +20,11 @@ import {
   kUnitsChanged,
   kWait,
 } from 'engine/devices/messages';
+import { kStimulate } from 'engine/devices/stimulus-messages';
 import type { SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
 import { Sampler } from '../sampling/sampler';
+import { stimulate } from '../stimulator/stimulate';
 import { checkFile, PluginFiles } from './plugin-files';
 import { Simulator } from './simulator';
 import { UnitRack } from './unit-rack';
@@ -86,8 +88,10 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   service.take(kChangePlan, ({ store, plan }) => sampler.run(store)?.changePlan(plan));
   service.answer(kFindRun, ({ store }) => {
     const run = sampler.run(store);
-    return run ? { isSampling: run.isSampling, recordMode: run.mode } : null;
+    return run ? { isSampling: run.isSampling, recordMode: run.mode, outputs: run.outputs.states } : null;
   });
+
+  service.answer(kStimulate, stimulation => stimulate(rack, sampler, stimulation));
 
   service.answer(kWait, ({ milliseconds }) => new Promise(resolve => clock.after(milliseconds, () => resolve(null))));
   service.answer(kSimulate, simulation => simulator.run(simulation));

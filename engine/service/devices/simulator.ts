@@ -1,7 +1,8 @@
 import type { Simulation } from 'engine/devices/messages';
-import { AlertTypes, DeviceEvent, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { AlertTypes, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { Clock } from 'engine/service/clock';
+import { alertOf, outputAlert } from '../sampling/device-events';
 import type { Sampler } from '../sampling/sampler';
 import { parseModel } from './plugin-files';
 import { communicationProblem, type Fault, type Unit } from './unit';
@@ -37,6 +38,8 @@ export class Simulator {
       case 'start time':
         this.clock.setUtc(simulation.utc);
         return '';
+      case 'stimulator log':
+        return JSON.stringify(this.rack.get(simulation.serial).stimulations);
       default:
         this.change(this.rack.get(simulation.serial), simulation);
         return '';
@@ -108,17 +111,9 @@ export class Simulator {
 
   private alert(unit: Unit, alertFlags: number, outputIndex: number | undefined): void {
     const run = this.sampler.runOf(unit);
-    this.tell(unit, {
-      alertFlags,
-      onceOnly: `${unit.serial} ${alertFlags}`,
-      ...alertMessage(alertFlags),
-      ...(outputIndex !== undefined && {
-        flags: TMessageFlags.kMessageOutputWarning,
-        // The device tells of its output by itself: no message about sampling.
-        deviceEvent: DeviceEvent.kDeviceEvent,
-        streamInDevice: { outputIndex },
-      }),
-    });
+    if (outputIndex === undefined) this.tell(unit, alertOf(unit, alertFlags));
+    else if (run) run.raiseOutputAlert(unit, alertFlags, outputIndex);
+    else this.tellMessage(unit.serial, outputAlert(unit, alertFlags, outputIndex));
     if (alertFlags === AlertTypes.kUSBSampleBufferOverflow && run) {
       this.clock.after(kOverflowPatience, () => {
         if (this.sampler.runOf(unit) === run) run.stop();
@@ -131,28 +126,4 @@ export class Simulator {
     if (run) run.raiseDeviceEvent(unit, data);
     else this.tellMessage(unit.serial, data);
   }
-}
-
-function alertMessage(alertFlags: number): Record<string, unknown> {
-  const error = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageError };
-  const warning = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageWarn };
-  if (alertFlags === AlertTypes.kUSBSampleBufferOverflow) {
-    return {
-      ...error,
-      message: 'Samples were lost because the computer was too busy. Close other programs and try again.',
-    };
-  }
-  if (alertFlags === AlertTypes.kMainsLost) {
-    return { ...warning, message: 'The device has lost mains power and runs on its battery.' };
-  }
-  if (alertFlags === AlertTypes.kMainsGained) {
-    // Good news of the device's own: nobody has to act on it.
-    return {
-      flags: 0,
-      deviceEvent: DeviceEvent.kDeviceEvent,
-      severity: TMessageSeverity.kMessageInfo,
-      message: 'The device has mains power again.',
-    };
-  }
-  return { ...warning, message: 'The device reports a problem with an output.' };
 }

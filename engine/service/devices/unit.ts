@@ -3,7 +3,7 @@ import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { SignalSource } from 'engine/devices/signals/signal-source';
 import { kReadyInput, performAction, pluggedIn, refusal } from 'engine/devices/stream-actions';
 import type { UnitState } from 'engine/devices/unit-state';
-import type { InputHWType } from 'engine/protocol/enums';
+import type { InputHWType, TStimAction } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 
 /** Gives an input's samples in volts, before its electronics. `firstSample` counts from the start of the run. */
@@ -20,11 +20,21 @@ export interface UnitDriver {
 /** Troubles that tests and developers can give a unit. */
 export type Fault = 'hang' | 'start' | 'capabilities' | 'in use' | 'device error' | 'stream action';
 
+export interface LoggedStimulation {
+  action: TStimAction;
+  outputIndex: number;
+  /** From the start of the run; 0 outside one. */
+  tick: number;
+}
+const kMostLogged = 1000;
+
 /** One unit of hardware, plugged in or not, with what its inputs keep between recordings. */
 export class Unit {
   readonly state: UnitState;
   /** Its next start waits until the user has agreed to this. */
   question: string | undefined;
+  /** What its outputs were last told to do. */
+  readonly stimulations: LoggedStimulation[] = [];
   private isHung = false;
   private startFailure: string | undefined;
   private actionFailure: string | undefined;
@@ -101,6 +111,11 @@ export class Unit {
     const after = performAction(model.kind, before, { type, value, range, level: this.level(input) });
     this.state.inputs[input] = after;
     return after !== before;
+  }
+
+  logStimulation(stimulation: LoggedStimulation): void {
+    this.stimulations.push(stimulation);
+    if (this.stimulations.length > kMostLogged) this.stimulations.shift();
   }
 
   callFunction(name: string, json: string, checkExistsOnly: boolean): Promise<string> {

@@ -14,7 +14,7 @@ interface BlockRow {
   finished: number;
 }
 
-/** A block that fills: its channels, and what of it is safely in the file. */
+/** A block that fills, or whose end is still to be written: its channels, and what of it is safely in the file. */
 export interface FillingBlock {
   readonly block: RecordedBlock;
   readonly series: FillingSeries[];
@@ -35,8 +35,9 @@ export class FileBlocks {
     this.closeLeftBlocks();
   }
 
-  get isFilling(): boolean {
-    return this.filling.size > 0;
+  /** Samples may be here that are not in the file. */
+  get isChanged(): boolean {
+    return this.filling.size > 0 && !this.file.isReadOnly;
   }
 
   list(): RecordedBlock[] {
@@ -61,9 +62,9 @@ export class FileBlocks {
     return filling;
   }
 
-  /** Puts everything that has arrived into the file. */
+  /** Puts everything that has arrived into the file. What cannot be written now waits for the next time. */
   write(): void {
-    if (!this.isFilling) return;
+    if (!this.isChanged) return;
     const blocks = [...this.filling.values()];
     this.file.transaction(() => {
       for (const { block, series } of blocks) {
@@ -74,22 +75,22 @@ export class FileBlocks {
           .run(ticksOf(block, series), isFinished ? 1 : 0, block.number);
       }
     });
-    for (const { series } of blocks) for (const one of series) one.forget();
-  }
-
-  /** Closes a block with all its samples; when they cannot be written, the next opening closes it with what is there. */
-  end({ block, series }: FillingBlock): void {
-    for (const one of series) one.finish();
-    block.ticks = ticksOf(block, series);
-    block.isFilling = false;
-    try {
-      this.write();
-    } finally {
+    for (const { block, series } of blocks) {
+      for (const one of series) one.forget();
+      if (block.isFilling) continue;
       this.filling.delete(block.number);
       series.forEach((one, place) => {
         this.finished.set(`${block.number}:${place}`, one);
       });
     }
+  }
+
+  /** Closes a block with all its samples. */
+  end({ block, series }: FillingBlock): void {
+    for (const one of series) one.finish();
+    block.ticks = ticksOf(block, series);
+    block.isFilling = false;
+    this.write();
   }
 
   source(block: number, place: number): SampleSource | undefined {
@@ -157,9 +158,12 @@ export class FileBlocks {
           for (const level of [1, 10] as const) {
             const samples = kItemsPerChunk[level] * level;
             const first = Math.ceil(samplesBeforeTick(from, samplesPerTick) / samples);
-            // The last chunk is shorter; it goes when the whole rest goes.
-            const end = samplesBeforeTick(to, samplesPerTick) / samples;
-            const position = to === block.ticks ? Math.ceil(end) : Math.floor(end);
+            // What follows the gap begins with the sample in force there, which may stand before it. The last chunk is
+            // shorter; it goes when the whole rest goes.
+            const position =
+              to === block.ticks
+                ? Math.ceil(samplesBeforeTick(to, samplesPerTick) / samples)
+                : Math.floor((to * samplesPerTick + 1e-9) / samples);
             freed += this.file.prepare(remove).run(id, level, first, position).changes;
           }
         }
@@ -179,12 +183,10 @@ export class FileBlocks {
       });
       const filling = { block, series };
       this.filling.set(row.number, filling);
-      if (this.file.isReadOnly) {
-        for (const one of series) one.finish();
-        block.ticks = ticksOf(block, series);
-        block.isFilling = false;
-      } else {
+      try {
         this.end(filling);
+      } catch {
+        // On a full disk too the data can be seen.
       }
     }
   }

@@ -24,7 +24,9 @@ export function registerSamples(service: Service, stores: Stores, pieces: Pieces
       const { store, block, place } = ref;
       void found.holder.shifted
         .make(found.source, found.series, ref.first)
-        .then(isMade => isMade && service.send(kLevelsMade, { store, block, place, first: ref.first }));
+        .then(isMade => isMade && service.send(kLevelsMade, { store, block, place, first: ref.first }))
+        // The recording was closed, which must not end the others with the service.
+        .catch(error => service.log(String(error)));
     }
     return { items, hitDiscarded };
   });

@@ -32,12 +32,17 @@ export class Store implements SamplingStore {
   constructor(
     readonly number: number,
     private readonly service: Service,
-    readonly filePath: string | undefined,
+    /** Its path changes when it is renamed. */
+    private readonly file: { readonly path: string } | undefined,
     readonly blocks: FileBlocks | undefined,
     shifted?: ShiftedLevelsMaker,
     private readonly onLetGo: () => void = () => {},
   ) {
     this.shifted = shifted ?? new ShiftedLevelsMaker(undefined);
+  }
+
+  get filePath(): string | undefined {
+    return this.file?.path;
   }
 
   /** The block being sampled, for a page that comes while one fills. */
@@ -141,17 +146,23 @@ class Writer implements BlockWriter {
     if (!this.isRecorded) return;
     const id = this.store.nextCommentNumber();
     const comment = { ...made, id, blockIndex: 0, offsetInBlock: tick, block: this.block.number, tick };
-    this.store.blocks?.writeComment(comment);
+    try {
+      this.store.blocks?.writeComment(comment);
+    } catch (error) {
+      this.store.onWriteFailure?.((error as Error).message);
+      return;
+    }
     const info = deviceInfo && { deviceInfo, sysPrototype: { properties: {} } };
     this.store.tell(SysEventType.kOnAnnotationEvent, { kind: 'commented', block: this.block.number, comment, info });
   }
 
   end(): void {
+    let failure: string | undefined;
     if (this.inFile) {
       try {
         this.store.blocks?.end(this.inFile);
       } catch (error) {
-        this.store.onWriteFailure?.((error as Error).message);
+        failure = (error as Error).message;
       }
     } else {
       for (const one of this.series) one.finish();
@@ -159,5 +170,7 @@ class Writer implements BlockWriter {
       this.block.isFilling = false;
     }
     this.store.ended(this.block, this.isRecorded);
+    // Behind the end of the block, since it ends the run.
+    if (failure !== undefined) this.store.onWriteFailure?.(failure);
   }
 }

@@ -42,11 +42,21 @@ export class ShiftedLevelsMaker implements CommitPart {
     };
   }
 
-  /** Resolves true when the levels were made now, false when somebody else is at it. */
+  /** Resolves true when the levels were made now, false when somebody else is at it. Fails when the file is closed meanwhile. */
   async make(source: SampleSource, series: number, firstSample: number): Promise<boolean> {
     const key = `${series}:${firstSample}`;
     if (this.underWay.has(key) || this.made.has(key)) return false;
     this.underWay.add(key);
+    try {
+      this.made.set(key, await this.build(source, firstSample));
+    } finally {
+      this.underWay.delete(key);
+    }
+    if (this.file && !this.file.isReadOnly) this.unwritten.add(key);
+    return true;
+  }
+
+  private async build(source: SampleSource, firstSample: number): Promise<Made> {
     const chunks = new Map<string, Float32Array>();
     const builder = new LevelBuilder((level, position, items) => {
       if (level === 200 || level === 8000) chunks.set(`${level}:${position}`, items.slice());
@@ -61,10 +71,7 @@ export class ShiftedLevelsMaker implements CommitPart {
       await new Promise(resolve => setImmediate(resolve));
     }
     builder.finish();
-    this.made.set(key, { samples: source.samples - firstSample, chunks });
-    this.underWay.delete(key);
-    if (this.file && !this.file.isReadOnly) this.unwritten.add(key);
-    return true;
+    return { samples: source.samples - firstSample, chunks };
   }
 
   store(): void {

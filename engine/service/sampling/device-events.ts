@@ -1,6 +1,6 @@
 /** The records that events 8 and 9 carry. */
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
-import { DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { AlertTypes, DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import type { Unit } from '../devices/unit';
 
 export function deviceEvent(plan: SamplingPlan, unit: Unit | undefined) {
@@ -27,4 +27,43 @@ export function managerError(plan: SamplingPlan, unit: Unit | undefined, message
     message,
     onceOnly: message,
   };
+}
+
+/** What event 9 tells of an alert. */
+export function alertOf(unit: Unit, alertFlags: number): Record<string, unknown> {
+  return { alertFlags, onceOnly: `${unit.serial} ${alertFlags}`, ...alertMessage(alertFlags) };
+}
+
+export function outputAlert(unit: Unit, alertFlags: number, outputIndex: number): Record<string, unknown> {
+  return {
+    ...alertOf(unit, alertFlags),
+    flags: TMessageFlags.kMessageOutputWarning,
+    // The device tells of its output by itself: no message about sampling.
+    deviceEvent: DeviceEvent.kDeviceEvent,
+    streamInDevice: { outputIndex },
+  };
+}
+
+function alertMessage(alertFlags: number): Record<string, unknown> {
+  const error = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageError };
+  const warning = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageWarn };
+  if (alertFlags === AlertTypes.kUSBSampleBufferOverflow) {
+    return {
+      ...error,
+      message: 'Samples were lost because the computer was too busy. Close other programs and try again.',
+    };
+  }
+  if (alertFlags === AlertTypes.kMainsLost) {
+    return { ...warning, message: 'The device has lost mains power and runs on its battery.' };
+  }
+  if (alertFlags === AlertTypes.kMainsGained) {
+    // Good news of the device's own: nobody has to act on it.
+    return {
+      flags: 0,
+      deviceEvent: DeviceEvent.kDeviceEvent,
+      severity: TMessageSeverity.kMessageInfo,
+      message: 'The device has mains power again.',
+    };
+  }
+  return { ...warning, message: 'The device reports a problem with an output.' };
 }

@@ -11,7 +11,6 @@ const stretches = new Map<number, Float32Array>();
 
 /** Carries one input's samples into the filling block. */
 export class InputFeed {
-  private readonly source: SampleSource;
   private conditioner: SignalConditioner;
   private state: InputState | undefined;
   /** In the present block. */
@@ -23,8 +22,8 @@ export class InputFeed {
     readonly planned: PlannedInput,
     readonly unit: Unit,
     private readonly ticksPerSec: number,
+    private readonly source: SampleSource,
   ) {
-    this.source = unit.source(planned.input, planned.samplesPerSec);
     this.state = unit.state.inputs[planned.input];
     this.conditioner = new SignalConditioner(this.conditioning(), planned.samplesPerSec);
   }

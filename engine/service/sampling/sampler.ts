@@ -29,9 +29,9 @@ export class Sampler {
     private readonly stores: SamplingStores,
     private readonly rack: UnitRack,
   ) {
-    // A recording goes on without its page; a preview is for the page alone.
+    // A recording goes on without its page. A preview is for the page alone, and a start that waits for it would wait for ever.
     service.onPageGone(() => {
-      for (const run of [...this.runs.values()]) if (run.store.filePath === undefined) run.stop();
+      for (const run of [...this.runs.values()]) if (run.store.filePath === undefined || !run.hasBegun) run.stop();
     });
   }
 

@@ -1,13 +1,22 @@
 import { kPreparing, kSamplingState, kSuspended, type SamplingStart } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
-import { RecordMode, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { kOutputsChanged, type OutputStates, type Stimulation } from 'engine/devices/stimulus-messages';
+import {
+  AlertTypes,
+  RecordMode,
+  SamplingRecordFlags,
+  SysEventType,
+  TMessageFlags,
+  TMessageSeverity,
+} from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
 import { communicationProblem, type Unit } from '../devices/unit';
-import { deviceEvent, managerError } from './device-events';
+import { RunOutputs } from '../stimulator/run-outputs';
+import { deviceEvent, managerError, outputAlert } from './device-events';
 import { InputFeed } from './input-feed';
 
 const kUpdateEvery = 50;
@@ -27,6 +36,7 @@ export class SamplingRun {
   private plan: SamplingPlan;
   private nextPlan: SamplingPlan | undefined;
   private feeds: InputFeed[] = [];
+  readonly outputs: RunOutputs;
   private writer: BlockWriter | undefined;
   private startedAt = 0;
   /** Ticks of the run before the present block, and those written so far. */
@@ -45,6 +55,9 @@ export class SamplingRun {
     readonly units: ReadonlyMap<string, Unit>,
     private readonly onEnded: (run: SamplingRun) => void,
   ) {
+    this.outputs = new RunOutputs(units.values(), (unit, outputIndex) =>
+      this.raiseOutputAlert(unit, AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, outputIndex),
+    );
     this.recordMode = request.recordMode;
     this.plan = request.plan;
     this.answer = new Promise(resolve => {
@@ -59,6 +72,11 @@ export class SamplingRun {
   /** From the first samples on. */
   get isSampling(): boolean {
     return this.phase === 'sampling' && this.hasSampled;
+  }
+
+  /** It needs the page no more. */
+  get hasBegun(): boolean {
+    return this.phase === 'sampling';
   }
 
   get mode(): number {
@@ -130,6 +148,27 @@ export class SamplingRun {
     this.store.raise(SysEventType.kOnDeviceEvent, { ...message, ...data, streamInDevice: stream });
   }
 
+  /** An alert that means a shutdown has stopped the output. */
+  raiseOutputAlert(unit: Unit, alertFlags: number, outputIndex: number): void {
+    if (alertFlags & AlertTypes.kDeviceShutdown) {
+      this.outputs.shutDown(unit, outputIndex);
+      this.service.send(kOutputsChanged, { store: this.store.number, states: this.outputs.states });
+    }
+    this.raiseDeviceEvent(unit, outputAlert(unit, alertFlags, outputIndex));
+  }
+
+  /** Takes effect at the next tick, for all outputs. */
+  stimulate({ action, outputs }: Stimulation): OutputStates {
+    if (this.phase === 'sampling') this.sample();
+    this.outputs.act(action, outputs);
+    return this.outputs.states;
+  }
+
+  /** The tick now, counted from the start of the run. */
+  get tick(): number {
+    return this.writtenTicks;
+  }
+
   channelIdsOf(unit: Unit): string[] {
     return this.plan.inputs.filter(input => input.serial === unit.serial).map(input => input.setup.id);
   }
@@ -183,7 +222,10 @@ export class SamplingRun {
   private makeFeeds(): void {
     this.feeds = this.plan.inputs.flatMap(input => {
       const unit = this.units.get(input.serial);
-      return unit ? new InputFeed(input, unit, this.plan.samplesPerSec) : [];
+      if (!unit) return [];
+      const source =
+        this.outputs.source(unit, input.input, input.samplesPerSec) ?? unit.source(input.input, input.samplesPerSec);
+      return new InputFeed(input, unit, this.plan.samplesPerSec, source);
     });
     this.blockStart = this.writtenTicks;
     for (const feed of this.feeds) feed.beginBlock(this.blockStart);
@@ -199,7 +241,9 @@ export class SamplingRun {
     const most = this.writtenTicks + Math.max(1, mostSeconds * samplesPerSec);
     const ticks = Math.min(Math.floor(seconds * samplesPerSec + 1e-6), most);
     if (ticks <= this.writtenTicks || this.feeds.length === 0) return;
-    const writer = this.writer ?? this.beginBlock();
+    const writer = this.writer ?? this.tryToBeginBlock();
+    if (!writer) return;
+    const comments = this.outputs.advance(ticks / samplesPerSec, at => at * samplesPerSec - this.blockStart);
     for (const [channel, feed] of this.feeds.entries()) {
       try {
         feed.write(writer, channel, ticks - this.blockStart);
@@ -212,6 +256,7 @@ export class SamplingRun {
     }
     this.writtenTicks = ticks;
     writer.publish();
+    for (const comment of comments) writer.comment(comment);
   }
 
   private failAt(unit: Unit, error: unknown): void {
@@ -220,6 +265,16 @@ export class SamplingRun {
       this.fail(communicationProblem(unit.name), unit);
     } else {
       this.fail(`The samples could not be kept: ${error instanceof Error ? error.message : error}`);
+    }
+  }
+
+  /** The disk may be full, or the file gone. */
+  private tryToBeginBlock(): BlockWriter | undefined {
+    try {
+      return this.beginBlock();
+    } catch (error) {
+      this.fail(error instanceof Error ? error.message : String(error));
+      return undefined;
     }
   }
 

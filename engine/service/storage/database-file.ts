@@ -44,6 +44,12 @@ export class DatabaseFile {
     }
   }
 
+  /** Fails when somebody has the file open. Rolls back what a crash has left half done. */
+  static settle(file: string): void {
+    if (fs.existsSync(`${file}-journal`)) DatabaseFile.open(file).close();
+    else FileLock.take(file).release();
+  }
+
   /** Fails when the file is there. It appears under its name only when it is complete. */
   static create(file: string): DatabaseFile {
     if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');

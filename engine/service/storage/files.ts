@@ -73,24 +73,16 @@ export class Files {
     this.entries.clear();
   }
 
+  /** At the end of the run, when nothing samples any more. */
   closeAll(): void {
-    for (const { file, blocks } of this.entries.values()) {
-      try {
-        blocks.write();
-        file.commit();
-      } catch (error) {
-        // The others must be written all the same.
-        this.service.log((error as Error).message);
-      }
-      file.database.close();
-    }
-    this.entries.clear();
+    this.leaveAll();
+    this.drop();
   }
 
   /** The recorders' own commit; a file that cannot be written ends its run and leaves the others alone. */
   writeSamples(): void {
     for (const { file, blocks, store } of this.entries.values()) {
-      if (!blocks.isFilling) continue;
+      if (!blocks.isChanged) continue;
       try {
         // A deleted file could still be written, into nothing.
         if (!fs.existsSync(file.database.path))
@@ -166,7 +158,11 @@ export class Files {
   renameRecording(folder: string, from: string, to: string): string {
     const source = resolveRecording(folder, from);
     const target = freeFileName(resolveRecording(folder, to), source);
-    if (target !== source) this.move(source, target);
+    if (target !== source) {
+      // Nobody has it open, another program included, and a crash has left nothing beside it that belongs to its name.
+      if (!this.find(source)) DatabaseFile.settle(source);
+      this.move(source, target);
+    }
     return path.relative(folder, target).split(path.sep).join('/');
   }
 
@@ -206,7 +202,7 @@ export class Files {
       for (const name of names) {
         const file = path.join(folder, name);
         // A file that was being made.
-        if (name.includes(`${ending}.tmp`)) fs.rmSync(file, { force: true });
+        if (/\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/.test(name)) fs.rmSync(file, { force: true });
         if (!name.endsWith(ending) || this.find(file)) continue;
         if (!names.includes(`${name}.lock`) && !names.includes(`${name}-journal`)) continue;
         try {
@@ -228,7 +224,13 @@ export class Files {
 
   private createWith(file: string, structure: string): OpenedFile {
     const database = DatabaseFile.create(file);
-    database.transaction(() => database.prepare('insert into structure (id, text) values (1, ?)').run(structure));
+    try {
+      database.transaction(() => database.prepare('insert into structure (id, text) values (1, ?)').run(structure));
+    } catch (error) {
+      database.close();
+      fs.rmSync(file, { force: true });
+      throw error;
+    }
     return this.add(database);
   }
 
@@ -241,7 +243,7 @@ export class Files {
       const shifted = new ShiftedLevelsMaker(database);
       file.parts.push(shifted);
       file.onStructureStored = needed => blocks.free(needed);
-      const store: Store = new Store(number, this.service, database.path, blocks, shifted, () => {
+      const store: Store = new Store(number, this.service, database, blocks, shifted, () => {
         const entry = this.entries.get(number);
         if (entry) this.closeUnneeded(entry);
       });
@@ -254,10 +256,16 @@ export class Files {
     }
   }
 
-  private closeUnneeded({ file, store, isWanted }: Entry): void {
+  private closeUnneeded({ file, blocks, store, isWanted }: Entry): void {
     if (isWanted || store.isHeld) return;
     this.entries.delete(file.number);
     this.stores.remove(file.number);
+    try {
+      // The last samples of a run that a full disk has ended.
+      blocks.write();
+    } catch (error) {
+      this.service.log((error as Error).message);
+    }
     file.database.close();
   }
 

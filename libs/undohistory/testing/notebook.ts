@@ -30,6 +30,10 @@ export class Notebook {
   @userAction uaSetTitle(title: string) {
     return new SetTitleAction(this, { title });
   }
+  /** Takes a moment. */
+  @userAction uaFetchTitle(title: string) {
+    return new FetchTitleAction({ project: this, inputs: { title } });
+  }
 
   @recordingAction({
     actionUuid: '0d7f9a54-5a0b-4c4e-8f0e-0f0b3c1f6b11',
@@ -134,6 +138,33 @@ class RemoveNoteAction extends ProjectUserActionV2<Notebook, { index: number }> 
   }
   undo() {
     this.getProject().notes.splice(this.index, 0, this.text);
+  }
+}
+
+@userActionClass('Test-FetchTitle')
+class FetchTitleAction extends ProjectUserActionV2<Notebook, { title: string }> {
+  static schema = z.object({ title: z.string(), original: z.string() });
+  override isAsync = true;
+  title = '';
+  original = '';
+
+  override storeInputs(inputs: { title: string }) {
+    super.storeInputs(inputs);
+    this.original = this.getProject().title;
+  }
+  getActionType() {
+    return ActionType.Metadata;
+  }
+  getDescriptions() {
+    return { short: 'Fetch title', long: this.title };
+  }
+  async do() {
+    await Promise.resolve();
+    this.getProject().title = this.title;
+  }
+  async undo() {
+    await Promise.resolve();
+    this.getProject().title = this.original;
   }
 }
 

@@ -48,7 +48,9 @@ export class RecordedHistory extends UndoHistory {
     if (action) this.write(action);
   }
 
+  /** An edit that is still unwritten was done before, also when it was done while this action was under way. */
   private write(action: StoredAction): void {
+    this.writeUnwritten();
     this.append(JSON.stringify(writeUserAction(action, this.context)));
   }
 }

@@ -21,20 +21,12 @@ export function readRecording(snapshot: string, context: PersistenceContext, mak
   const { state, _persisted } = RecordingSchema.parse(JSON.parse(snapshot));
   const deserialize = createDeserialize(context);
   let recording: Recording | undefined;
+  const metadataAccess = makeMetadataAccess(() => recording);
+  const deviceManager = readDeviceManager(state.deviceManager, deserialize);
+  const dataset = Dataset.read(state.dataset, deserialize, metadataAccess);
+  const keys = state.metadataKeyCache === undefined ? undefined : MetadataKeyCache.read(state.metadataKeyCache);
   const { lastAction, lastActionType } = readHistory(state, context);
-  recording = make(
-    new RecordingPersistState(
-      Dataset.read(
-        state.dataset,
-        deserialize,
-        makeMetadataAccess(() => recording),
-      ),
-      readDeviceManager(state.deviceManager, deserialize),
-      state.metadataKeyCache === undefined ? undefined : MetadataKeyCache.read(state.metadataKeyCache),
-      lastAction,
-      lastActionType,
-    ),
-  );
+  recording = make(new RecordingPersistState(dataset, deviceManager, keys, lastAction, lastActionType));
   finish(recording, _persisted, context, deserialize);
   Object.assign(recording, readPlugins(IRecordingPlugin, state.plugins ?? {}, deserialize));
   return recording;
@@ -44,16 +36,10 @@ export function readRecordingSettings(settings: string, context: PersistenceCont
   const { state, _persisted } = RecordingSettingsSchema.parse(JSON.parse(settings));
   const deserialize = createDeserialize(context);
   let recording: Recording | undefined;
-  recording = make(
-    new RecordingPersistState(
-      Dataset.readSettings(
-        state.dataset,
-        deserialize,
-        makeMetadataAccess(() => recording),
-      ),
-      readDeviceManager(state.deviceManager, deserialize),
-    ),
-  );
+  const metadataAccess = makeMetadataAccess(() => recording);
+  const deviceManager = readDeviceManager(state.deviceManager, deserialize);
+  const dataset = Dataset.readSettings(state.dataset, deserialize, metadataAccess);
+  recording = make(new RecordingPersistState(dataset, deviceManager));
   finish(recording, _persisted, context, deserialize);
   return recording;
 }

@@ -1,0 +1,233 @@
+import fs from 'node:fs';
+import { ZorbelError } from 'engine/protocol/error';
+import { FileLock } from 'engine/service/storage/file-lock';
+import { startEngine } from 'engine/testing/start-engine';
+import { BusyChecker } from 'libs/busy';
+import type { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import { getUndoHistory, undoHistoryExists } from 'libs/undohistory/undo-history-access';
+import { getProject } from 'libs/varn-project/project-access';
+import { ProjectStorage } from 'libs/varn-project/project-storage';
+import { getAppDataProjectsPath, getDefaultProjectsPath, makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
+import { readWorkspace, writeWorkspace } from 'libs/varn-workspace/workspace-storage';
+import { getHost, setHost } from 'shell/host/current-host';
+import { setShell } from 'shell/page/current-shell';
+import type { MessageBox, Shell } from 'shell/page/shell';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { initProjectManager } from './init-project-manager';
+import type { ProjectManager } from './project-manager';
+import { openMainWindow } from './testing/main-window';
+import type { NotesRecordings } from './testing/notes-recordings';
+
+const engine = startEngine();
+afterAll(() => engine.stop());
+const host = getHost();
+const events: string[] = [];
+const { uiStore } = openMainWindow({
+  onEvent: (event: ServiceEvents, project) => void events.push(`${event} ${Boolean(project)}`),
+});
+const messageBox = vi.fn(async (_box: MessageBox) => 0);
+setShell({ dialogs: { messageBox }, messages: { on: () => () => {}, send: () => {} } } as unknown as Shell);
+
+let manager: ProjectManager;
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const folder of [getAppDataProjectsPath(), getDefaultProjectsPath()]) fs.rmSync(folder, { recursive: true });
+  uiStore.setAppStatus(AppStatus.Initialize);
+  manager = await initProjectManager();
+  events.length = 0;
+  messageBox.mockReset().mockResolvedValue(0);
+});
+afterEach(async () => {
+  setHost(host);
+  uiStore.setAppStatus(AppStatus.Ready);
+  if (manager.hasOpenProject) await manager.closeProject({ closingTarvix: true });
+});
+
+const recordingsOf = ({ openProject }: ProjectManager) => openProject?.recordings as NotesRecordings;
+const nameOf = ({ openProjectInfo }: ProjectManager) => openProjectInfo?.name;
+
+test('the first start makes a project, the next one opens it again', async () => {
+  expect([nameOf(manager), uiStore.appStatus]).toEqual(['Untitled project 1', AppStatus.Ready]);
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('kept');
+  await manager.closeProject({ closingTarvix: true });
+  expect([getProject(), undoHistoryExists()]).toEqual([undefined, false]);
+
+  manager = await initProjectManager();
+  expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['kept']);
+  expect([nameOf(manager), manager.recentProjects.numProjects]).toEqual(['Untitled project 1', 1]);
+
+  await manager.closeProject();
+  expect([uiStore.appStatus, (await readWorkspace()).activeProjectPath]).toEqual([AppStatus.NoProject, null]);
+  await expect(manager.closeProject()).rejects.toThrow('No project to close.');
+  manager = await initProjectManager();
+  expect([manager.hasOpenProject, uiStore.appStatus]).toEqual([false, AppStatus.NoProject]);
+});
+
+test('projects take turns; each operation runs alone', async () => {
+  const first = manager.openProjectInfo?.fullPath ?? '';
+  let blocks: boolean | undefined;
+  const creating = manager.createProject(async () => {
+    ({ blocks } = manager.isBusy() ?? {});
+  });
+  expect([manager.projectBusy, manager.activeProject]).toEqual([true, undefined]);
+  await expect(manager.loadProject('/other')).rejects.toThrow('Attempting to load a project while');
+  await expect(manager.saveProject()).rejects.toThrow('Attempting to save the current project while it is still busy');
+  await creating;
+  expect([blocks, nameOf(manager), events]).toEqual([true, 'Untitled project 2', ['0 true', '1 true']]);
+  const second = manager.openProjectInfo?.fullPath ?? '';
+
+  const project = await manager.loadProject(first);
+  expect([project, manager.recentProjects.projectPaths.paths]).toEqual([manager.activeProject, [second, first]]);
+  events.length = 0;
+  expect([await manager.loadProject(first), events]).toEqual([project, []]);
+});
+
+test('a project is renamed with its folder, or not at all', async () => {
+  await manager.createProject();
+  await expect(manager.renameCurrentProject('Untitled project 1')).rejects.toThrow('Project Folder already exists.');
+  expect((await readWorkspace()).activeProjectPath).toContain('Untitled project 2');
+  await manager.renameCurrentProject('Rat study');
+  const path = makeProjectFilePath(`${getDefaultProjectsPath()}/Rat study`, 'Rat study');
+  expect(await readWorkspace()).toEqual({ activeProjectPath: path, version: 2 });
+  expect(manager.recentProjects.projectPaths.paths.at(-1)).toBe(path);
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('goes on');
+  await manager.saveProject();
+  expect(getUndoHistory().canUndo).toBe(false);
+});
+
+test.each(['the folder', 'only the file'])('killed while %s is renamed, the project is found again', async done => {
+  const { fullPath } = manager.openProjectInfo!;
+  await manager.closeProject();
+  const folder = `${getDefaultProjectsPath()}/Untitled project 1`;
+  const renamed = makeProjectFilePath(`${getDefaultProjectsPath()}/New`, 'New');
+  writeWorkspace({ activeProjectPath: fullPath, version: 2, renamedProjectPath: renamed });
+  host.rename(fullPath, `${folder}/New.vtxproj`);
+  if (done === 'the folder') host.rename(folder, `${getDefaultProjectsPath()}/New`);
+  manager = await initProjectManager();
+  expect([nameOf(manager), manager.recentProjects.numProjects]).toEqual(['New', 1]);
+});
+
+test('closing asks about work that goes on, and ends sampling before it saves', async () => {
+  const recordings = recordingsOf(manager);
+  const [recording] = recordings.openedRecordings;
+  recording!.isSampling = true;
+  await expect(manager.saveProject()).rejects.toThrow('Cannot save while sampling.');
+  await manager.closeProject();
+  expect([manager.hasOpenProject, messageBox.mock.calls[0]?.[0].buttons]).toEqual([
+    true,
+    ['Do not close the project', 'Close anyway'],
+  ]);
+  const wasSampling: boolean[] = [];
+  recording!.preSerialize = async () => void wasSampling.push(recording!.isSampling);
+  messageBox.mockResolvedValue(1);
+  await manager.closeProject();
+  expect([manager.hasOpenProject, wasSampling]).toEqual([false, [false]]);
+});
+
+test('work that cannot be stopped keeps the project open', async () => {
+  const activity = { isBusy: () => ({ message: 'Exporting', interrupt: () => false }) };
+  const end = new BusyChecker().registerActivity(activity);
+  messageBox.mockResolvedValue(1);
+  await manager.closeProject();
+  end();
+  expect(messageBox.mock.calls.map(([{ buttons }]) => buttons.length)).toEqual([2, 1]);
+  expect(manager.hasOpenProject).toBe(true);
+});
+
+test('files of deleted recordings go when the project was saved without them, and stay while it is broken', async () => {
+  const { fullPath } = manager.openProjectInfo!;
+  const folder = fullPath.replace(/[^/]*$/, 'Recordings');
+  const files = () => host.list(folder).flatMap(({ name }) => (name.endsWith('.vtxrec') ? name : []));
+  await manager.openProject!.createSession();
+  await manager.openProject!.uaDeleteSession('Recordings/Recording 1.vtxrec');
+  manager.openProject!.error = true;
+  await manager.closeProject();
+  expect(files()).toHaveLength(2);
+
+  await manager.loadProject(fullPath);
+  await getUndoHistory().undo();
+  expect(recordingsOf(manager).openedRecordings).toHaveLength(2);
+  await getUndoHistory().redo();
+  await manager.closeProject();
+  expect(files()).toEqual(['Recording 2.vtxrec']);
+});
+
+const at = (name: string) => `${getDefaultProjectsPath()}/${name}.vtxproj`;
+test.each<[string, () => unknown, message: string, wayOn: string]>([
+  ['missing', () => {}, 'does not exist', 'Open Project...'],
+  ['damaged', () => host.writeText(at('damaged'), 'x'.repeat(500)), 'damaged', 'added to a new project'],
+  [
+    'a renamed archive',
+    async () => {
+      host.writeText(at('in it'), 'text');
+      await host.writeZip(at('a renamed archive'), [{ path: at('in it'), name: 'a' }]);
+    },
+    'was not made by this program',
+    'an archive of a project',
+  ],
+  ['from a later version', () => writeSnapshot('from a later version', { projectVersion: 12 }), 'v12', 'update'],
+  [
+    'from too early a version',
+    () => writeSnapshot('from too early a version', {}),
+    'is missing',
+    'no longer supported',
+  ],
+  ['without its content', () => writeSnapshot('without its content', { projectVersion: 11, project: {} }), 'views', ''],
+  [
+    'in use',
+    async () => {
+      await writeSnapshot('in use', {});
+      FileLock.take(at('in use'));
+    },
+    'open in another program',
+    'Close the project',
+  ],
+  [
+    'on a read-only disk',
+    () => {
+      host.writeText(at('on a read-only disk'), '');
+      vi.spyOn(FileLock, 'take').mockImplementationOnce(() => {
+        throw new ZorbelError('Access is denied.', 'EACCES');
+      });
+    },
+    'Access is denied.',
+    'if the project is readonly',
+  ],
+])('a project that is %s says so, and how to go on', async (name, make, message, wayOn) => {
+  await make();
+  const before = host.exists(at(name)) && fs.readFileSync(at(name));
+  expect(await manager.loadProject(at(name))).toBeUndefined();
+  expect([manager.hasOpenProject, uiStore.appStatus]).toEqual([false, AppStatus.Error]);
+  expect(uiStore.anyAppError?.details.join()).toContain(message);
+  expect(uiStore.anyAppError?.description?.join() ?? '').toContain(wayOn);
+  expect(host.exists(at(name)) && fs.readFileSync(at(name))).toEqual(before);
+
+  await manager.createProject();
+  expect([manager.hasActiveProject, uiStore.anyAppError]).toEqual([true, undefined]);
+});
+
+async function writeSnapshot(name: string, record: object): Promise<void> {
+  const storage = new ProjectStorage(at(name));
+  await storage.writeSnapshot({ preSerialize: async () => {}, write: () => record });
+  storage.release();
+}
+
+test('on a full disk the project stays open with a message, and nothing is lost', async () => {
+  const { fullPath } = manager.openProjectInfo!;
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('written');
+  const storage = manager.workspaceProject!.projectStorage!;
+  const full = vi.spyOn(storage, 'commit').mockRejectedValue(new Error('The disk is full. Free some space.'));
+  await manager.saveProject();
+  expect(uiStore.anyAppError).toMatchObject({
+    details: ['The disk is full. Free some space.'],
+    projectPaths: fullPath,
+  });
+  expect(manager.hasOpenProject).toBe(true);
+
+  full.mockRestore();
+  await manager.loadProject(fullPath);
+  expect(uiStore.anyAppError).toBeUndefined();
+  expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['written']);
+});

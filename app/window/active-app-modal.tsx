@@ -1,0 +1,23 @@
+import type { ActiveAppModal as Active } from 'libs/varn-state/components/app-modal-access';
+
+interface ActiveAppModalProps {
+  active: Active;
+  onDismiss: () => void;
+}
+
+export function ActiveAppModal({ active, onDismiss }: ActiveAppModalProps) {
+  const { activeModel, ActiveComponentClass, options } = active;
+  const { showCloseButton = false, blockMouseEvents, isModal, useStrongSneezeguard = false } = options;
+  return (
+    <ActiveComponentClass
+      model={activeModel}
+      close={{ onClose: onDismiss, button: showCloseButton }}
+      headingId="App modal"
+      popupId="App modal"
+      show
+      passthroughMouseEvents={!blockMouseEvents}
+      isModal={typeof isModal === 'boolean' ? () => isModal : isModal}
+      useStrongSneezeguard={useStrongSneezeguard}
+    />
+  );
+}

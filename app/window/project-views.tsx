@@ -1,0 +1,55 @@
+import { EmptyPrompt } from 'libs/components/empty-prompt';
+import { localise } from 'libs/localisation/localise';
+import type { ProjectLayout } from 'libs/varn-layout/project-layout';
+import type { Views } from 'libs/varn-project/views';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { PartBoundary } from './part-boundary';
+
+interface ProjectViewsProps {
+  views: Views;
+  layout: ProjectLayout;
+}
+
+/** Each view fills its place. */
+export const ProjectViews = observer(function ProjectViews({ views, layout }: ProjectViewsProps) {
+  const area = layout.viewsLayoutPanel?.bounds;
+  if (!area) return null;
+  const { x, y, w, h } = area;
+  return (
+    <Area style={{ left: x, top: y, width: w, height: h }}>
+      {views.items.length === 0 && (
+        <EmptyPrompt>{localise('project-views.none', 'Show a view with the buttons at the left')}</EmptyPrompt>
+      )}
+      {views.items.map(({ key, component: View }) => {
+        const place = views.getLayoutById(key)?.bounds;
+        if (!place || !View) return null;
+        return (
+          <Place key={key} style={{ left: place.x, top: place.y, width: place.w, height: place.h }}>
+            <PartBoundary isView>
+              <View />
+            </PartBoundary>
+          </Place>
+        );
+      })}
+    </Area>
+  );
+});
+
+const Area = styled.main`
+  position: absolute;
+  overflow: hidden;
+  background: ${({ theme }) => theme.background};
+`;
+
+const Place = styled.div`
+  position: absolute;
+  display: flex;
+  flex-direction: column;
+  box-sizing: border-box;
+  overflow: hidden;
+
+  & + & {
+    border-left: 1px solid ${({ theme }) => theme.chromeBorderColor};
+  }
+`;

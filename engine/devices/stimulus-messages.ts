@@ -1,0 +1,63 @@
+/** What page and service tell each other about stimulator outputs. */
+import { z } from 'zod';
+import { expression } from '../protocol/calculation-messages';
+import { TStimAction } from '../protocol/enums';
+import { answers, defineCall, defineEvent } from '../protocol/message';
+import { proxyId } from './messages';
+
+/** Beside the actions that callers know: outputs take new settings, or work again after they have shut down. */
+export const kAdopt = 'adopt';
+export const kReEnable = 're-enable';
+
+const plannedOutput = z.object({
+  serial: z.string(),
+  outputIndex: z.number().int(),
+  deviceProxyId: proxyId,
+  /** Nothing was set yet: it stays at 0. */
+  waveform: expression.optional(),
+  scaling: z.number(),
+  range: z.object({
+    min: z.number(),
+    max: z.number(),
+    /** Volts that an output of amperes can give, and the other way round. */
+    otherMax: z.number().optional(),
+    steps: z.number(),
+    isCurrent: z.boolean(),
+  }),
+  /** Amperes at which the current is held. */
+  mostAmperes: z.number().optional(),
+  /** Amperes at which it shuts down. */
+  shutsDownAt: z.number().optional(),
+  /** Which stimuli of a start get a comment. */
+  comments: z.enum(['none', 'first', 'all']),
+  /** Of the comments. */
+  properties: z.looseObject({}),
+});
+/** All that the service needs for playing one output. It is sent with every action, so a new service knows it too. */
+export type PlannedOutput = z.infer<typeof plannedOutput>;
+
+/** By `outputKey`; an output that does not play is absent. */
+export interface OutputStates {
+  /** Rises with every change in a run: a later state may overtake an earlier one. */
+  change: number;
+  playing: Record<string, 'heard' | 'muted'>;
+}
+
+export function outputKey({ serial, outputIndex }: { serial: string; outputIndex: number }): string {
+  return `${serial}/${outputIndex}`;
+}
+
+/** Takes effect for all outputs in one tick, or for none. */
+export const kStimulate = defineCall(
+  'stimulator.act',
+  z.object({
+    store: z.number().int().optional(),
+    action: z.union([z.enum(TStimAction), z.literal(kAdopt), z.literal(kReEnable)]),
+    outputs: z.array(plannedOutput),
+  }),
+  answers<OutputStates>(),
+);
+export type Stimulation = z.infer<typeof kStimulate.schema>;
+
+/** Outputs have shut down by themselves. */
+export const kOutputsChanged = defineEvent('stimulator.changed', answers<{ store: number; states: OutputStates }>());

@@ -1,0 +1,168 @@
+import { outputCapabilities } from 'engine/devices/output-capabilities';
+import type { OutputRecord } from 'engine/devices/settings-tree';
+import {
+  kStimulate,
+  type OutputStates,
+  outputKey,
+  type PlannedOutput,
+  type Stimulation,
+} from 'engine/devices/stimulus-messages';
+import { argumentErrors } from 'engine/functions/calls/errors';
+import type { Expression } from 'engine/functions/calls/expression';
+import { setVariable } from 'engine/functions/calls/set-variable';
+import { InhibitFlags, LimitType, TStimAction, TStimOutputMode } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
+import type { DeviceProxyId, StimOutputEntry, StimOutputRef } from 'engine/protocol/types';
+import { readWaveform } from '../calculations/set-channel-calculation';
+import type { DeviceManagerCore } from './device-manager-core';
+import { type Holder, pathOf } from './holders';
+
+/** What an output is to play; it keeps this from run to run, whatever its device is set to. */
+interface Stimulus {
+  waveform: Expression | undefined;
+  scaling: number;
+  comments: PlannedOutput['comments'];
+  properties: Record<string, unknown>;
+}
+const kNone: Stimulus = { waveform: undefined, scaling: 1, comments: 'none', properties: {} };
+const kIdle: OutputStates = { change: 0, playing: {} };
+
+interface Chosen {
+  key: string;
+  holder: Holder | undefined;
+  outputIndex: number;
+  stimulus: Stimulus;
+}
+
+/** The stimulator outputs of one recording. The service plays them while it samples. */
+export class Stimulator {
+  private readonly stimuli = new Map<string, Stimulus>();
+  private states = kIdle;
+
+  constructor(private readonly manager: DeviceManagerCore) {}
+
+  /** For all outputs or, with an error or when one of them cannot follow, for none. */
+  act(action: TStimAction, list: readonly StimOutputEntry[]): boolean {
+    const chosen: Chosen[] = [];
+    for (const { output, ...fields } of list) {
+      const id = output.deviceProxySys?.getDeviceProxyId();
+      if (!id) continue;
+      const key = keyOf(id, output.outputIndex);
+      const stimulus = changed(this.stimuli.get(key) ?? kNone, action, fields);
+      if (!stimulus) return false;
+      chosen.push({ key, holder: this.manager.devices.find(id), outputIndex: output.outputIndex, stimulus });
+    }
+    this.send(action, chosen);
+    for (const { key, stimulus } of chosen) this.stimuli.set(key, stimulus);
+    return true;
+  }
+
+  /** For outputs of one device, with the stimuli that they have. */
+  tell(action: Stimulation['action'], holder: Holder, outputs: readonly OutputRecord[]): void {
+    const chosen = outputs.map(({ outputIndex }) => {
+      const key = keyOf(holder.id, outputIndex);
+      return { key, holder, outputIndex, stimulus: this.stimuli.get(key) ?? kNone };
+    });
+    this.send(action, chosen);
+  }
+
+  inhibited({ deviceProxySys, outputIndex }: StimOutputRef): InhibitFlags {
+    const id = deviceProxySys?.getDeviceProxyId();
+    const holder = id && this.manager.devices.find(id);
+    const serial = holder && this.manager.unitOf(holder)?.serial;
+    const state = serial === undefined ? undefined : this.states.playing[outputKey({ serial, outputIndex })];
+    if (!state) return InhibitFlags.kInhibited;
+    return state === 'muted' ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited;
+  }
+
+  /** Without an output, all of the device. */
+  forget(id: DeviceProxyId, outputIndex?: number): void {
+    const key = outputIndex === undefined ? `${pathOf(id)}.outputs.` : keyOf(id, outputIndex);
+    for (const known of [...this.stimuli.keys()]) {
+      if (outputIndex === undefined ? known.startsWith(key) : known === key) this.stimuli.delete(known);
+    }
+  }
+
+  /** What the service tells by itself may be older than its last answer. */
+  take(states: OutputStates): void {
+    if (states.change >= this.states.change) this.states = states;
+  }
+
+  /** The run has ended, and all outputs with it. */
+  ended(): void {
+    this.states = kIdle;
+  }
+
+  private send(action: Stimulation['action'], chosen: readonly Chosen[]): void {
+    const isStart = action === TStimAction.kStart || action === TStimAction.kRestart;
+    const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
+      const planned = holder && this.plan(holder, outputIndex, stimulus);
+      if (!planned && isStart) {
+        const name = holder?.record.deviceName ?? 'The device';
+        throw new ZorbelError(`${name} is not connected, so output ${outputIndex + 1} cannot stimulate.`, 'NO_DEVICE');
+      }
+      return planned ?? [];
+    });
+    if (outputs.length === 0) return;
+    const { store, hardware } = this.manager;
+    try {
+      this.states = hardware.connection.ask(kStimulate, { store, action, outputs });
+    } catch (error) {
+      // Without a service nothing plays, and what was set is kept here.
+      if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
+      this.states = kIdle;
+    }
+  }
+
+  private plan(holder: Holder, outputIndex: number, stimulus: Stimulus): PlannedOutput | undefined {
+    const model = this.manager.unitOf(holder)?.unit.model;
+    const output = holder.record.outputs.find(one => one.outputIndex === outputIndex);
+    if (!model || !output) return undefined;
+    const isIsolated = output.mode === TStimOutputMode.kSOMLegacyIsoStim;
+    const { outputRanges, numberOfDacSteps: steps } = outputCapabilities(model, outputIndex, isIsolated);
+    const range = outputRanges[output.rangeIndex] ?? outputRanges[0];
+    if (!range) return undefined;
+    const { limit } = output;
+    const { min, max, secondaryMax: otherMax } = range;
+    const shutsDown = limit?.type === LimitType.kOverCurrentShutdown;
+    return {
+      serial: model.serial,
+      outputIndex,
+      deviceProxyId: holder.id,
+      ...stimulus,
+      range: { min, max, otherMax, steps, isCurrent: range.units === 'A' },
+      mostAmperes: shutsDown ? undefined : limit?.amperes,
+      shutsDownAt: shutsDown ? limit.amperes : undefined,
+    };
+  }
+}
+
+function keyOf(id: DeviceProxyId, outputIndex: number): string {
+  return `${pathOf(id)}.outputs.${outputIndex}`;
+}
+
+/** The stimulus after an action; nothing when it cannot follow. */
+function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string, unknown>): Stimulus | undefined {
+  const { name, value, metadata, calcSymbol, autoAnnotationsOn, onlyFirst } = fields;
+  const { properties = stimulus.properties } = (metadata ?? {}) as { properties?: Record<string, unknown> };
+  switch (action) {
+    case TStimAction.kSetWaveform: {
+      const { expression } = readWaveform(calcSymbol);
+      if (expression.nodes.some(node => 'signal' in node)) throw argumentErrors.waveform();
+      // A copy: what its maker goes on changing is for previews until the output is told.
+      return { ...stimulus, waveform: structuredClone(expression), scaling: 1, properties };
+    }
+    case TStimAction.kSetMetadata:
+      return { ...stimulus, properties };
+    case TStimAction.kSetAutoAnnotations:
+      return { ...stimulus, comments: !autoAnnotationsOn ? 'none' : onlyFirst ? 'first' : 'all' };
+    case TStimAction.kSetOutputScaling:
+      return Number.isFinite(value) ? { ...stimulus, scaling: value as number } : undefined;
+    case TStimAction.kSetParameter: {
+      const waveform = structuredClone(stimulus.waveform);
+      return waveform && setVariable(waveform, String(name), Number(value)) ? { ...stimulus, waveform } : undefined;
+    }
+    default:
+      return stimulus;
+  }
+}

@@ -1,0 +1,202 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import {
+  exportRecordingSys,
+  exportRegionsSys,
+  getClassObjectsInCategory,
+  ProjectSys,
+  type SessionResult,
+  UnitPrefix,
+  UnitSysImpl,
+} from 'engine/objects/zorbel';
+import type { DatasetSys, EngineTask, TickPosition } from 'engine/protocol/types';
+import { recordBlock } from 'engine/testing/sample-into';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
+import { setHost } from 'shell/host/current-host';
+import type { Host } from 'shell/host/host';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+let engine: TestEngine;
+let session: SessionResult;
+let dataset: DatasetSys;
+beforeEach(async () => {
+  engine = startEngine();
+  session = await createRecording(engine);
+  dataset = session.recording!.getDatasetSys()!;
+});
+afterEach(() => engine.stop());
+
+const kChannels = [
+  { value: (sample: number) => (sample === 2 ? Number.NaN : sample / 8) },
+  { samplesPerTick: 0.5, value: (sample: number) => -sample },
+];
+const kSetup = { secsPerTick: 0.1, startUtc: Date.UTC(2026, 2, 5, 14, 30), zoneMinutes: 60 };
+const kEnd = { blockIndex: 9, offsetInBlock: 0 };
+const at = (blockIndex: number, offsetInBlock: number): TickPosition => ({ blockIndex, offsetInBlock });
+const properties = { tags: [], colorIndex: 0 };
+const comment = (offsetInBlock: number, name: string) =>
+  dataset.addAnnotation(
+    { id: 0, blockIndex: 0, offsetInBlock, channelId: 'ALL', name, flags: 0, properties },
+    offsetInBlock,
+  );
+const typeOf = (ext: string) => getClassObjectsInCategory('Export File').find(one => one.ext === ext)?.typeId ?? 0;
+const leftovers = () => fs.readdirSync(engine.folder).filter(name => name.startsWith('out'));
+
+async function exportTo(name: string, typeId: number, ids = ['0', '1'], start = at(0, 0), end: TickPosition = kEnd) {
+  const file = path.join(engine.folder, name);
+  let task: EngineTask | undefined;
+  const error = await new Promise<Error | null>(done => {
+    task = exportRecordingSys(session.recording!, file, typeId, ids, start, end, done, { aspect: 0 });
+  });
+  return { file, task, error };
+}
+
+test('text has a row for each tick, with slower channels where they have samples, gaps and comments', async () => {
+  await recordBlock(engine, dataset, kChannels, 6, kSetup);
+  await recordBlock(engine, dataset, kChannels, 2, kSetup);
+  const unit = new UnitSysImpl();
+  unit.setUnitsName('V', UnitPrefix.kMilli, true);
+  unit.setIsOn(true);
+  dataset.setUnitSys('0', 0, 0, unit);
+  comment(3, 'two\tlines\nof text');
+  const { file, task, error } = await exportTo('out.txt', typeOf('txt'), ['0', '1'], at(0, 1));
+  expect([error, task]).toMatchObject([null, { isFinished: true, progress: 1 }]);
+  expect(fs.readFileSync(file, 'utf8')).toBe(
+    [
+      'Name\tUntitled\tBlock 1',
+      'Start\t2026-03-05 15:30:00.100 +01:00',
+      'Units\tmV\tV',
+      'Time (s)\tInput 1\tInput 2\tComments',
+      '0.1\t125\t',
+      '0.2\t\t-1',
+      '0.3\t375\t\ttwo lines of text',
+      '0.4\t500\t-2',
+      '0.5\t625\t',
+      'Name\tUntitled\tBlock 2',
+      'Start\t2026-03-05 15:30:00.000 +01:00',
+      'Units\tV\tV',
+      'Time (s)\tInput 1\tInput 2\tComments',
+      '0\t0\t0',
+      '0.1\t0.125\t',
+      '',
+    ].join('\n'),
+  );
+  expect(leftovers()).toEqual(['out.txt']);
+});
+
+test('HDF5 has a group for each region, in it its blocks with a dataset for each channel', async () => {
+  await recordBlock(engine, dataset, kChannels, 200_000, kSetup);
+  await recordBlock(engine, dataset, kChannels, 10, kSetup);
+  const file = path.join(engine.folder, 'out.h5');
+  const region = (regionName: string, start: TickPosition, end: TickPosition) => ({
+    recordingSys: session.recording!,
+    signalIdStrings: ['0', '1'],
+    regionName,
+    start,
+    end,
+  });
+  const regions = [region('a/b', at(0, 11), at(1, 10)), region('a/b', at(1, 2), at(1, 3))];
+  const error = await new Promise(done => exportRegionsSys(file, String(typeOf('HDF5')), regions, done));
+  expect(error).toBe(null);
+
+  const hdf5 = await import('h5wasm/node');
+  await hdf5.ready;
+  const written = new hdf5.File(file, 'r');
+  const attributes = (place: string) =>
+    Object.fromEntries(
+      Object.entries((written.get(place) as InstanceType<typeof hdf5.Dataset>).attrs).map(([name, { value }]) => [
+        name,
+        value,
+      ]),
+    );
+  const values = (place: string) => (written.get(place) as InstanceType<typeof hdf5.Dataset>).value as Float32Array;
+  try {
+    expect(written.keys()).toEqual(['a∕b', 'a∕b (1)']);
+    expect(attributes('a∕b')).toEqual({ name: 'a/b', start: '2026-03-05 15:30:01.100', zone: '+01:00' });
+    const [fast, slow] = [values('a∕b/Block 1/Input 1'), values('a∕b/Block 1/Input 2')];
+    expect([fast.length, fast[0], fast.at(-1)]).toEqual([199_989, 11 / 8, 199_999 / 8]);
+    expect([slow.length, slow[0]]).toEqual([99_994, -6]);
+    expect(attributes('a∕b/Block 1/Input 2')).toMatchObject({ name: 'Input 2', unit: 'V', rate: 5, 'first tick': 12 });
+    expect(values('a∕b (1)/Block 2/Input 1')).toEqual(new Float32Array([Number.NaN]));
+  } finally {
+    written.close();
+  }
+});
+
+test('what cannot be exported is a finished task with the reason, and leaves no file', async () => {
+  await recordBlock(engine, dataset, kChannels, 10, kSetup);
+  const cases = [
+    exportTo('out', 99),
+    exportTo('out', typeOf('txt'), []),
+    exportTo('out', typeOf('txt'), ['0'], at(0, 5), at(0, 5)),
+    exportTo('no folder/out', typeOf('txt')),
+  ];
+  for (const { task, error } of await Promise.all(cases)) {
+    expect(task).toMatchObject({ isFinished: true, error: error?.message });
+    expect(error?.message).toMatch(/There is no|no such file/);
+  }
+  const running = exportTo('out', typeOf('txt'));
+  await Promise.resolve();
+  const cancelled = new Promise<EngineTask>(done => {
+    const task = exportRecordingSys(
+      session.recording!,
+      path.join(engine.folder, 'out2'),
+      typeOf('HDF5'),
+      ['0'],
+      at(0, 0),
+      kEnd,
+      () => done(task),
+      { aspect: 0 },
+    );
+    expect(task.tryCancel?.()).toBe(true);
+  });
+  expect(await cancelled).toMatchObject({ isFinished: true, finishedCancelling: 'success' });
+  await running;
+  expect(leftovers()).toEqual(['out']);
+});
+
+test('a selection is copied as text, unless it is too long', async () => {
+  const copyText = vi.fn(async (_text: string) => {});
+  setHost({ copyText } as Partial<Host> as Host);
+  await recordBlock(engine, dataset, kChannels, 4, kSetup);
+  dataset.copySelectionIntoClipboardAsText(0, 1, 0, 3, ['0']);
+  await engine.settle();
+  expect(copyText.mock.lastCall?.[0].split('\n').slice(4)).toEqual(['0.1\t0.125', '0.2\t', '']);
+  await recordBlock(engine, dataset, [{ value: () => 1 }], 3_000_000);
+  expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');
+});
+
+test('a saved recording is imported again with its data, or as settings without', async () => {
+  await recordBlock(engine, dataset, kChannels, 100, kSetup);
+  await recordBlock(engine, dataset, kChannels, 50, kSetup);
+  dataset.setRecordedChannelId(0, '0', 'Force');
+  comment(60, 'here');
+  dataset.deleteDataSys('d', 0, 10, 0, 40);
+  const project = new ProjectSys(engine.folder);
+  const importFile = (file: string) =>
+    new Promise<SessionResult>((resolve, reject) =>
+      project.importFile(file, (error, result) => (result ? resolve(result) : reject(error))),
+    );
+
+  for (const [name, lengths] of [
+    ['Rat.qelcht', [10, 60, 50]],
+    ['Rat.qelset', []],
+  ] as const) {
+    const file = path.join(engine.folder, name);
+    await dataset.exportToFile(file);
+    const imported = await importFile(file);
+    const copy = imported.recording!.getDatasetSys()!;
+    expect(Array.from({ length: copy.numberOfBlocksSys }, (_, i) => copy.getBlockLengthTicks(i))).toEqual(lengths);
+    expect(copy.getRecordedChannelId(0)?._userName).toBe('Force');
+    if (lengths.length === 0) continue;
+    expect([copy.getSignalValue(0, '0', 1, 0), copy.getAllAnnotations().length]).toEqual([5, 1]);
+  }
+  expect(fs.readdirSync(path.join(engine.folder, 'Recordings')).filter(name => name.startsWith('Rat'))).toEqual(
+    expect.arrayContaining(['Rat.vtxrec', 'Rat (1).vtxrec']),
+  );
+
+  const foreign = path.join(engine.folder, 'foreign.qeldat');
+  fs.writeFileSync(foreign, 'something else');
+  await expect(importFile(foreign)).rejects.toThrow('was not made by this program and cannot be imported.');
+});

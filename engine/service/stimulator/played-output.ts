@@ -1,0 +1,119 @@
+import type { PlannedOutput } from 'engine/devices/stimulus-messages';
+import { ExpressionRun } from 'engine/functions/run/run-expression';
+import { toOutput } from 'engine/functions/stimulus/output';
+import type { SampleSource } from '../devices/unit';
+
+const kSamplesPerSec = 20_000;
+/** What simulated outputs drive. */
+const kOhms = 1000;
+const kSilence = new Float32Array(0);
+
+/** A stimulus that gets a comment. */
+export interface CommentedStimulus {
+  /** Since the run began. */
+  seconds: number;
+  name: string;
+}
+
+/** One output during a run. Its samples are counted from the start of the run, like those of the inputs. */
+export class PlayedOutput {
+  isMuted = false;
+  hasShutDown = false;
+  planned: PlannedOutput | undefined;
+  private waveform: ExpressionRun | undefined;
+  private waveformStart = 0;
+  private hasCommented = false;
+  private next = 0;
+  /** Amperes of the last stretch, and the value before it. */
+  private amperes = kSilence;
+  private before = 0;
+
+  get isStarted(): boolean {
+    return this.waveform !== undefined;
+  }
+
+  get isPlaying(): boolean {
+    return this.isStarted && !this.hasShutDown;
+  }
+
+  /** Of the current through it, or the voltage that this makes. */
+  readback(quantity: 'voltage' | 'current', samplesPerSec: number): SampleSource {
+    const factor = quantity === 'voltage' ? kOhms : 1;
+    return {
+      fill: (out, count, firstSample) => {
+        const first = this.next - this.amperes.length;
+        for (let i = 0; i < count; i++) {
+          const sample = Math.floor(((firstSample + i) / samplesPerSec) * kSamplesPerSec + 1e-6) - first;
+          out[i] = factor * (sample < 0 ? this.before : (this.amperes[sample] ?? 0));
+        }
+      },
+    };
+  }
+
+  /** From the next sample on. */
+  play(waveform: ExpressionRun): void {
+    this.waveform = waveform;
+    this.waveformStart = this.next;
+    this.hasCommented = false;
+  }
+
+  stop(): void {
+    this.waveform = undefined;
+  }
+
+  /** Settings that hold from the next sample on, without beginning anew. */
+  adopt(planned: PlannedOutput): void {
+    this.planned = planned;
+    for (const node of planned.waveform?.nodes ?? []) {
+      if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
+    }
+  }
+
+  /** Up to this moment of the run. */
+  advance(seconds: number): CommentedStimulus[] {
+    const end = Math.ceil(seconds * kSamplesPerSec - 1e-6);
+    const count = end - this.next;
+    if (count <= 0) return [];
+    this.before = this.amperes.at(-1) ?? 0;
+    this.amperes = kSilence;
+    this.next = end;
+    const { planned, waveform } = this;
+    if (!planned || !waveform) return [];
+
+    const samples = new Float32Array(count);
+    waveform.read(samples);
+    const stimuli = waveform.takeMarkers();
+    if (this.isMuted || this.hasShutDown) return [];
+    toOutput(samples, planned.scaling, planned.range);
+    this.drive(samples, planned);
+    this.amperes = samples;
+    const commented = stimuli.filter(() => {
+      const isWanted = planned.comments === 'all' || (planned.comments === 'first' && !this.hasCommented);
+      this.hasCommented = true;
+      return isWanted;
+    });
+    return commented.map(({ sample, name }) => ({ seconds: (this.waveformStart + sample) / kSamplesPerSec, name }));
+  }
+
+  /** The current that really flows, until it is more than the output may give. */
+  private drive(samples: Float32Array, planned: PlannedOutput): void {
+    const { range, mostAmperes = Number.POSITIVE_INFINITY, shutsDownAt = Number.POSITIVE_INFINITY } = planned;
+    const factor = range.isCurrent ? 1 : 1 / kOhms;
+    const { otherMax = Number.POSITIVE_INFINITY } = range;
+    const most = Math.min(mostAmperes, range.isCurrent ? otherMax / kOhms : otherMax);
+    for (let i = 0; i < samples.length; i++) {
+      const amperes = Math.min(most, Math.max(-most, (samples[i] as number) * factor));
+      if (Math.abs(amperes) > shutsDownAt) {
+        this.hasShutDown = true;
+        samples.fill(0, i);
+        return;
+      }
+      samples[i] = amperes;
+    }
+  }
+}
+
+/** Throws for a waveform that cannot be played. */
+export function startWaveform({ waveform }: PlannedOutput): ExpressionRun | undefined {
+  return waveform && new ExpressionRun(waveform, { signal: () => undefined, samplesPerSec: kSamplesPerSec });
+}

@@ -1,0 +1,103 @@
+import {
+  kReEnable,
+  type OutputStates,
+  outputKey,
+  type PlannedOutput,
+  type Stimulation,
+} from 'engine/devices/stimulus-messages';
+import { kDefaultStimAnnotationColor, QelCommentFlags, TStimAction } from 'engine/protocol/enums';
+import type { DeviceComment } from 'engine/service/samples/block-writer';
+import type { SampleSource, Unit } from '../devices/unit';
+import { PlayedOutput, startWaveform } from './played-output';
+
+/** The stimulator outputs of all units of a run. They keep the time of its inputs. */
+export class RunOutputs {
+  private readonly outputs = new Map<string, { unit: Unit; output: PlayedOutput }>();
+  private changes = 0;
+
+  constructor(
+    units: Iterable<Unit>,
+    private readonly onShutDown: (unit: Unit, outputIndex: number) => void,
+  ) {
+    for (const unit of units) {
+      for (const outputIndex of unit.state.model.outputs.keys()) {
+        this.outputs.set(outputKey({ serial: unit.serial, outputIndex }), { unit, output: new PlayedOutput() });
+      }
+    }
+  }
+
+  get states(): OutputStates {
+    const playing: OutputStates['playing'] = {};
+    for (const [key, { output }] of this.outputs) {
+      if (output.isPlaying) playing[key] = output.isMuted ? 'muted' : 'heard';
+    }
+    return { change: this.changes, playing };
+  }
+
+  /** From the next sample on. One that cannot be played throws before anything has changed. */
+  act(action: Stimulation['action'], planned: readonly PlannedOutput[]): void {
+    const chosen = planned.flatMap(one => {
+      const output = this.outputs.get(outputKey(one))?.output;
+      return output ? [{ one, output, waveform: mustBegin(action, output) ? startWaveform(one) : undefined }] : [];
+    });
+    for (const { one, output, waveform } of chosen) {
+      output.adopt(one);
+      if (action === kReEnable) output.hasShutDown = false;
+      if (action === TStimAction.kMute) output.isMuted = true;
+      if (action === TStimAction.kUnmute) output.isMuted = false;
+      if (action === TStimAction.kStop) output.stop();
+      if (action === TStimAction.kPrepareForSampling) {
+        output.stop();
+        output.isMuted = false;
+      }
+      if (waveform) output.play(waveform);
+    }
+    this.changes++;
+  }
+
+  /** Up to this moment. Answers the comments that this makes; `tickAt` gives their ticks. */
+  advance(seconds: number, tickAt: (seconds: number) => number): DeviceComment[] {
+    const comments: DeviceComment[] = [];
+    for (const { unit, output } of this.outputs.values()) {
+      const wasPlaying = output.isPlaying;
+      const stimuli = output.advance(seconds);
+      const { planned } = output;
+      if (!planned) continue;
+      const { deviceProxyId, outputIndex, properties } = planned;
+      for (const { seconds: at, name } of stimuli) {
+        comments.push({
+          tick: tickAt(at),
+          channelId: 'ALL',
+          name,
+          flags: QelCommentFlags.kCommentFlagDefaultForStdComment,
+          properties: { tags: [], colorIndex: kDefaultStimAnnotationColor, source: 'stimulator', ...properties },
+          deviceInfo: { deviceProxyId, outputIndex },
+        });
+      }
+      if (wasPlaying && !output.isPlaying) this.onShutDown(unit, outputIndex);
+    }
+    return comments;
+  }
+
+  shutDown(unit: Unit, outputIndex: number): void {
+    const found = this.outputs.get(outputKey({ serial: unit.serial, outputIndex }));
+    if (!found) return;
+    found.output.hasShutDown = true;
+    this.changes++;
+  }
+
+  /** For an input that reads an output back. */
+  source(unit: Unit, input: number, samplesPerSec: number): SampleSource | undefined {
+    const readback = unit.state.model.inputs[input]?.readback;
+    if (!readback) return undefined;
+    const { outputIndex, quantity } = readback;
+    return this.outputs.get(outputKey({ serial: unit.serial, outputIndex }))?.output.readback(quantity, samplesPerSec);
+  }
+}
+
+/** A waveform that is set while another one plays takes its place. */
+function mustBegin(action: Stimulation['action'], { isStarted, isPlaying }: PlayedOutput): boolean {
+  if (action === TStimAction.kStart) return !isPlaying;
+  if (action === kReEnable) return isStarted && !isPlaying;
+  return action === TStimAction.kRestart || (action === TStimAction.kSetWaveform && isStarted);
+}

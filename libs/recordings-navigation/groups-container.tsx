@@ -1,0 +1,91 @@
+/** What the active search finds. */
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { ControlRowFlexibleSpacer } from 'libs/components/control-row';
+import { ListContainer } from 'libs/components/list/components/list-row';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { Text } from 'libs/components/text/text';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import type { RecordingsListModel } from './recordings-list-model';
+import { SubjectsListItems } from './subjects-list-item';
+
+interface GroupsContainerProps {
+  model: RecordingsListModel;
+  /** After an item was chosen. */
+  onNavigated?: () => void;
+}
+
+export const GroupsContainer = observer(function GroupsContainer({ model, onNavigated }: GroupsContainerProps) {
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
+  const { items, search, searches } = model;
+  const hasSearchTags = search.searchTags.length > 0;
+
+  const navigate = ({ recordingId, subject }: SubjectSet) => {
+    const { channelTags: channels, regionTags: regions } = searches;
+    model.options.onNavigateToSubjectSet(new SubjectSet({ recordingId, subject, channels, regions }));
+    onNavigated?.();
+  };
+
+  return (
+    <Column>
+      {hasSearchTags && (
+        <Header>
+          <Text relativeSize={-1} weight="medium" intent="muted" forceSingleLine>
+            {localise('groups-container.search-result', 'Search result')}
+          </Text>
+          <ControlRowFlexibleSpacer />
+          <StandardButton
+            size="small"
+            text={localise('groups-container.save-search', 'Save Search')}
+            title={localise('groups-container.save-search.title', 'Save group to the sidebar')}
+            aria-label={localise('groups-container.save-search.label', 'group save button')}
+            onClick={() => void searches.uaSave([...search.searchTags])}
+          />
+        </Header>
+      )}
+      <Well ref={setScroller} aria-label={localise('groups-container.label', 'Recordings')}>
+        {items.length === 0 && (
+          <Nothing relativeSize={-1} intent="dim" lineHeightInEm={1.4}>
+            {hasSearchTags
+              ? localise('groups-container.nothing-found', 'Nothing has all these tags.')
+              : localise('groups-container.nothing', 'Nothing here.')}
+          </Nothing>
+        )}
+        <SubjectsListItems
+          items={items}
+          scroller={scroller}
+          navigateToSubjectSet={navigate}
+          ariaLabel="recording results"
+          testId="recording-results"
+        />
+      </Well>
+    </Column>
+  );
+});
+
+const Column = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  gap: 6px;
+  min-width: 0;
+`;
+
+const Header = styled.div`
+  display: flex;
+  flex: none;
+  align-items: center;
+  gap: 4px;
+  padding-left: 8px;
+`;
+
+const Well = styled(ListContainer)`
+  flex: 1;
+  min-height: 0;
+`;
+
+const Nothing = styled(Text)`
+  padding: 8px;
+`;

@@ -1,0 +1,64 @@
+/** The ways from the list of recordings to the project around it. */
+import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import type { Tag } from 'libs/chart-dataset/tags';
+import type { Group } from 'libs/varn-groups/group';
+import type { Groups } from 'libs/varn-groups/groups';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
+
+/** A recording of the project, open or not. */
+export interface ListedHolder {
+  readonly recordingId: string;
+  readonly name: string;
+  readonly tags: readonly Tag[];
+  readonly subjects: readonly SubjectDescriptor[];
+  readonly dateOfCreationOrLastRecording: Date;
+}
+
+/** What the list reads of the project's recordings. */
+export interface ListedRecordings {
+  readonly recordingHolders: readonly ListedHolder[];
+  /** The open ones. */
+  readonly allRecordings: readonly Recording[];
+  readonly allSubjectSets: readonly SubjectSet[];
+  readonly allSubjects: readonly SubjectDescriptor[];
+  getAllTags(includeSubjectsAndChannels: boolean): readonly Tag[];
+  get(recordingId: string): Recording | undefined;
+}
+
+export interface ChartViewAccess {
+  /** The view that is shown. */
+  readonly chartView?: { readonly recording?: { readonly id: string } };
+  uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
+}
+
+export interface RecordingsListOptions {
+  tagsFromDatasets(): readonly Tag[];
+  tagsFromSavedGroups(): readonly Tag[];
+  handleGroupNameChanged(group: Pick<Group, 'id'>, newName: string): void;
+  allSubjectSets(): readonly SubjectSet[];
+  allSubjects(): readonly SubjectDescriptor[];
+  onSelectSubjectSet(subjectSet: SubjectSet): void;
+  /** Shows it in the chart. */
+  onNavigateToSubjectSet(subjectSet: SubjectSet): void;
+}
+
+export const makeRecordingsListOptions = (
+  onSelectSubjectSet: RecordingsListOptions['onSelectSubjectSet'],
+  recordings: ListedRecordings,
+  groups: Groups,
+  chartViews: ChartViewAccess | undefined,
+  uiStore: AnyUIStore | undefined,
+): RecordingsListOptions => ({
+  tagsFromDatasets: () => recordings.getAllTags(true),
+  tagsFromSavedGroups: () => groups.getAsTags(),
+  handleGroupNameChanged: (group, newName) => void groups.uaSetGroupName(group.id, newName),
+  allSubjectSets: () => recordings.allSubjectSets,
+  allSubjects: () => recordings.allSubjects,
+  onSelectSubjectSet,
+  onNavigateToSubjectSet(subjectSet) {
+    chartViews?.uaNavigateToSubjectSet(subjectSet);
+    uiStore?.showActiveChartViewPropertiesInSidebar?.();
+  },
+});

@@ -1,0 +1,97 @@
+/** The box in which tags are typed that recordings are searched for. */
+import { convertToUITag, getTagIconClassName } from 'libs/chart-dataset/tags';
+import { Glyph } from 'libs/components/glyph';
+import { Icon } from 'libs/components/icon';
+import { Tags } from 'libs/components/tags';
+import { Container, List, ListItem, markIt, type TagSuggestionsProps } from 'libs/components/tags/suggestions';
+import type { AddedTag } from 'libs/components/tags/ui-tag';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { RecordingsSearchModel } from './recordings-search-model';
+
+export const RecordingsSearch = observer(function RecordingsSearch({ model }: { model: RecordingsSearchModel }) {
+  const { searchTags } = model;
+  const add = ({ id, name, type }: AddedTag) => {
+    if (type) model.addTag({ name, type, channelId: type === 'CHANNEL' ? id : undefined });
+  };
+  return (
+    <HeaderRow>
+      <SearchIcon iconId="vki-search" size={14} />
+      <Tags
+        tags={searchTags.map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={model.getAllTagSuggestions(searchTags).map((tag, index) => convertToUITag(tag, String(index)))}
+        onAdd={add}
+        onDelete={index => model.deleteTag(index)}
+        allowNew={false}
+        autofocus
+        placeholder={localise('recordings-search.placeholder', 'Search recordings...')}
+        suggestionsComponent={SuggestionsComponent}
+      />
+    </HeaderRow>
+  );
+});
+
+export function SuggestionsComponent({
+  expandable,
+  suggestions,
+  query,
+  selectedIndex,
+  id,
+  addTag,
+}: TagSuggestionsProps) {
+  if (!expandable || suggestions.length === 0) return null;
+  return (
+    <Container>
+      <List role="listbox" id={id} aria-label={localise('recordings-search.suggestions', 'Suggested tags')}>
+        {suggestions.map((tag, index) => (
+          <ListItem
+            key={`${tag.id} ${tag.type} ${tag.name}`}
+            role="option"
+            id={`${id}-${index}`}
+            aria-selected={index === selectedIndex}
+            aria-disabled={tag.disabled || undefined}
+            selected={index === selectedIndex}
+            onMouseDown={event => {
+              event.preventDefault(); // the box keeps the focus
+              addTag(tag);
+            }}
+          >
+            <TypeIcon iconId={tag.type ? getTagIconClassName({ type: tag.type }) : undefined} />
+            {markIt(tag.name, query)}
+          </ListItem>
+        ))}
+      </List>
+    </Container>
+  );
+}
+
+const HeaderRow = styled.div`
+  position: relative;
+  display: flex;
+  flex: none;
+  width: 100%;
+  margin-bottom: 10px;
+
+  & > div > * {
+    padding-left: 24px;
+  }
+`;
+
+const SearchIcon = styled(Icon)`
+  position: absolute;
+  z-index: 1;
+  top: 7px;
+  left: 8px;
+  color: ${({ theme }) => theme.textColor(1)};
+  pointer-events: none;
+`;
+
+const TypeIcon = styled(Glyph)`
+  display: inline-block;
+  width: 24px;
+  margin-right: 6px;
+  font-size: 1.25em;
+  vertical-align: -0.25em;
+  opacity: 0.75;
+`;

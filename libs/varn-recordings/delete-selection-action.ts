@@ -1,0 +1,73 @@
+import { readRegions } from 'libs/chart-dataset/dataset-parts';
+import { makeTickPosition } from 'libs/chart-dataset/types';
+import { localise } from 'libs/localisation/localise';
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
+import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
+import { generateUUID } from 'libs/utility/uuid';
+import { blockUndoRedoText } from 'libs/varn-project/actions/recording-blocks';
+import type { Selection } from 'libs/varn-selection/selection';
+import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
+import { z } from 'zod';
+import type { Recording } from './recording';
+
+/** Takes a stretch of time out of all signals, with the annotations and regions in it. */
+@userActionClass('0f3f1a0e-2d57-4f0b-9f43-6f1b8c1f7f5e', 'Delete data in selection')
+export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, { selection: Selection }> {
+  static schema = z.object({
+    deletionId: z.string(),
+    left: TickPositionSchema,
+    right: TickPositionSchema,
+    regionsBefore: z.unknown(),
+  });
+  /** By which the engine knows what to bring back. */
+  deletionId = '';
+  left = makeTickPosition(0, 0);
+  right = makeTickPosition(0, 0);
+  /** The record of all regions, for an undo in another session. */
+  regionsBefore: unknown;
+  private changedRegions: readonly object[] | undefined;
+
+  override storeInputs({ selection }: { selection: Selection }): void {
+    this.deletionId = generateUUID();
+    this.left = selection.leftTickPos;
+    this.right = selection.rightTickPos;
+  }
+  getActionType() {
+    return ActionType.Data;
+  }
+  getDescriptions() {
+    return { short: localise('recording.delete-data.action', 'Delete data in selection'), long: '' };
+  }
+  override get blockUndoRedo() {
+    return this.recording?.isSampling ? blockUndoRedoText : undefined;
+  }
+
+  do(): void {
+    const { dataset } = this.getRecording();
+    const { deletionId, left, right } = this;
+    this.regionsBefore = dataset.regions.write(createSerialize(new PersistenceContextImpl()));
+    dataset.datasetSys.deleteDataSys(
+      deletionId,
+      left.blockIndex,
+      left.offsetInBlock,
+      right.blockIndex,
+      right.offsetInBlock,
+    );
+    this.changedRegions = dataset.postDeleteData(left, right);
+  }
+
+  undo(): void {
+    const { dataset } = this.getRecording();
+    dataset.datasetSys.undoDeleteDataSys(this.deletionId);
+    if (this.changedRegions) {
+      dataset.postUndoDeleteData(this.left, this.changedRegions);
+      return;
+    }
+    const regions = readRegions(this.regionsBefore, createDeserialize(new PersistenceContextImpl()));
+    regions.setDependencies(dataset);
+    dataset.postUndoDeleteData(this.left, (regions as { items?: readonly object[] }).items ?? []);
+    regions.dispose();
+  }
+}

@@ -1,0 +1,84 @@
+import 'libs/varn-recordings/supply-recordings';
+import { getMainProcessArgs } from 'libs/args/renderer';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import { type DevicesImpl, getDevices } from 'libs/varn-devices/devices';
+import type { ProjectEvent } from 'libs/varn-project/project-events';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import { observableRef, runInAction } from 'mobx';
+import { z } from 'zod';
+import { RecordingHolder } from './recording-holder';
+import { Recordings, RecordingsSchema } from './recordings';
+
+export const kDeviceRecordingId = 'DeviceRecording';
+
+/** Stored: never change either. */
+const kTypeId = 'DeviceRecording';
+const kVersion = 1;
+
+const ModelSchema = z.object({
+  _typeId_: z.literal(kTypeId),
+  version: z.literal(kVersion),
+  recordings: RecordingsSchema,
+});
+
+/** What the object-graph serialiser made of the list in projects of the first versions. */
+const FirstRecordingsSchema = z.object({ recordingHolders: z.array(z.object({ recordingId: z.string() })) });
+
+/** Holds the recordings of a project, and starts the search for hardware when the project is ready for it. */
+export class DeviceRecordingImpl implements ProjectModel {
+  readonly _typeId_ = kTypeId;
+  @observableRef accessor recordings = new Recordings();
+  project: FullProject | undefined;
+
+  static read(record: unknown): DeviceRecordingImpl {
+    const model = new DeviceRecordingImpl();
+    model.recordings = Recordings.read(ModelSchema.parse(record).recordings);
+    return model;
+  }
+  static readFirstVersion(record: unknown): DeviceRecordingImpl {
+    const model = new DeviceRecordingImpl();
+    const { recordingHolders } = FirstRecordingsSchema.parse(record);
+    model.recordings.recordingHolders = recordingHolders.map(({ recordingId }) => new RecordingHolder({ recordingId }));
+    return model;
+  }
+  write(): z.infer<typeof ModelSchema> {
+    return { _typeId_: kTypeId, version: kVersion, recordings: this.recordings.write() };
+  }
+
+  get devices(): DevicesImpl {
+    return getDevices();
+  }
+
+  onCreate(project: FullProject): void {
+    runInAction(() => {
+      this.recordings = new Recordings();
+    });
+    this.onZorbelLoadComplete(project);
+  }
+  onZorbelLoadComplete(project: FullProject): void {
+    this.project = project;
+    this.recordings.setDependencies(project, this.devices);
+  }
+
+  onEvent(event: ProjectEvent): void {
+    this.recordings.onEvent(event);
+    const [first] = this.recordings.openedRecordings;
+    if (event.type === 'ActiveItemDidClose' && first) this.recordings.selectRecording(first);
+    if (event.type === 'ProjectReadyToSearchForDevices' && !getMainProcessArgs()?.suppressDeviceSearch) {
+      this.devices.setupDevices();
+    }
+  }
+}
+
+export const getDeviceRecording = (project: FullProject): DeviceRecordingImpl | undefined =>
+  project.getProjectModelById(kDeviceRecordingId) as DeviceRecordingImpl | undefined;
+
+registerProjectPlugin<FullProject, DeviceRecordingImpl>(kTypeId, {
+  read: (_project, record) => DeviceRecordingImpl.read(record),
+  write: model => model.write(),
+});
+registerProjectPlugin<FullProject, DeviceRecordingImpl>('Recordings', {
+  read: (_project, record) => DeviceRecordingImpl.readFirstVersion(record),
+  write: model => model.write(),
+});

@@ -1,0 +1,46 @@
+/** Opens projects, and imports project packs, that reach the program from outside. */
+import { getPath } from 'libs/file-utility/path';
+import { defineService, ServiceBase } from 'libs/service-api/service-api';
+import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
+import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { projectExists } from 'libs/varn-projects/projects-util';
+import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
+import type { Path } from 'shell/host/host';
+import type { DroppedFile } from 'shell/page/drops/install-drops';
+import { holdImportsWhileStarting, importIsOver, importProject } from './import-project';
+import { handleOpenProjectFileOrPack, isZipFile } from './open-project';
+import { getFullProjectManager } from './project-manager';
+
+export class ServiceImpl extends ServiceBase {
+  readonly apis = [{ name: 'projectImport', api: { import: importProject } }];
+  readonly tryHandleFile = handleOpenProjectFileOrPack;
+
+  /** A project that the program was started with opens in place of the last one. A pack comes to `tryHandleFile` later. */
+  async init(launchFile?: Path): Promise<void> {
+    holdImportsWhileStarting();
+    document.addEventListener('drop', dropFiles);
+    if (!launchFile || !isProjectFilePath(launchFile) || !projectExists(launchFile)) return;
+    if (!(await isZipFile(launchFile))) writeWorkspace({ activeProjectPath: launchFile, version: 2 });
+  }
+}
+
+function dropFiles(event: DragEvent): void {
+  event.preventDefault();
+  const paths = [...(event.dataTransfer?.files ?? [])].map(file => (file as DroppedFile).path);
+  const types = new Set(paths.map(path => getPath().extname(path)));
+  // The user is told elsewhere that files of different types cannot be dropped together.
+  if (types.size !== 1 || !getFullProjectManager()) return;
+  void handleErrorAsync(() => openOneAfterAnother(paths), {
+    type: 'notify and log',
+    id: kProjectErrorNotificationId,
+    title: 'The dropped file was not opened',
+  });
+}
+
+async function openOneAfterAnother(paths: readonly Path[]): Promise<void> {
+  for (const path of paths) {
+    if (await handleOpenProjectFileOrPack(path)) await importIsOver();
+  }
+}
+
+defineService(new ServiceImpl('Open project'));

@@ -1,0 +1,84 @@
+import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
+import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
+import { deleteLegacyFiles, needsUpgrade } from 'libs/varn-projects/migration-utils';
+import { getProjectPackNameFromPath, makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { upgradeProjectFiles } from 'libs/varn-projects/upgrade-projects';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+import { HostError } from 'shell/host/host-error';
+
+const noSpace = () =>
+  localise('unpack-project.no-space', 'There is not enough disk space available to import this project.');
+
+/**
+ * Makes a project of a pack, in a folder that is not there yet. When that is cancelled, or the pack cannot be unpacked,
+ * the folder is gone again. Fails or calls back, not both.
+ */
+export async function unpackProject(
+  packPath: Path,
+  targetPath: Path,
+  onComplete: (result: 'success' | 'fail', error?: Error) => void,
+  /** As the unpacking of archives reports. */
+  onProgress: (entryProgress: number, entries: number, entriesRead: number) => void,
+  /** Gets what cancels the work. */
+  registerCancel: (cancel: () => void) => void,
+): Promise<void> {
+  const host = getHost();
+  const { dirname } = getPath();
+  const targetFolder = dirname(targetPath);
+  const { free } = await host.freeSpace(dirname(targetFolder));
+  if (free < (await host.measure(packPath))) throw new Error(noSpace());
+
+  let isCancelled = false;
+  registerCancel(() => {
+    isCancelled = true;
+  });
+  if (!isCancelled) {
+    await unpack(packPath, targetFolder, { progress: onProgress, cancelled: () => isCancelled });
+    if (!isCancelled) {
+      await ensureProjectFileInImportedProjectIsValid(packPath, targetPath);
+      if (isCancelled) await host.removeFolder(targetFolder);
+    }
+  }
+  onComplete('success');
+}
+
+type LongRun = Parameters<ReturnType<typeof getHost>['readZip']>[2];
+
+async function unpack(packPath: Path, folder: Path, run: LongRun): Promise<void> {
+  if (!(await getHost().isZip(packPath))) {
+    throw new Error(
+      localise('unpack-project.no-archive', 'This file is not a project pack, or it is damaged from the start.'),
+    );
+  }
+  try {
+    await getHost().readZip(packPath, folder, run);
+  } catch (error) {
+    if (error instanceof HostError && error.code === 'ENOSPC') throw new Error(noSpace(), { cause: error });
+    throw error;
+  }
+}
+
+/** The project file gets the name of its folder. Packs of the first versions have none: it is made of what they have. */
+export async function ensureProjectFileInImportedProjectIsValid(packPath: Path, targetPath: Path): Promise<void> {
+  const host = getHost();
+  const { basename, dirname, join } = getPath();
+  const folder = dirname(targetPath);
+  const projectFiles = host
+    .list(folder)
+    .filter(({ name, kind }) => kind === 'file' && isProjectFilePath(name))
+    .map(({ name }) => name)
+    .sort();
+  if (projectFiles.length === 0) {
+    if (!needsUpgrade(folder)) {
+      throw new Error(localise('unpack-project.no-project', 'There is no project in this file.'));
+    }
+    await upgradeProjectFiles(targetPath);
+    deleteLegacyFiles(targetPath);
+    return;
+  }
+  const nameOfPack = basename(makeProjectFilePath(folder, getProjectPackNameFromPath(packPath)));
+  const name = projectFiles.includes(nameOfPack) ? nameOfPack : projectFiles[0];
+  if (name !== basename(targetPath)) host.rename(join(folder, name), targetPath);
+}

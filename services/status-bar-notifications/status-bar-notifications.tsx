@@ -1,0 +1,94 @@
+import {
+  closeNotifications,
+  notificationPluginsOf,
+  type ShownNotifications,
+  shownNotifications,
+} from 'app/support/shown-notifications';
+import { getActiveTheme } from 'app/theme/active-theme';
+import { withPopup } from 'libs/components/hoc/with-popup';
+import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
+import type { NotificationDefinition, Service } from 'libs/service-api/service-api-interfaces';
+import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
+import styled, { ThemeProvider, useTheme } from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+
+const kArea = 'status bar';
+
+export const ServicesStatusBarNotifications = observer(function ServicesStatusBarNotifications({
+  model,
+}: {
+  model?: { readonly services: readonly Service[] };
+}) {
+  return <StatusBarNotifications notificationPlugins={notificationPluginsOf(model?.services ?? [])} />;
+});
+
+interface StatusBarNotificationsProps {
+  notificationPlugins: readonly NotificationDefinition[];
+  store?: NotificationsStore;
+}
+
+export const StatusBarNotifications = observer(function StatusBarNotifications({
+  notificationPlugins,
+  store = getNotificationsStore(),
+}: StatusBarNotificationsProps) {
+  return shownNotifications(store, notificationPlugins, location => location === kArea).map(shown => (
+    <NotificationButton key={shown.plugin.id} {...shown} store={store} />
+  ));
+});
+
+const NotificationButton = observer(function NotificationButton({
+  plugin: { id, title, component },
+  notificationInfos,
+  store,
+}: ShownNotifications & { store: NotificationsStore }) {
+  const { warning } = useTheme();
+  const isShowing = store.showingNotifications(kArea);
+  const popupId = `notification-popup ${id}`;
+  return (
+    <Anchor>
+      <StatusBarButton
+        toggledOn={isShowing}
+        aria-controls={isShowing ? popupId : undefined}
+        onClick={() => store.toggleShowingNotifications(kArea)}
+      >
+        <StatusBarIcon iconId="vki-warning" style={{ color: warning }} />
+        <StatusBarButtonTextOnRight style={{ color: warning }}>{title}</StatusBarButtonTextOnRight>
+      </StatusBarButton>
+      {/* The bar is dark in both themes, its popups are not. */}
+      <ThemeProvider theme={() => getActiveTheme()}>
+        <NotificationPopup
+          show={isShowing}
+          component={component}
+          notificationInfos={notificationInfos}
+          popupId={popupId}
+          headingId="notification-popup-heading"
+          hasArrow
+          expectedWidth={250}
+          expectedHeight={200}
+          appearFrom="bottom left"
+          zIndex={1}
+          close={{ button: true, onClose: () => closeNotifications(store, kArea) }}
+        />
+      </ThemeProvider>
+    </Anchor>
+  );
+});
+
+type ContentProps = Pick<ShownNotifications, 'notificationInfos'> & Pick<NotificationDefinition, 'component'>;
+
+const NotificationPopup = withPopup()(({ component: Content, notificationInfos }: ContentProps) => (
+  <Filled>
+    <Content notificationInfos={notificationInfos} />
+  </Filled>
+));
+
+const Anchor = styled.div`
+  display: flex;
+  align-items: stretch;
+`;
+
+const Filled = styled.div`
+  display: flex;
+  flex-direction: column;
+  min-width: 280px;
+`;

@@ -1,0 +1,97 @@
+import {
+  closeNotifications,
+  notificationPluginsOf,
+  type ShownNotifications,
+  shownNotifications,
+} from 'app/support/shown-notifications';
+import { ControlColumnBetweenItemSpacer } from 'libs/components/control-column';
+import { withPopup } from 'libs/components/hoc/with-popup';
+import { BorderlessButton } from 'libs/components/standard-buttons';
+import type { NotificationDefinition } from 'libs/service-api/service-api-interfaces';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+
+const kArea = 'toolbar';
+
+export const ServicesToolbarNotifications = observer(function ServicesToolbarNotifications({
+  project,
+}: {
+  project: Pick<FullProject, 'servicesAccess'>;
+}) {
+  return <ToolbarNotifications notificationPlugins={notificationPluginsOf(project.servicesAccess.services)} />;
+});
+
+interface ToolbarNotificationsProps {
+  notificationPlugins: readonly NotificationDefinition[];
+  store?: NotificationsStore;
+}
+
+/** Also those that belong nowhere, as errors do. */
+export const ToolbarNotifications = observer(function ToolbarNotifications({
+  notificationPlugins,
+  store = getNotificationsStore(),
+}: ToolbarNotificationsProps) {
+  const isHere = (location: string | undefined) => location === undefined || location === kArea;
+  return shownNotifications(store, notificationPlugins, isHere).map(shown => (
+    <NotificationButton key={shown.plugin.id} {...shown} store={store} />
+  ));
+});
+
+const NotificationButton = observer(function NotificationButton({
+  plugin: { id, title, component },
+  notificationInfos,
+  store,
+}: ShownNotifications & { store: NotificationsStore }) {
+  const isShowing = store.showingNotifications(kArea);
+  const popupId = `toolbar-notification-popup ${id}`;
+  return (
+    <>
+      <Anchor>
+        <BorderlessButton
+          size="toolbarLarge"
+          icon="vki-user-session-warning"
+          intent="destructive"
+          title={title}
+          aria-label={title}
+          aria-pressed={isShowing}
+          aria-controls={isShowing ? popupId : undefined}
+          onClick={() => store.toggleShowingNotifications(kArea)}
+        />
+        <NotificationPopup
+          show={isShowing}
+          component={component}
+          notificationInfos={notificationInfos}
+          popupId={popupId}
+          headingId="toolbar-notification-popup-heading"
+          hasSmallArrow
+          expectedWidth={350}
+          expectedHeight={400}
+          appearFrom="left bottom"
+          zIndex={1}
+          close={{ button: true, onClose: () => closeNotifications(store, kArea) }}
+        />
+      </Anchor>
+      <ControlColumnBetweenItemSpacer />
+    </>
+  );
+});
+
+type ContentProps = Pick<ShownNotifications, 'notificationInfos'> & Pick<NotificationDefinition, 'component'>;
+
+const NotificationPopup = withPopup()(({ component: Content, notificationInfos }: ContentProps) => (
+  <Filled>
+    <Content notificationInfos={notificationInfos} />
+  </Filled>
+));
+
+const Anchor = styled.div`
+  display: flex;
+`;
+
+const Filled = styled.div`
+  display: flex;
+  flex-direction: column;
+  min-width: 350px;
+`;
