@@ -1,5 +1,25 @@
+import fs from 'node:fs';
+import { createRequire } from 'node:module';
 import { defineConfig } from 'vitest/config';
 import { aliases } from './aliases.ts';
+
+/**
+ * Every test file has modules of its own, and each picture or font that they name would be one of them: more than a
+ * hundred, which takes a second. So pictures become texts in place, and fonts, which test pages do not know, are left out.
+ */
+const fewerModules = {
+  name: 'fewer-modules',
+  enforce: 'pre' as const,
+  transform(code: string, id: string) {
+    if (id.endsWith('/libs/components/text/fonts.ts')) return 'export {};';
+    if (!code.includes(".svg?raw'")) return undefined;
+    const { resolve } = createRequire(id);
+    return code.replace(
+      /^import (\w+) from '(.+\.svg)\?raw';$/gm,
+      (_, name, file) => `const ${name} = ${JSON.stringify(fs.readFileSync(resolve(file), 'utf8'))};`,
+    );
+  },
+};
 
 const shared = { resolve: { alias: aliases }, oxc: { target: 'es2022' as const } };
 
@@ -9,6 +29,7 @@ export default defineConfig({
     projects: [
       {
         ...shared,
+        plugins: [fewerModules],
         test: {
           name: 'unit',
           // A busy machine must not fail a test that is only slow there.

@@ -1,12 +1,10 @@
-import { type RootStorageSys, SysTimeMode } from 'engine/objects/zorbel';
+import { openMainWindow } from 'app/projects/testing/main-window';
+import type { NotesRecordings } from 'app/projects/testing/notes-recordings';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { SysTimeMode } from 'engine/objects/zorbel';
 import { startEngine } from 'engine/testing/start-engine';
-import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
-import { ProjectImpl } from 'libs/varn-project/project-impl';
-import { ProjectStorage } from 'libs/varn-project/project-storage';
-import { kTestRecordingsProvider, type TestRecordings } from 'libs/varn-project/testing/test-recordings';
-import { openTestWindow } from 'libs/varn-project/testing/test-window';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
-import { commitPromise, doWithStream, doWithStreamAsync } from 'libs/zorbel-sys/qel-stream';
+import { gZorbelResourceTracker } from 'libs/zorbel/zorbel-resource-tracking';
 import { getHost } from 'shell/host/current-host';
 import { type Figure, median } from './figure';
 
@@ -14,89 +12,62 @@ const kRecordings = 100;
 const kActions = 2000;
 const kGroups = 50;
 const kRuns = 5;
-/** As long as the snapshot of a recording with 16 signals. */
-const kRecordingSnapshot = JSON.stringify({ text: 'x'.repeat(40_000) });
+/** The snapshot of a recording with 16 signals is as long. */
+const kRecordingSize = 40_000;
 
-/** A project with its recordings and a long history: opened up to its views, and saved with every recording's snapshot. */
+/** A project with its recordings and a long history: opened, saved with every recording's snapshot, and opened after a kill. */
 export default async function measure(): Promise<Figure[]> {
   const engine = startEngine();
-  const { history, setServices } = openTestWindow();
-  setServices({ models: [kTestRecordingsProvider] });
+  openMainWindow();
   const path = makeProjectFilePath(`${getHost().facts.documents}/Study`, 'Study');
-
-  const project = new ProjectImpl(path);
-  setGlobalProjectInstance(project);
-  let storage = new ProjectStorage(path);
-  await project.init(path);
-  let storages: RootStorageSys[] = [];
-  for (let i = 0; i < kRecordings; i++) {
-    const { session, recording, rootStorage } = await project.datasetPaths.createNewRecording();
-    recording?.release();
-    if (rootStorage) storages.push(rootStorage);
-    const holder = project.recordings.makeRecordingHolder(session.id);
-    await holder.openRecording();
-    project.recordings.addRecordingHolder(holder);
+  let current = new WorkspaceProject(path, true);
+  await current.init(async project => {
+    while (project.recordings.recordingHolders.length < kRecordings) await project.createSession();
+  });
+  const [project, history] = [current.projectModel, current.actionsHistory];
+  if (!project || !history) throw new Error('The project was not made');
+  for (const recording of (project.recordings as NotesRecordings).openedRecordings) {
+    recording.title = 'x'.repeat(kRecordingSize);
   }
   for (let i = 0; i < kGroups; i++) project.groups.uaCreateGroup({ name: `Group ${i}`, showProperties: false });
-  for (let i = history.actions.length; i < kActions; i++) project.uaSetTimeMode((i % 3) + SysTimeMode.kTimeOfDay);
-  project.setSessionUndoHistory({ actions: history.actions, indexToDoTo: kActions - 1 });
+  for (let i = kGroups; i < kActions; i++) project.uaSetTimeMode((i % 3) + SysTimeMode.kTimeOfDay);
 
   const saved: number[] = [];
   const opened: number[] = [];
-  let current = project;
   for (let run = 0; run < kRuns; run++) {
-    saved.push(await timeOf(() => save(current)));
+    saved.push(await timeOf(() => current.saveDuringSession()));
     await current.close();
-    for (const recording of storages) recording.release();
-    storage.release();
-    opened.push(await timeOf(open));
+    current = new WorkspaceProject(path);
+    opened.push(await timeOf(() => current.init()));
+    check(current);
   }
+
+  // The lines of all actions since the last save are done again.
+  for (let i = 0; i < kActions; i++) current.projectModel?.uaSetTimeMode((i % 3) + SysTimeMode.kTimeOfDay);
+  engine.reloadPage();
+  gZorbelResourceTracker.resources.clear(); // what the killed page held
+  current = new WorkspaceProject(path);
+  const recovered = await timeOf(() => current.init());
+  check(current);
+  const savedWhole = await timeOf(() => current.save());
   await current.close();
-  for (const recording of storages) recording.release();
-  storage.release();
   await engine.stop();
   return [
     { name: 'open-project', value: median(opened), unit: 'ms', budget: 1000 },
     { name: 'save-project', value: median(saved), unit: 'ms', budget: 1000 },
+    { name: 'save-project-for-closing', value: savedWhole, unit: 'ms', budget: 1000 },
+    { name: 'recover-project', value: recovered, unit: 'ms', budget: 2000 },
   ];
-
-  async function save(document: ProjectImpl): Promise<void> {
-    for (const recording of storages) {
-      await doWithStreamAsync(recording, 'snapshot', stream => stream.writeFile(kRecordingSnapshot));
-      await commitPromise(recording);
-    }
-    await storage.writeSnapshot({
-      preSerialize: () => document.preSerialize(),
-      write: () => ({ project: document.write(), projectVersion: 11 }),
-    });
-    storage.incrementalStorage.clearIncrementalStream();
-    await storage.commit();
-  }
-
-  async function open(): Promise<void> {
-    storage = new ProjectStorage(path);
-    current = ProjectImpl.read(path, (storage.readSnapshot() as { project: unknown }).project);
-    setGlobalProjectInstance(current);
-    storages = [];
-    const recordings = current.recordings as TestRecordings;
-    recordings.openAllRecordings = async () => {
-      for (const holder of recordings.recordingHolders) {
-        const { recording, rootStorage } = current.datasetPaths.openRecordingSync(holder.recordingId);
-        recording?.release();
-        if (!rootStorage) throw new Error(`${holder.recordingId} was not opened`);
-        JSON.parse(doWithStream(rootStorage, 'snapshot', stream => stream.readFileSync('utf8')));
-        storages.push(rootStorage);
-        await holder.readRecording();
-      }
-    };
-    await current.init(path);
-    if (storages.length !== kRecordings || current.sessionUndoHistory.actions.length !== kActions) {
-      throw new Error('The project did not come back whole');
-    }
-  }
 }
 
-async function timeOf(work: () => Promise<void>): Promise<number> {
+function check({ projectModel, actionsHistory }: WorkspaceProject): void {
+  const isWhole =
+    projectModel?.recordings.openedRecordings.length === kRecordings &&
+    (actionsHistory?.actions.length ?? 0) >= kActions;
+  if (!isWhole) throw new Error('The project did not come back whole');
+}
+
+async function timeOf(work: () => Promise<unknown>): Promise<number> {
   const since = performance.now();
   await work();
   return performance.now() - since;

@@ -95,7 +95,8 @@ export class App {
     if (!page) throw new Error('The main window has no page.');
     if (page !== this.page) this.listen(page);
     this.page = page;
-    await page.waitForSelector('#menu-bar > *', { timeout: patience }).catch(async () => {
+    // The menus come last, when the project is open.
+    await page.waitForSelector('#menu-bar [role="menuitem"]', { timeout: patience }).catch(async () => {
       throw new Error(`The main window does not come up.\n${await this.describe(page)}`);
     });
   }

@@ -10,7 +10,6 @@ import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { getHost } from 'shell/host/current-host';
 import { createWebWorkers, ZorbelWebWorkers } from './engine-workers';
 import { renderApp } from './render-app';
-import { loadServices } from './services';
 import { followWindowTitle } from './window-title';
 import { startZorbel } from './zorbel-start';
 
@@ -20,7 +19,7 @@ export async function run(): Promise<void> {
   await setupMainProcessArgs();
   const { launchFile } = getHost().facts;
   createUserPreferences();
-  await loadServices();
+  await fatal(() => import('./services'));
   renderApp();
   followWindowTitle();
   await fatal(upgradeProjects);

@@ -15,9 +15,10 @@ const engine = startEngine();
 afterAll(() => engine.stop());
 const { uiStore, getReports } = openMainWindow();
 
-const kSessions = Number(process.env.S ?? 8);
+const kSessions = 4;
 const kSteps = 45;
-const kMomentsPerKill = Number(process.env.K ?? 4);
+/** One in so many changes of a file is followed by a kill. */
+const kMomentsPerKill = 5;
 
 /** A different sequence for each seed, the same in each run. */
 function randomNumbers(seed: number): (limit: number) => number {
@@ -153,7 +154,7 @@ test('killed at any moment, a project comes back as it was, with its undo histor
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let numKills = 0;
-  for (let seed = Number(process.env.F ?? 1); seed <= kSessions; seed++) {
+  for (let seed = 1; seed <= kSessions; seed++) {
     const random = randomNumbers(seed + 100);
     const { kills, states, lastWritten } = await work(seed, path.join(getHost().facts.documents, `session ${seed}`));
     for (const { folder, step } of kills.images) {

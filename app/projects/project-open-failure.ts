@@ -12,7 +12,7 @@ const kTitle = localise('workspace-project.load-error.title', 'The project could
 /** The project is shown with its place, since that is often the reason. */
 export async function reportOpenFailure(path: Path, thrown: unknown): Promise<void> {
   const error = getErrorObject(thrown);
-  logToFileAndConsole(error.stack ?? error.message);
+  logToFileAndConsole(error.stack ?? error.message, ...(error.cause ? [error.cause] : []));
   const description = await describeWayOn(path, (error as { code?: string }).code);
   getUIStore()?.onFatalError?.(kTitle, getProjectLoadErrorMessage(path, error.message), path, description);
 }
@@ -22,6 +22,17 @@ export class MissingProjectError extends Error {
 
   constructor() {
     super(localise('workspace-project.missing.message', 'The project file does not exist.'));
+  }
+}
+
+/** What the file holds is no project that this program knows. */
+export class UnreadableProjectError extends Error {
+  readonly code = 'DAMAGED';
+
+  constructor(cause: unknown) {
+    super(localise('workspace-project.unreadable.message', 'The content of the project file cannot be read.'), {
+      cause,
+    });
   }
 }
 

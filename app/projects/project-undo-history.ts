@@ -99,7 +99,11 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
     }
     const hadIncrementalActions = records.length > 0 || actionsToArchive.length > 0;
-    return { actionsToArchive, hadIncrementalActions, isComplete: this.numFailures === 0 };
+    return {
+      actionsToArchive,
+      hadIncrementalActions,
+      isComplete: this.numFailures === 0 && this.unavailable.size === 0,
+    };
   }
 
   /** A recording that an action has just added may come from a file with lines after its snapshot. */
@@ -226,15 +230,16 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     if (!action) return;
     if (isRecordingUserAction(action)) {
       const { storage } = action as { storage?: RecordingStorage };
-      const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.openStorageOf(action);
+      const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.findStorageOf(action);
       if (!file || this.outOfStep.has(file)) return;
     }
     await this.recoverWithErrorHandling(action as AnyUserAction, isUndo);
   }
 
   /** For an action that was saved with the history. */
-  private openStorageOf({ recordingId }: { recordingId: string }): RecordingStorage | undefined {
-    return this.project.recordings.getRecordingHolder(recordingId)?.storage as RecordingStorage | undefined;
+  private findStorageOf({ recordingId }: { recordingId: string }): RecordingStorage | undefined {
+    const holder = this.project.recordings.getRecordingHolder(recordingId);
+    return holder?.isOpen ? (holder.storage as RecordingStorage) : undefined;
   }
 
   /** A failure is reported and marks the action; what follows is done all the same. */

@@ -50,6 +50,8 @@ export class StoredUndoHistory extends UndoHistory {
   /** Actions are being done again from their lines: nothing is written. */
   restoring = false;
   readonly lastActionTimer = new ActionTimer();
+  /** It may still merge with the next one. */
+  private unwritten: AnyUserAction | undefined;
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -109,6 +111,7 @@ export class StoredUndoHistory extends UndoHistory {
   override postExecute(action: AnyUserAction, force = false): void {
     if (this.restoring) return;
     if (action.collapseRepeatedActions && !force) {
+      this.unwritten ??= action;
       this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
       return;
     }
@@ -164,10 +167,11 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** Writes a merged action that is still to be written. Without `force` it waits once more. */
   commitAnyUnfinishedAction(force = false): void {
-    const last = this.actions.at(-1);
-    if (!last?.collapseRepeatedActions || !this.lastActionTimer.hasTimer()) return;
+    const action = this.unwritten;
+    if (!action) return;
+    this.unwritten = undefined;
     this.lastActionTimer.clearTimer();
-    this.postExecute(last, force);
+    this.postExecute(action, force);
   }
 
   // Writing
@@ -256,6 +260,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
   private store(action: StoredAction): void {
+    this.commitAnyUnfinishedAction(true); // done while this one was under way
     handleError(() => this.writeActionToStorage(action), kHandleUnwrittenAction);
   }
 }

@@ -1,3 +1,4 @@
+import { ZorbelError } from 'engine/protocol/error';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { initializeServicesForProject } from 'libs/service-api/service-api';
 import { setProjectUndoHistory, setTempUndoHistory } from 'libs/undohistory/undo-history-access';
@@ -14,7 +15,7 @@ import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { ProjectHolder } from './project-holder';
-import { MissingProjectError, reportOpenFailure } from './project-open-failure';
+import { MissingProjectError, reportOpenFailure, UnreadableProjectError } from './project-open-failure';
 import { checkRename } from './project-rename';
 import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
@@ -162,7 +163,7 @@ export class WorkspaceProject {
     createCustomRecordings: CreateCustomRecordings | undefined,
   ): Promise<void> {
     const { path } = this;
-    const record = storage.readSnapshot();
+    const record = readable(() => storage.readSnapshot());
     // The program may have ended before it had written the new project.
     const isNew = record === undefined;
     if (!isNew) {
@@ -172,7 +173,7 @@ export class WorkspaceProject {
     }
     const holder = isNew
       ? new ProjectHolder(new ProjectImpl(path))
-      : await ProjectHolder.read(path, record, new PersistenceContextImpl());
+      : await ProjectHolder.read(path, record, new PersistenceContextImpl()).catch(notReadable);
     const { project } = holder;
     this.auditHistory = storage.readAuditHistory();
     const history = new ProjectUndoHistory({
@@ -235,8 +236,8 @@ export class WorkspaceProject {
   ): Promise<void> {
     const saves = await Promise.allSettled(
       holders.map(async holder => {
-        const { isOpen, recording, storage } = holder;
-        if (isOpen && recording) await (storage as RecordingStorage).writeSnapshot(recording, getSession?.(holder));
+        const { recording } = holder;
+        if (recording) await (holder.storage as RecordingStorage).writeSnapshot(recording, getSession?.(holder));
       }),
     );
     const failure = saves.find(save => save.status === 'rejected');
@@ -273,8 +274,21 @@ export class WorkspaceProject {
   }
 }
 
-const hasActions = ({ isOpen, storage }: RecordingHolder): boolean =>
-  isOpen && storage !== undefined && (storage as RecordingStorage).hasActions;
+function notReadable(error: unknown): never {
+  throw error instanceof ZorbelError ? error : new UnreadableProjectError(error);
+}
+
+function readable<T>(read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    return notReadable(error);
+  }
+}
+
+/** A holder opens its file when it is asked for the storage: only open ones are. */
+const hasActions = (holder: RecordingHolder): boolean =>
+  holder.isOpen && (holder.storage as RecordingStorage).hasActions;
 
 const kHandleUnsavedRecovery: HowToHandle = {
   type: 'notify and log',

@@ -69,4 +69,9 @@ const Filled = styled.div`
   box-sizing: border-box;
   height: 100%;
   padding-left: 14px;
+
+  /* Beside the buttons, not on them. */
+  &:has(> button) {
+    padding-right: 32px;
+  }
 `;

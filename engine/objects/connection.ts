@@ -19,7 +19,7 @@ export interface Road {
   /** Called for each frame from the service. */
   onFrame: (frame: Uint8Array) => void;
   /** The service is gone: nothing sent from now on is answered. */
-  onClosed: (reason: string) => void;
+  onClosed: (reason: string, exitCode?: number) => void;
   /** Leads to a new service, after the former one was lost. Without it the loss is final. */
   reopen?(): void;
 }
@@ -37,14 +37,14 @@ export class Connection {
   private lastId = 0;
   private readonly open = new Map<number, Open>();
   private readonly handlers = new Map<string, (body: unknown) => void>();
-  private readonly closedHandlers: ((reason: string) => void)[] = [];
+  private readonly closedHandlers: ((reason: string, exitCode: number) => void)[] = [];
   private readonly reopenedHandlers: (() => void)[] = [];
   private closedBecause: string | undefined;
   private wasReopened = false;
 
   constructor(private readonly road: Road) {
     road.onFrame = frame => this.receive(decodeFrame<ToPage>(frame));
-    road.onClosed = reason => this.close(reason);
+    road.onClosed = (reason, exitCode = 1) => this.close(reason, exitCode);
   }
 
   post<Content>(message: Post<Content>, body: Content): void {
@@ -98,7 +98,7 @@ export class Connection {
   }
 
   /** In a turn of its own, after all requests were answered with the reason. */
-  onClosed(handler: (reason: string) => void): void {
+  onClosed(handler: (reason: string, exitCode: number) => void): void {
     this.closedHandlers.push(handler);
   }
 
@@ -118,7 +118,7 @@ export class Connection {
     });
   }
 
-  private close(reason: string): void {
+  private close(reason: string, exitCode: number): void {
     if (this.closedBecause) return;
     this.closedBecause = reason;
     // Behind the answers that have already come.
@@ -127,7 +127,7 @@ export class Connection {
       this.open.clear();
       for (const { callback } of left) this.turns.add(() => callback({ message: reason, code: 'SERVICE' }, undefined));
       this.turns.add(() => this.reopen());
-      for (const handler of this.closedHandlers) this.turns.add(() => handler(reason));
+      for (const handler of this.closedHandlers) this.turns.add(() => handler(reason, exitCode));
     });
   }
 

@@ -1,5 +1,6 @@
 import { ZorbelError } from 'engine/protocol/error';
 import type { EngineObject, Iid } from 'engine/protocol/types';
+import { getHost } from 'shell/host/current-host';
 import type { Core } from './core';
 import { turns } from './turns';
 
@@ -37,8 +38,10 @@ export abstract class Handle<Shared extends Core> implements EngineObject {
 
   release(): void {
     const { shared } = this;
-    // Callers give some handles back twice on their way out.
-    if (!shared) return;
+    if (!shared) {
+      if (getHost().facts.build.development) console.warn(`${this.label} is released again.`);
+      return;
+    }
     this.shared = undefined;
     const left = (live.get(this.label) ?? 1) - 1;
     if (left > 0) live.set(this.label, left);

@@ -41,7 +41,7 @@ export function shutdownNormallyAsync(): Promise<void> {
 /** Calls back when the service has died; its last log lines stand under `fileName` in the engine's log folder. */
 export function registerSegFaultHandler(fileName: string, callback: (exitCode: number) => void): void {
   getConnection().post(kNameLog, { fileName });
-  getConnection().onClosed(() => callback(1));
+  getConnection().onClosed((_reason, exitCode) => callback(exitCode));
 }
 
 /**

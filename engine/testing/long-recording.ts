@@ -13,10 +13,12 @@ export const kLongTicks = kSeconds * 1000;
 let made: { folder: string; id: string } | undefined;
 
 /** A recording of a day with 16 channels at 1 kHz, made once for all benchmarks of a run: it takes 5.5 GB and a minute. */
-export async function openLongRecording(): Promise<{ engine: TestEngine; id: string; open: () => DatasetSys }> {
+export async function openLongRecording(
+  options: { workerScript?: URL } = {},
+): Promise<{ engine: TestEngine; id: string; open: () => DatasetSys }> {
   made ??= await record();
   const { folder, id } = made;
-  const engine = startEngine({ folder });
+  const engine = startEngine({ ...options, folder });
   const project = new ProjectSys(folder);
   const open = () => {
     const { recording, errorMessage } = project.openRecordingSync(id);

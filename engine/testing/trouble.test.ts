@@ -2,8 +2,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys, type SessionResult, SysEventType } from 'engine/objects/zorbel';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { appendUpTo, beginBlock } from './sample-into';
+import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appendUpTo, beginBlock, recordBlock } from './sample-into';
 import { startEngine, type TestEngine } from './start-engine';
 
 let engine: TestEngine;
@@ -17,7 +18,8 @@ const kRamp = [{ value: (sample: number) => sample }];
 async function createRecording() {
   const project = new ProjectSys(engine.folder);
   const result = await new Promise<SessionResult>(done => project.createNewRecording((_, made) => made && done(made)));
-  return { id: result.id, storage: result.rootStorage!, dataset: result.recording!.getDatasetSys()! };
+  const recording = result.recording!;
+  return { id: result.id, recording, storage: result.rootStorage!, dataset: recording.getDatasetSys()! };
 }
 
 test('after the service has died, another one takes its place: nothing is lost but the last second of samples', async () => {
@@ -75,6 +77,94 @@ test('a page that comes back finds the block that still fills, and what the dead
     ['kOnRecordEnd', 300],
   ]);
   expect(opened.rootStorage!.existsSync('snapshot')).toBe(false);
+});
+
+test('nothing of a running block is lost when a page comes back, saves, and only then hears of the block', async () => {
+  const { id, storage, dataset } = await createRecording();
+  await recordBlock(engine, dataset, kRamp, 10);
+  const writer = beginBlock(engine, dataset, kRamp);
+  const letGo = engine.parts.stores.get(1).hold();
+  const comment = (tick: number, name: string) =>
+    writer.comment({ tick, name, channelId: 'ALL', flags: 0, properties: { tags: [], colorIndex: 4 } });
+  const annotate = (page: DatasetSys, offsetInBlock: number, name: string) =>
+    page.addAnnotation(
+      {
+        id: 0,
+        blockIndex: 1,
+        offsetInBlock,
+        name,
+        channelId: 'ALL',
+        flags: 0,
+        properties: { tags: [], colorIndex: 4 },
+      },
+      page.getNextAnnotationId(),
+    );
+  const save = async (to: RootStorageSys) => {
+    await new Promise(done => to.openStream('snapshot').writeFile('text', null, done));
+    to.commit();
+  };
+  appendUpTo(writer, kRamp, 100);
+  comment(10, 'of a device');
+  await engine.settle();
+  annotate(dataset, 20, 'saved');
+  await save(storage);
+
+  engine.reloadPage();
+  comment(30, 'without a page');
+  await engine.settle();
+  const opened = new ProjectSys(engine.folder).openRecordingSync(id);
+  const again = opened.recording!.getDatasetSys()!;
+  const events: unknown[] = [];
+  again.setEventHandler((_, type) => events.push(SysEventType[type]));
+  annotate(again, 40, 'done again');
+  appendUpTo(writer, kRamp, 200);
+  writer.end();
+  letGo();
+  await engine.settle();
+  await save(opened.rootStorage!);
+  expect([events, again.numberOfBlocksSys]).toEqual([[], 1]);
+  sampledDatasetOf(again)?.announceFilling();
+  await engine.settle();
+  expect(events.filter(event => event !== 'kOnAnnotationEvent')).toEqual([
+    'kOnRecordStart',
+    'kOnSamplingUpdate',
+    'kOnRecordEnd',
+  ]);
+
+  const comments = (of: DatasetSys) =>
+    of.getAllAnnotations().map(({ name, blockIndex, offsetInBlock }) => `${name} ${blockIndex} ${offsetInBlock}`);
+  const all = ['of a device 1 10', 'saved 1 20', 'without a page 1 30', 'done again 1 40'];
+  expect(comments(again)).toEqual(all);
+  for (const handle of [again, opened.recording, opened.rootStorage]) handle?.release();
+  const last = new ProjectSys(engine.folder).openRecordingSync(id).recording!.getDatasetSys()!;
+  expect([last.getBlockLengthTicks(0), last.getBlockLengthTicks(1)]).toEqual([10, 200]);
+  expect(comments(last)).toEqual(all);
+});
+
+test('a file that is lost together with the service does not keep the others closed', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const [lost, kept] = [await createRecording(), await createRecording()];
+  await recordBlock(engine, kept.dataset, kRamp, 10);
+  fs.rmSync(path.join(engine.folder, lost.id));
+  engine.service.die();
+  await engine.settle();
+  expect(kept.dataset.getSignalValue(0, '0', 0, 5)).toBe(5);
+  expect(() => lost.storage.openStream('snapshot')).toThrow('The file is not open.');
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+});
+
+test('a recording can be closed while exact levels of its cut blocks are still being made', async () => {
+  const { dataset, recording, storage } = await createRecording();
+  await recordBlock(engine, dataset, kRamp, 500_000);
+  dataset.deleteDataSys('a', 0, 17, 0, 53);
+  dataset.getPixelsDataSys(1, '0', 0, 100, 200, new Uint8Array(400), () => {});
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await new Promise(setImmediate);
+  for (const handle of [dataset, recording, storage]) handle.release();
+  // Nobody handles a failure here, which would end the service with everything that it records.
+  await vi.waitFor(() => expect(logged).toHaveBeenCalled());
+  logged.mockRestore();
 });
 
 test('a file that vanishes while it is recorded ends the run with a message', async () => {

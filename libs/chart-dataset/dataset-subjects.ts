@@ -46,23 +46,21 @@ export class DatasetSubjects {
   collection = new SubjectsCollection();
   /** What each recorded signal had before all got the same subject, by engine id. */
   readonly signalSubjects = observable.map<string, SubjectDescriptor>(undefined, { deep: false });
-  /** Only those that were given a subject. Empty until the recording's devices are connected. */
+  /** Only those that were given a subject. They are there, and can be changed, before the devices are connected. */
   @observableRef accessor outputSubjects: readonly OutputSubject[] = [];
-  /** As stored, until the devices are there that they speak of. */
-  private storedOutputSubjects: readonly StoredOutputSubject[] | undefined;
   private dataset: Dataset | undefined;
 
   static read(record: StoredDatasetSubjects): DatasetSubjects {
     const stored = 'state' in record ? record.state : record;
     const subjects = new DatasetSubjects();
-    const { allChannelsSubject, collection, signalSubjects = {}, outputSubjects } = stored;
+    const { allChannelsSubject, collection, signalSubjects = {}, outputSubjects = [] } = stored;
     if (allChannelsSubject) subjects.allChannelsSubject = SubjectDescriptor.read(allChannelsSubject);
     if (collection) subjects.collection = SubjectsCollection.read(collection);
     subjects.multiSubject = stored.multiSubject ?? false;
     for (const [id, subject] of Object.entries(signalSubjects)) {
       if (subject) subjects.signalSubjects.set(id, SubjectDescriptor.read(subject));
     }
-    subjects.storedOutputSubjects = outputSubjects;
+    subjects.outputSubjects = outputSubjects.map(record => subjects.readOutput(record));
     return subjects;
   }
 
@@ -72,7 +70,7 @@ export class DatasetSubjects {
       collection: this.collection.write(),
       multiSubject: this.multiSubject,
       signalSubjects: Object.fromEntries([...this.signalSubjects].map(([id, subject]) => [id, subject.write()])),
-      outputSubjects: this.writeOutputSubjects(),
+      outputSubjects: this.outputSubjects.map(output => output.write()),
       version: DatasetSubjectsVersions.Latest,
     };
   }
@@ -89,13 +87,6 @@ export class DatasetSubjects {
   }
 
   onLoad(): void {}
-
-  /** Also for another device manager than before: the outputs keep the subjects that they have by then. */
-  onSetDeviceManager(deviceManager: DatasetDeviceManager): void {
-    const stored = this.writeOutputSubjects();
-    this.storedOutputSubjects = undefined;
-    this.outputSubjects = stored.map(record => OutputSubject.read(this, deviceManager, record));
-  }
 
   // Subjects and their signals
 
@@ -198,7 +189,7 @@ export class DatasetSubjects {
         { length: lastUsedPhysicalDeviceInfo.numAnalogOutputs },
         (_, outputIndex) =>
           this.find({ deviceProxyId: id, outputIndex }) ??
-          new OutputSubject(this, deviceManager, id, outputIndex, new SubjectDescriptor()),
+          new OutputSubject(this, id, outputIndex, new SubjectDescriptor()),
       ),
     );
   }
@@ -214,25 +205,27 @@ export class DatasetSubjects {
   }
 
   setOutputSubjects(outputSubjects: readonly OutputSubject[]): void {
-    // Until the devices are connected everybody sees an empty list. To put that back must not lose the stored ones.
-    if (outputSubjects.length > 0) this.storedOutputSubjects = undefined;
     this.outputSubjects = outputSubjects;
   }
 
-  /** Forgets outputs whose device is gone, or whose subject no signal has any more. */
+  /** Forgets outputs whose device is gone, as far as that is known, or whose subject no signal has any more. */
   syncOutputSubjects(): void {
     const deviceManager = this.dataset?.deviceManagerRef;
     this.outputSubjects = this.outputSubjects.filter(
       ({ subject, deviceProxyId }) =>
-        deviceManager?.findProxyFromId(deviceProxyId) &&
+        (!deviceManager || deviceManager.findProxyFromId(deviceProxyId)) &&
         this.signals.items.some(signal => signal.subject.equals(subject)),
     );
   }
 
   readOutput(record: StoredOutputSubject): OutputSubject {
+    return OutputSubject.read(this, record);
+  }
+
+  get deviceManager(): DatasetDeviceManager {
     const deviceManager = this.dataset?.deviceManagerRef;
     if (!deviceManager) throw new Error('No device manager reference found');
-    return OutputSubject.read(this, deviceManager, record);
+    return deviceManager;
   }
 
   // Undoable changes
@@ -285,10 +278,6 @@ export class DatasetSubjects {
 
   private find(output: Pick<OutputSubject, 'deviceProxyId' | 'outputIndex'>): OutputSubject | undefined {
     return this.outputSubjects.find(one => one.isSameOutput(output));
-  }
-
-  private writeOutputSubjects(): StoredOutputSubject[] {
-    return [...(this.storedOutputSubjects ?? this.outputSubjects.map(output => output.write()))];
   }
 
   private isWholeRecording(subject: string | undefined): subject is undefined {

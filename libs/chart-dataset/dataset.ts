@@ -247,7 +247,6 @@ export class Dataset extends DatasetContents {
     };
     initStreamSettings();
     deviceManager.completeEffects().then(initStreamSettings, error => console.warn(error));
-    this.subjects.onSetDeviceManager(deviceManager);
     this.changes.tryApply();
   }
 

@@ -26,7 +26,6 @@ export class OutputSubject {
 
   constructor(
     readonly datasetSubjects: DatasetSubjects,
-    readonly deviceManager: DatasetDeviceManager,
     readonly deviceProxyId: StoredOutputSubject['deviceId'],
     readonly outputIndex: number,
     subject: SubjectDescriptor,
@@ -34,11 +33,14 @@ export class OutputSubject {
     this.subject = subject;
   }
 
-  static read(owner: DatasetSubjects, deviceManager: DatasetDeviceManager, record: StoredOutputSubject): OutputSubject {
-    const { deviceId, outputIndex, subject } = record;
-    return new OutputSubject(owner, deviceManager, deviceId, outputIndex, SubjectDescriptor.read(subject));
+  static read(owner: DatasetSubjects, { deviceId, outputIndex, subject }: StoredOutputSubject): OutputSubject {
+    return new OutputSubject(owner, deviceId, outputIndex, SubjectDescriptor.read(subject));
   }
 
+  /** There while the recording is in use. */
+  get deviceManager(): DatasetDeviceManager {
+    return this.datasetSubjects.deviceManager;
+  }
   /** Of outputs whose device the recording has. */
   get deviceProxy(): DatasetDeviceProxy {
     return this.deviceManager.proxyFromId(this.deviceProxyId);
@@ -52,7 +54,7 @@ export class OutputSubject {
   }
 
   withNewSubject(subject: SubjectDescriptor): OutputSubject {
-    return new OutputSubject(this.datasetSubjects, this.deviceManager, this.deviceProxyId, this.outputIndex, subject);
+    return new OutputSubject(this.datasetSubjects, this.deviceProxyId, this.outputIndex, subject);
   }
 
   uaSetSubject(name: string): void {

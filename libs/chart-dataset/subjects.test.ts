@@ -109,15 +109,10 @@ describe('the subjects of a recording', () => {
     const proxyFromId = ({ indexInClass }: { indexInClass: number }) => deviceProxies[indexInClass];
     return cast<DatasetDeviceManager>({ deviceProxies, proxyFromId, findProxyFromId: proxyFromId });
   };
-  const connect = (to: DatasetSubjects, deviceManager: DatasetDeviceManager) => {
-    dataset.deviceManagerRef = deviceManager;
-    to.onSetDeviceManager(deviceManager);
-  };
   const outputs = (of = subjects) => of.getAllOutputSubjects().map(({ subject }) => subject.name);
 
-  it('belong to outputs too, and are stored whether or not devices are connected', () => {
-    expect(() => subjects.readOutput(cast({}))).toThrow('No device manager reference found');
-    connect(subjects, devices(2, 1));
+  it('belong to outputs too, and are stored and undone whether or not devices are connected', () => {
+    dataset.deviceManagerRef = devices(2, 1);
     subjects.getAllOutputSubjects()[1]?.uaSetSubject('Cow');
     subjects.getAllOutputSubjects()[1]?.uaSetSubject('Rat');
     expect(outputs()).toEqual(['', 'rat', '']);
@@ -135,18 +130,19 @@ describe('the subjects of a recording', () => {
     const loaded = DatasetSubjects.read(DatasetSubjectsSchema.parse(stored));
     loaded.setDependencies(dataset.typed);
     expect(outputs(loaded)).toEqual([]);
-    loaded.setOutputSubjects([]);
+    expect(() => loaded.outputSubjects[0]?.deviceProxy).toThrow('No device manager reference found');
     expect(throughText(loaded.write())).toEqual(stored);
-    connect(loaded, devices(2));
-    loaded.setOutputSubjects([...loaded.outputSubjects].map(one => one.withNewSubject(new SubjectDescriptor('Pig'))));
-    connect(loaded, devices(2));
-    expect(outputs(loaded)).toEqual(['', 'pig']);
-    loaded.syncOutputSubjects();
-    expect(outputs(loaded)).toEqual(['', '']);
 
-    connect(subjects, devices(2));
+    history.redo();
+    expect(subjects.outputSubjects.map(({ subject }) => subject.name)).toEqual(['rat']);
+    history.undo();
     history.undo();
     expect(subjects.outputSubjects).toEqual([]);
+
+    dataset.deviceManagerRef = devices(2);
+    expect(outputs(loaded)).toEqual(['', 'cow']);
+    loaded.syncOutputSubjects(); // no signal has that subject
+    expect(outputs(loaded)).toEqual(['', '']);
   });
 
   it('are read from records of earlier versions', () => {

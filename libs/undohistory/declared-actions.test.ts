@@ -100,6 +100,7 @@ class Dial extends Persistable {
       for (const other of others) other.set(other.value - by);
     },
     getDescriptions(_recording, _result, [by]) {
+      if (by === 77) throw new Error('no words');
       return { short: 'Turn dial', long: `by ${by}` };
     },
     canBeCollapsed: () => true,
@@ -160,6 +161,7 @@ test('what a described method calls of its kind is part of it, and repeats are o
   dial.uaTurn(recording, 5, []);
   expect(descriptions()).toEqual(['Turn dial by 5']);
   expect(() => dial.uaTurn(recording, 100, [])).toThrow('too far');
+  expect(() => dial.uaTurn(recording, 77, [])).toThrow('no words');
   other.uaTurn(recording, 2, []);
   expect([history.actions.length, dial.value, other.value]).toEqual([2, 6, 3]);
   history.undo();

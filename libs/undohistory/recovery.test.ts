@@ -45,7 +45,7 @@ async function work(seed: number, numSteps: number): Promise<{ lines: string[]; 
   });
   setProjectUndoHistory(history);
   let before: Moment | undefined = now();
-  const moments = [before];
+  const moments: (Moment | undefined)[] = [before];
   let underWay: unknown;
   for (let step = 0; step < numSteps; step++) {
     const text = `note ${step}`;
@@ -56,18 +56,17 @@ async function work(seed: number, numSteps: number): Promise<{ lines: string[]; 
       edit,
       edit,
       edit,
-      () => index < notebook.notes.length && notebook.uaRemove(index),
-      () => notebook.uaSetTitle(text),
+      () => void (index < notebook.notes.length && notebook.uaRemove(index)),
+      () => underWay || notebook.uaSetTitle(text),
       () => notebook.uaPin(random(3) || undefined),
-      () => notebook.uaFetchTitle(text),
+      () => underWay || notebook.uaFetchTitle(text),
       history.undo,
       history.undo,
       history.undo,
       history.redo,
       history.redo,
     ];
-    const result = steps[random(steps.length)]?.();
-    underWay ??= result;
+    underWay = steps[random(steps.length)]?.() || underWay;
     const isQuiet = !underWay || random(2) === 0 || step === numSteps - 1;
     if (isQuiet) {
       await underWay;
@@ -83,42 +82,50 @@ async function work(seed: number, numSteps: number): Promise<{ lines: string[]; 
 
 const read = (lines: string[]) => readActionLines(lines, new PersistenceContextImpl());
 
-function replay({ actions, lastDoneIndex, indexToUndoTo, indexToDoTo }: ResolvedActionStack, saved: Notebook): string {
+async function replay(
+  { actions, lastDoneIndex, indexToUndoTo, indexToDoTo }: ResolvedActionStack,
+  saved: Notebook,
+): Promise<string> {
   const notebook = saved.copy();
   for (const action of actions) (action as { setActionSubject?(subject: object): void }).setActionSubject?.(notebook);
-  for (let i = lastDoneIndex; i > indexToUndoTo; i--) actions[i]?.performUndo();
-  for (let i = lastDoneIndex + 1; i <= indexToDoTo; i++) actions[i]?.performDo(true);
+  for (let i = lastDoneIndex; i > indexToUndoTo; i--) await actions[i]?.performUndo();
+  for (let i = lastDoneIndex + 1; i <= indexToDoTo; i++) await actions[i]?.performDo(true);
   return notebook.contents;
 }
 
-test('wherever the stream breaks off, document and history are those of that moment', () => {
-  let numLines = 0;
-  for (let seed = 1; seed <= 25; seed++) {
-    const { lines, moments } = work(seed, 70);
-    numLines += lines.length;
-    for (let cut = 0; cut <= lines.length; cut++) {
+test('wherever the stream breaks off, document and history are those of that moment', async () => {
+  let [numCuts, numUnknown] = [0, 0];
+  for (let seed = 1; seed <= 50; seed++) {
+    const { lines, moments } = await work(seed, 20);
+    const known = [...moments.keys()].filter(line => moments[line]);
+    for (const cut of known) {
+      numCuts++;
       const expected = moments[cut] as Moment;
       const at = `seed ${seed}, cut at line ${cut}`;
 
       const whole = resolveActionStack(read(lines.slice(0, cut)));
-      expect(replay(whole, new Notebook()), at).toBe(expected.notebook.contents);
+      expect(await replay(whole, new Notebook()), at).toBe(expected.notebook.contents);
       expect(describe(whole.history.actions), at).toEqual(expected.actions);
       expect(whole.history.indexToDoTo, at).toBe(expected.position);
 
       // On top of a document saved on the way, with its history as a project has it, or without as a recording has.
-      const savedAt = (cut * seed) % (cut + 1);
+      const savedAt = known[(cut * seed) % (known.indexOf(cut) + 1)] as number;
       const { notebook } = moments[savedAt] as Moment;
       const saved = resolveActionStack(read(lines.slice(0, savedAt))).history;
       const since = lines.slice(savedAt, cut);
       const onTop = resolveActionStack(read(since), { actions: saved.actions, lastDoneIndex: saved.indexToDoTo });
-      expect(replay(onTop, notebook), at).toBe(expected.notebook.contents);
+      expect(await replay(onTop, notebook), at).toBe(expected.notebook.contents);
       expect(describe(onTop.history.actions), at).toEqual(expected.actions);
       expect(onTop.history.indexToDoTo, at).toBe(expected.position);
-      expect(replay(resolveActionStack(read(since)), notebook), at).toBe(expected.notebook.contents);
+      const alone = resolveActionStack(read(since));
+      // A stream cannot tell of an action from before it that it was undone while others were done.
+      if (alone.mismatchedMetaActions.length > 0) numUnknown++;
+      else expect(await replay(alone, notebook), at).toBe(expected.notebook.contents);
       expect([...whole.mismatchedMetaActions, ...onTop.mismatchedMetaActions], at).toEqual([]);
     }
   }
-  expect(numLines).toBeGreaterThan(500);
+  expect(numCuts).toBeGreaterThan(400);
+  expect(numUnknown).toBeLessThan(10);
 });
 
 test('after the program has died, the file holds all that was committed', async () => {
@@ -146,7 +153,7 @@ test('after the program has died, the file holds all that was committed', async 
 
   const engine = startEngine({ folder });
   const text = openRootStorage(file, mode).openStream('incremental').readFileSync('utf8') as string;
-  expect(replay(resolveActionStack(read(text.split('\n'))), new Notebook())).toBe(contents);
+  expect(await replay(resolveActionStack(read(text.split('\n'))), new Notebook())).toBe(contents);
   await engine.stop();
   rmSync(folder, { recursive: true });
 });

@@ -26,7 +26,7 @@ export interface ResolvedActionStack {
   indexToUndoTo: number;
   indexToDoTo: number;
   history: { actions: AnyUserAction[]; indexToDoTo: number };
-  /** Undo and redo records of another action than the one whose turn it was. They change nothing. */
+  /** Undo records of actions that are not done, and redo records of another than the next one. They change nothing. */
   mismatchedMetaActions: MetaActionBase[];
 }
 

@@ -149,6 +149,41 @@ test('undo waits its turn while an action is under way, whatever else ends meanw
   expect(history.currentPositionIndex).toBe(2);
 });
 
+test('what is done while another action is undone or redone has its own place in the history', async () => {
+  await notebook.uaFetchTitle('title');
+  const undone = history.undo();
+  notebook.uaAdd('a');
+  await undone;
+  expect([titles(), history.currentPositionIndex]).toEqual([['a'], 0]);
+
+  await notebook.uaFetchTitle('title');
+  await history.undo();
+  const redone = history.redo();
+  notebook.uaAdd('b');
+  await redone;
+  expect([titles(), history.currentPositionIndex]).toEqual([['a', 'b', 'title'], 2]);
+
+  // Nothing merges into an action that is on its way out: its change could not be undone.
+  const edit = makeSlow();
+  const merging = vi.spyOn(SlowAction.prototype, 'collapseRepeatedActions', 'get').mockReturnValue({
+    actionCanBeCollapsed: () => true,
+    updateToLatestState: () => {},
+  });
+  const done = history.execute(edit);
+  await turn();
+  edit.finish();
+  await done;
+  const editUndone = history.undo();
+  const next = makeSlow();
+  const nextDone = history.execute(next);
+  await turn();
+  edit.finish();
+  next.finish();
+  await Promise.all([editUndone, nextDone]);
+  expect(history.nextUndo).toBe(next);
+  merging.mockRestore();
+});
+
 test('a later failure reaches those who wait, and only the console otherwise', async () => {
   const failing = Promise.reject(new Error('lost'));
   await expect(history.execute(failing)).rejects.toThrow('lost');
@@ -258,6 +293,7 @@ test('those who follow an asynchronous action get their state back; one that can
     postDo: () => Promise.reject(new Error('cannot follow')),
   });
   const refused = makeSlow(log);
+  heard.length = 0;
   const done = history.execute(refused);
   await turn();
   refused.finish();
@@ -265,5 +301,11 @@ test('those who follow an asynchronous action get their state back; one that can
   refused.finish();
   await expect(done).rejects.toThrow('cannot follow');
   expect([log, history.canUndo]).toEqual([['do', 'undo'], false]);
+  expect(heard).toEqual([
+    ['do', 'one'],
+    ['do', 'two'],
+    ['undo', 'one'],
+    ['undo', 'two'],
+  ]);
   stopFailing();
 });

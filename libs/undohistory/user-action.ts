@@ -148,13 +148,16 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
     );
   }
 
-  /** When a follower fails, the step fails as a whole: what the action itself did is taken back. */
+  /** When a follower fails, the step fails as a whole: the action and the followers before go back to where they were. */
   private async extended(step: () => unknown, hook: 'postDo' | 'postUndo', takeBack: () => unknown): Promise<void> {
+    const tellFollowers = (of: 'postDo' | 'postUndo') =>
+      actionExtender[of](this.target, this._typeId_, this.extensionData ?? {});
     await step();
     try {
-      await actionExtender[hook](this.target, this._typeId_, this.extensionData ?? {});
+      await tellFollowers(hook);
     } catch (error) {
       await takeBack();
+      await tellFollowers(hook === 'postDo' ? 'postUndo' : 'postDo').catch(() => {}); // by the one that failed before
       throw error;
     }
   }

@@ -42,6 +42,19 @@ test('a failure reaches those who wait, and the queue goes on', async () => {
   expect(getNumGlobalActiveEffects()).toBe(0);
 });
 
+test('what an effect adds to its own queue waits for its end', async () => {
+  const log: string[] = [];
+  const queue = new LazyEffects();
+  const effect = async () => {
+    queue.add(() => log.push('added'), 'added');
+    await Promise.resolve();
+    log.push('first');
+  };
+  await queue.add(effect, 'first').completeActiveEffect();
+  queue.add(() => void queue.add(() => log.push('added at once'), 'added at once'), 'done at once');
+  expect(log).toEqual(['first', 'added', 'added at once']);
+});
+
 test('changes wait for their condition, and keep their order when they add more', () => {
   let ready = false;
   const log: string[] = [];

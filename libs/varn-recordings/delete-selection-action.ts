@@ -19,7 +19,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     deletionId: z.string(),
     left: TickPositionSchema,
     right: TickPositionSchema,
-    regionsBefore: z.unknown(),
+    regionsBefore: z.unknown().optional(),
   });
   /** By which the engine knows what to bring back. */
   deletionId = '';

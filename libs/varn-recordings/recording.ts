@@ -179,6 +179,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
       ? Recording.read(this.id, text, readContext)
       : Recording.readSettings(this.id, text, readContext);
     clone.initForClone(newName, zorbelRecording, this.deviceManager, this.devicesRef, this.showDevicesUI);
+    if (copyData) this.dataset.regions.cloneTo(clone.dataset);
     clone.reconnectToDevice(false);
     await clone.dataset.signalCalculations.onZorbelLoadComplete();
     if (isImported(this.id)) {

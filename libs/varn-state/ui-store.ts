@@ -1,5 +1,6 @@
 import { changeTheme, getActiveThemeId, toggleTheme, updateChildWindowsTheme } from 'app/theme/active-theme';
 import type { ThemeId } from 'app/theme/theme-interfaces';
+import { kSelectionPropertiesId } from 'libs/varn-selection/selection-interfaces';
 import { action, actionBound, computed, observable, observableRef } from 'mobx';
 import type { ActiveProperties } from './active-properties';
 import { MinimalUIStore } from './minimal-ui-store';
@@ -7,7 +8,6 @@ import type { UIPersistentStoreImpl } from './ui-persistent-store';
 import { AppStatus } from './varn-state-interfaces';
 
 export const kActiveChartViewPropertiesId = 'Default';
-export const kSelectionPropertiesId = 'SelectionProperties';
 export const kGroupPropertiesId = 'GroupProperties';
 export const kRecordingPropertiesId = 'RecordingProperties';
 export const kRegionPropertiesId = 'Region View';

@@ -47,3 +47,11 @@ export const ISetDatasetSamplingFakeSys: InterfaceMarker<ISetDatasetSamplingFake
 /** Datasets without a file: gives a channel its calculation. */
 export type IChannelCalcs = Sys.IChannelCalcs;
 export const IChannelCalcs: InterfaceMarker<IChannelCalcs> = { iid: 'eea3465c-9c4e-11ed-a8fc-0242ac120002' };
+
+// Nobody asks for these two yet.
+
+/** How a dataset with devices samples. */
+export const kISetDatasetSamplingSysId = '30b491d4-6f9c-11ed-a1eb-0242ac120002';
+
+/** The segments of a stimulus sequence. */
+export const ISequenceInfoSys: InterfaceMarker = { iid: 'A6C57E87-D96B-4dcf-9A7C-5D30A83B4A03' };

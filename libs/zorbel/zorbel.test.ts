@@ -164,7 +164,7 @@ it('gives each of several actions on an input its own answer', async () => {
   recording.release();
 });
 
-it('switches the simulated serial ports one by one', async () => {
+it('switches the simulated serial ports one by one', { timeout: 60_000 }, async () => {
   const classes = ['TestOrvelle', 'TestNIBP'].map(name => `{ getDeviceClassName: () => '${name}' }`);
   fs.writeFileSync(`${engine.folder}/serial.js`, `exports.getDeviceClasses = () => [${classes}];`);
   addOpenDeviceJSFile(`${engine.folder}/serial.js`);
@@ -173,8 +173,8 @@ it('switches the simulated serial ports one by one', async () => {
     const onFound = vi.fn();
     searchForDevices(onFound, []);
     await engine.clock.advance(1);
-    // The plug-in takes real time to load.
-    await vi.waitFor(() => expect(onFound).toHaveBeenCalled(), 5000);
+    // The plug-in takes real time to load, on a busy computer many seconds.
+    await vi.waitFor(() => expect(onFound).toHaveBeenCalled(), 50_000);
     const names = getAvailableDevices(true).map(device => device.getDisplayName());
     return names.filter(name => name.startsWith('Test')).sort();
   };

@@ -1,9 +1,14 @@
+import fs from 'node:fs';
+import { describeRecord } from 'app/projects/same-record';
 import { WorkspaceProject } from 'app/projects/workspace-project';
+import { DatabaseFile } from 'engine/service/storage/database-file';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
 import { getDevices } from 'libs/varn-devices/devices';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Recordings } from './recordings';
 import { openProjectWindow } from './testing/project-window';
 
@@ -17,52 +22,137 @@ beforeAll(async () => {
 });
 afterAll(() => engine.stop());
 
-async function open(path: string, isNew = false) {
-  const session = new WorkspaceProject(path, isNew);
-  const isOpen = await session.init();
-  expect([isOpen, uiStore.anyAppError]).toEqual([true, undefined]);
-  const project = session.projectModel!;
-  return { session, project, recordings: project.recordings as Recordings, history: session.actionsHistory! };
+class Session {
+  constructor(readonly workspace: WorkspaceProject) {}
+
+  get project() {
+    return this.workspace.projectModel!;
+  }
+  get recordings() {
+    return this.project.recordings as Recordings;
+  }
+  get history() {
+    return this.workspace.actionsHistory!;
+  }
+
+  static async open(folder: string, isNew = false): Promise<Session> {
+    const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
+    const isOpen = await workspace.init();
+    expect([isOpen, uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
+    return new Session(workspace);
+  }
+
+  /** Names, signals, devices, and what can be undone and redone. */
+  get story(): string {
+    const { actions, currentPositionIndex } = this.history;
+    return JSON.stringify([
+      this.recordings.openedRecordings.map(({ name, dataset, deviceManager }) => [
+        name,
+        dataset.signals.all.map(({ displayName }) => displayName),
+        deviceManager.settings.map(({ deviceClasses }) => Object.keys(deviceClasses)).unwrapOr([]),
+      ]),
+      actions.map((action, i) => `${i <= currentPositionIndex ? 'done' : 'undone'} ${describeRecord(action)}`),
+    ]);
+  }
 }
 
-test('from a new project to one that is opened again', async () => {
+/** The last sample of the first signal at these ticks. */
+const samplesOf = ({ dataset }: Recording, ticks: readonly number[]) =>
+  ticks.map(tick => dataset.datasetSys.getSignalValue(0, '0', 0, tick));
+
+/** After each change of a file, the folder as it would be found if the program had ended at this moment. */
+function keepImages(folder: string) {
+  const images: { folder: string; step: number; seconds: number }[] = [];
+  const moment = { step: 0, sampledSince: Number.POSITIVE_INFINITY };
+  const { transaction, moveTo } = DatabaseFile.prototype;
+  const copy = () => {
+    const image = `${folder} ${images.length}`;
+    fs.cpSync(folder, image, { recursive: true });
+    const seconds = Math.max(0, (engine.clock.now() - moment.sampledSince) / 1000);
+    images.push({ folder: image, step: moment.step, seconds });
+  };
+  Object.assign(DatabaseFile.prototype, {
+    transaction(this: DatabaseFile, ...args: Parameters<DatabaseFile['transaction']>) {
+      transaction.apply(this, args);
+      copy();
+    },
+    moveTo(this: DatabaseFile, ...args: Parameters<DatabaseFile['moveTo']>) {
+      moveTo.apply(this, args);
+      copy();
+    },
+  });
+  return { images, moment, stop: () => void Object.assign(DatabaseFile.prototype, { transaction, moveTo }) };
+}
+
+test('from a new project to one that is opened again, and the same cut off at any moment', async () => {
   const folder = `${getHost().facts.documents}/Study`;
   getHost().makeFolder(folder, 'make');
-  const path = makeProjectFilePath(folder, 'Study');
-  const { session, project, recordings, history } = await open(path, true);
+  const session = await Session.open(folder, true);
+  const { project, recordings, history, workspace } = session;
   const recording = recordings.openedRecordings[0]!;
+  const names = () => recordings.recordingHolders.map(({ name }) => name);
   expect(recording.deviceManager.deviceProxies.map(({ displayName }) => displayName)).toEqual([
     'Quellan Q8 (simulated)',
   ]);
-  expect(recording.dataset.signals.recorded).toHaveLength(8);
 
-  const started = recording.setSampling(true);
-  await engine.clock.advance(3);
-  await started;
-  expect(recording.isSampling).toBe(true);
-  await recording.setSampling(false);
-  expect([recording.isSampling, recording.dataset.blockLengths]).toEqual([false, [3000]]);
+  const { images, moment, stop } = keepImages(folder);
+  const stories = [session.story];
+  const does = async (step: () => unknown, expectedNames: string[]) => {
+    moment.step++;
+    await step();
+    stories.push(session.story);
+    expect(names()).toEqual(expectedNames);
+  };
+  const [first] = names() as [string];
+  await does(async () => {
+    const started = recording.setSampling(true);
+    await engine.clock.advance(0);
+    await started;
+    moment.sampledSince = engine.clock.now();
+    await engine.clock.advance(3);
+  }, [first]);
+  expect([recording.isSampling, recording.isRecording]).toEqual([true, true]);
+  await does(() => recording.setSampling(false), [first]);
+  const ticks = [0, 500, 999, 2000, kBlockEndOffset];
+  const samples = samplesOf(recording, ticks);
+  expect([recording.dataset.blockLengths, new Set(samples).size]).toEqual([[3000], ticks.length]);
+  await does(() => project.uaSetRecordingName(recordings.recordingHolders[0]!, 'Rat 1'), ['Rat 1']);
+  await does(() => project.createSessionFromRecordingAsync(recording, { name: 'Rat 2' }), ['Rat 1', 'Rat 2']);
+  await does(() => project.uaDeleteSession(recording.id), ['Rat 2']);
+  await does(() => history.undo(), ['Rat 1', 'Rat 2']);
+  await does(() => workspace.save(), ['Rat 1', 'Rat 2']);
+  stop();
+  await workspace.close({ isSaved: true });
 
-  await project.uaSetRecordingName(recordings.recordingHolders[0]!, 'Rat 1');
-  expect([recording.id, recording.name]).toEqual(['Recordings/Rat 1.vtxrec', 'Rat 1']);
-  await project.createSessionFromRecordingAsync(recording, { name: 'Rat 2' });
-  expect(recordings.recordingHolders.map(({ name }) => name)).toEqual(['Rat 1', 'Rat 2']);
-  const [, copy] = recordings.openedRecordings;
-  expect(copy!.deviceManager.deviceProxies).toHaveLength(1);
-  expect([copy!.dataset.blockLengths, copy!.dataset.signals.recorded.length]).toEqual([[], 8]);
-  await project.uaDeleteSession(recording.id);
-  expect(recordings.recordingHolders.map(({ name }) => name)).toEqual(['Rat 2']);
-  await history.undo();
-  expect(recordings.recordingHolders.map(({ name }) => name)).toEqual(['Rat 1', 'Rat 2']);
+  const again = await Session.open(folder);
+  expect(again.story).toBe(stories.at(-1));
+  const [kept, copy] = again.recordings.openedRecordings;
+  expect([samplesOf(kept!, ticks), kept!.dataset.blockLengths, copy!.dataset.blockLengths]).toEqual([
+    samples,
+    [3000],
+    [],
+  ]);
+  await again.workspace.close();
 
-  expect(await session.save()).toBe(true);
-  await session.close({ isSaved: true });
-  expect(getReports()).toEqual([]);
-  const again = await open(path);
-  expect(again.recordings.recordingHolders.map(({ name }) => name)).toEqual(['Rat 1', 'Rat 2']);
-  const [first, second] = again.recordings.openedRecordings;
-  expect(first!.dataset.blockLengths).toEqual([3000]);
-  expect(second!.dataset.blockLengths).toEqual([]);
-  await again.session.close();
-  expect(getReports()).toEqual([]);
-});
+  for (const { folder: image, step, seconds } of images) {
+    const at = `image ${image.replace(/.* /, '')} in step ${step}`;
+    const recovered = await Session.open(image);
+    expect(stories.slice(step - 1, step + 1), at).toContain(recovered.story);
+    const found = recovered.recordings.openedRecordings.find(({ name }) => name !== 'Rat 2');
+    const [length = 0, ...others] = found?.dataset.blockLengths ?? [3000];
+    // At most the last second is lost, and nothing of a run that has ended.
+    expect([others, length >= 1000 * Math.min(3, seconds - 1), length <= 3000], at).toEqual([[], true, true]);
+    if (step > 2) expect(length, at).toBe(3000);
+    if (found && length > 1000) expect(samplesOf(found, ticks.slice(0, 3)), at).toEqual(samples.slice(0, 3));
+    const isUndoable = recovered.history.canUndo;
+    while (recovered.history.canUndo) await recovered.history.undo();
+    if (isUndoable)
+      expect(
+        recovered.recordings.recordingHolders.map(({ name }) => name),
+        at,
+      ).toEqual([first]);
+    expect(getReports(), at).toEqual([]);
+    await recovered.workspace.close();
+  }
+  expect(images.length).toBeGreaterThan(15);
+}, 120_000);

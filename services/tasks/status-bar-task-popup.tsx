@@ -60,5 +60,6 @@ const ProgressColumn = styled.div`
 const Row = styled.div`
   display: flex;
   align-items: center;
+  justify-content: space-between;
   height: ${kRowHeight}px;
 `;

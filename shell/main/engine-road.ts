@@ -5,6 +5,7 @@
  */
 import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
+import os from 'node:os';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { Facts, Path } from 'shell/host/host';
 import { report } from './report';
@@ -29,8 +30,11 @@ export type FromEngineService =
 export interface EngineServiceOptions {
   entry: Path;
   facts: Facts;
-  /** The service has ended although nobody asked it to. The next page gets a new one. */
-  onLost(code: number | null): void;
+  /**
+   * The service has ended although nobody asked it to, with the code that a terminal would show. The next page gets a new
+   * one.
+   */
+  onLost(code: number): void;
 }
 
 export class EngineServiceRoad implements EngineRoad {
@@ -104,11 +108,11 @@ export class EngineServiceRoad implements EngineRoad {
     this.service = service;
     service.on('message', record => this.deliver(record as FromEngineService));
     service.on('error', error => report('The engine service failed:', error.message));
-    service.on('exit', code => {
+    service.on('exit', (code, signal) => {
       // The page must not stand still for ever.
       for (const answer of this.asking.values()) answer(undefined);
       this.asking.clear();
-      if (!this.ending) onLost(code);
+      if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
     this.post({ kind: 'start', facts });
   }

@@ -66,7 +66,8 @@ export class Program {
       facts,
       onLost: code => {
         report(`The engine service has ended unexpectedly (${code}).`);
-        this.bridge.send('engine-lost');
+        // A page that comes later has another one.
+        if (this.bridge.connected) this.bridge.send('engine-lost', code);
       },
     });
     facts.processId = this.engine.processId;

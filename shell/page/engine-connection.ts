@@ -19,6 +19,6 @@ export function createEngineRoad(road: PageEngineRoad, messages: Messages): Road
   road.listen((_message, bytes) => {
     if (bytes) engineRoad.onFrame(bytes);
   });
-  messages.on('engine-lost', () => engineRoad.onClosed('The recording engine has ended unexpectedly.'));
+  messages.on('engine-lost', code => engineRoad.onClosed('The recording engine has ended unexpectedly.', Number(code)));
   return engineRoad;
 }

@@ -9,6 +9,8 @@ interface Anchored {
   record: AnnotationRecord;
   source: BlockSource | undefined;
   tick: number;
+  /** Number of a recorded block that is not shown yet. */
+  block?: number | undefined;
 }
 
 /**
@@ -93,7 +95,7 @@ export class Annotations {
 
   /** Deletions can no longer be undone. */
   forgetHidden(): void {
-    for (const [id, anchored] of this.byId) if (!this.present(anchored)) this.byId.delete(id);
+    for (const [id, anchored] of this.byId) if (anchored.source && !this.present(anchored)) this.byId.delete(id);
   }
 
   stored(id: number): StoredAnnotation | undefined {
@@ -103,25 +105,43 @@ export class Annotations {
   }
 
   store(): { stored: StoredAnnotation; source: BlockSource | undefined }[] {
-    return [...this.byId.values()].map(({ record, source, tick }) => ({
-      stored: { ...copyOf(record), tick, block: source?.recorded.number },
+    return [...this.byId.values()].map(({ record, source, tick, block }) => ({
+      stored: { ...copyOf(record), tick, block: source?.recorded.number ?? block },
       source,
     }));
   }
 
-  restore({ block: _block, tick, ...record }: StoredAnnotation, source: BlockSource | undefined): void {
+  /** Without its block it stays out of sight until `adopt` brings that. */
+  restore({ block, tick, ...record }: StoredAnnotation, source: BlockSource | undefined): void {
     this.countUpTo(record.id);
-    this.byId.set(record.id, { record, source, tick });
+    this.byId.set(record.id, { record, source, tick, block });
+  }
+
+  /** A block has come: what was made for it earlier belongs to it. Answers the numbers of those that can be seen now. */
+  adopt(source: BlockSource, index: number): number[] {
+    const shown: number[] = [];
+    for (const [id, anchored] of this.byId) {
+      const { block, record } = anchored;
+      const isForIt = block === undefined ? record.blockIndex === index : block === source.recorded.number;
+      if (anchored.source || !isForIt) continue;
+      anchored.source = source;
+      if (block !== undefined) shown.push(id);
+    }
+    return shown;
   }
 
   private countUpTo(id: number): void {
     if (id >= this.nextNumber) this.nextNumber = id + (id % 2 === 0 ? 2 : 1);
   }
 
-  private present({ record, source, tick }: Anchored): AnnotationRecord | undefined {
-    if (!source) return copyOf(record);
+  private present({ record, source, tick, block: awaited }: Anchored): AnnotationRecord | undefined {
+    if (!source) return awaited === undefined ? copyOf(record) : undefined;
     const found = this.blocks.find(source, tick);
-    return found && { ...copyOf(record), blockIndex: found.index, offsetInBlock: tick - found.block.first };
+    if (!found) return undefined;
+    const { block, index } = found;
+    // The samples beside it may have been lost with the service.
+    const offset = clampOffset(tick - block.first, block.ticks, block.isFilling);
+    return { ...copyOf(record), blockIndex: index, offsetInBlock: offset };
   }
 }
 

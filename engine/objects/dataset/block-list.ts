@@ -69,7 +69,9 @@ export class BlockList {
       if (index < left.block || index > right.block) return;
       const from = index === left.block ? Math.ceil(left.tick) : 0;
       const to = index === right.block ? Math.min(Math.ceil(right.tick), block.ticks) : block.ticks;
-      if (to <= from) return;
+      // A run that was killed in its first second leaves a block without length.
+      const takesEmptyBlock = block.ticks === 0 && from === 0 && (index < right.block || right.tick > 0);
+      if (to <= from && !takesEmptyBlock) return;
       const { source, first, units } = block;
       this.removed.push({ source, from: first + from, to: first + to, deletionId, units });
     });
@@ -142,7 +144,7 @@ export class BlockList {
         if (from > first) runs.push({ source, first, end: from });
         first = Math.max(first, to);
       }
-      if (first === 0 || first < source.recorded.ticks) runs.push({ source, first, end: undefined });
+      if (gaps.length === 0 || first < source.recorded.ticks) runs.push({ source, first, end: undefined });
       return runs;
     });
   }

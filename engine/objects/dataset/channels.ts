@@ -121,6 +121,11 @@ export class Channels {
     }
   }
 
+  /** The slots of a recording that was just opened stay until its devices are connected. */
+  keepSlots(count: number): void {
+    this.slots = count;
+  }
+
   /** Puts a stored or cloned channel in its place. */
   restore(stored: Pick<Channel, 'id' | 'wantedName' | 'name' | 'defaultName' | 'subject' | 'unit'>): void {
     this.byId.set(stored.id, { ...stored, input: undefined, calculated: undefined });

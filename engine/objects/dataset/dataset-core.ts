@@ -69,8 +69,9 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Comments of devices that the page has not completed with their subject yet. */
   private readonly uncompleted = new Set<number>();
   private sampledStore: number | undefined;
-  /** Found on opening; its events wait until somebody listens. */
+  /** Found on opening; it and all events behind it wait until somebody listens. */
   private unannounced: RecordedBlock | undefined;
+  private readonly early: DatasetEvent[] = [];
   private readonly held: Core[];
   /** The recording that it is part of: who holds one holds the other. */
   private readonly owner: Core | undefined;
@@ -258,8 +259,16 @@ export class DatasetCore extends Core implements SampledDataset {
 
   announceFilling(): void {
     const recorded = this.unannounced;
+    if (!recorded) return;
     this.unannounced = undefined;
-    if (recorded) this.raiseBegun(recorded);
+    this.events.add(() => {
+      const { data, comments } = this.begin(recorded);
+      this.events.handler(null, SysEventType.kOnRecordStart, data);
+      for (const id of comments) {
+        this.raise(SysEventType.kOnAnnotationEvent, { annotationSys: this.annotations.get(id) });
+      }
+    });
+    for (const event of this.early.splice(0)) this.events.add(() => this.carryOut(event));
   }
 
   /** Values shown before have changed. */
@@ -291,16 +300,15 @@ export class DatasetCore extends Core implements SampledDataset {
   }
 
   /** Takes an event of the service, in its turn. */
-  receive({ type, data, change }: DatasetEvent): void {
-    if (change && change.kind !== 'begun' && change.block === this.unannounced?.number) {
-      this.updateUnannounced(this.unannounced, change);
+  receive(event: DatasetEvent): void {
+    if (!this.unannounced) {
+      this.events.deliver(() => this.carryOut(event));
       return;
     }
-    this.events.deliver(() => {
-      const applied = change && this.apply(change);
-      if (applied === 'unknown') return;
-      this.events.handler(null, type, applied ?? data);
-    });
+    // Of a block's growth only the last word counts.
+    const [last, now] = [this.early.at(-1)?.change, event.change];
+    if (last?.kind === 'grown' && now?.kind === 'grown' && last.block === now.block) this.early.pop();
+    this.early.push(event);
   }
 
   override retain(): this {
@@ -347,24 +355,32 @@ export class DatasetCore extends Core implements SampledDataset {
     this.sendUnitsToCome();
   }
 
-  private raiseBegun(recorded: RecordedBlock): void {
-    this.events.add(() => {
-      const data = this.apply({ kind: 'begun', block: recorded });
-      this.events.handler(null, SysEventType.kOnRecordStart, data as object);
-    });
+  private carryOut({ type, data, change }: DatasetEvent): void {
+    const applied = change && this.apply(change);
+    if (applied === 'unknown') return;
+    this.events.handler(null, type, applied ?? data);
+  }
+
+  /** Answers the data of event 1, and the comments made before the page saw the block. */
+  private begin(recorded: RecordedBlock): { data: object; comments: number[] } {
+    const source = { store: this.store, recorded, newest: undefined };
+    this.addBlock(source);
+    this.lastBlock = Math.max(this.lastBlock, recorded.number);
+    const blockIndex = this.blocks.blocks.length - 1;
+    const comments = this.annotations.adopt(source, blockIndex);
+    const { flags, ticks, secsPerTick } = recorded;
+    return {
+      data: { recordFlags: flags, blockIndex, blockLengthTicks: ticks, blockSecsPerTick: secsPerTick },
+      comments,
+    };
   }
 
   /** Changes the structure; answers the event's data, or "unknown" for a block that the page does not show. */
   private apply(change: BlockChange): object | undefined | 'unknown' {
-    if (change.kind === 'begun') {
-      const source = { store: this.store, recorded: change.block, newest: undefined };
-      this.addBlock(source);
-      this.lastBlock = Math.max(this.lastBlock, change.block.number);
-      const { flags, ticks, secsPerTick } = change.block;
-      const blockIndex = this.blocks.blocks.length - 1;
-      return { recordFlags: flags, blockIndex, blockLengthTicks: ticks, blockSecsPerTick: secsPerTick };
-    }
-    const source = this.blocks.all.find(one => one.recorded.number === change.block && one.store === this.store);
+    const number = change.kind === 'begun' ? change.block.number : change.block;
+    const source = this.blocks.all.find(one => one.recorded.number === number && one.store === this.store);
+    // An event that was on its way when the recording was opened may tell of a block that was found there.
+    if (change.kind === 'begun') return source ? 'unknown' : this.begin(change.block).data;
     if (!source) return 'unknown';
     if (change.kind === 'commented') return this.applyComment(source, change.comment, change.info);
     this.applyTo(source.recorded, change);
@@ -380,15 +396,6 @@ export class DatasetCore extends Core implements SampledDataset {
     return undefined;
   }
 
-  private updateUnannounced(recorded: RecordedBlock, change: BlockChange): void {
-    this.applyTo(recorded, change);
-    if (change.kind !== 'ended') return;
-    // It ended before anybody could follow it.
-    this.unannounced = undefined;
-    if (!change.isKept) return;
-    this.addBlock({ store: this.store, recorded, newest: undefined });
-  }
-
   /** Calculated channels are in it from the beginning, with the units of data to come. */
   private addBlock(source: BlockSource): void {
     const units = this.unitsAtRecording(source);
@@ -399,7 +406,7 @@ export class DatasetCore extends Core implements SampledDataset {
 
   private applyTo(recorded: RecordedBlock, change: BlockChange): void {
     if (change.kind !== 'grown' && change.kind !== 'ended') return;
-    recorded.ticks = change.ticks;
+    recorded.ticks = change.kind === 'ended' ? change.ticks : Math.max(recorded.ticks, change.ticks);
     if (change.kind === 'ended') recorded.isFilling = false;
   }
 

@@ -1,5 +1,5 @@
 import type { LoadedRecording } from 'engine/protocol/file-messages';
-import type { StoredAnnotation } from 'engine/protocol/records';
+import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
 import type { UnitValues } from 'engine/protocol/types';
 import { z } from 'zod';
 import { UnitSysImpl } from '../units/unit';
@@ -92,6 +92,7 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
       ({ from, to, deletionId, units: kept }): Removed => ({ source, from, to, deletionId, units: toUnits(kept) }),
     ),
   );
+  dataset.channels.keepSlots(structure?.slots ?? 0);
   for (const channel of structure?.channels ?? []) {
     dataset.channels.restore({ ...channel, unit: channel.unit && UnitSysImpl.from(channel.unit) });
   }
@@ -100,6 +101,10 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
     return kept ? toUnits(kept.units) : dataset.unitsAtRecording(source);
   });
   dataset.lastBlock = Math.max(structure?.lastBlock ?? 0, ...loaded.blocks.map(({ number }) => number));
+  const { filling } = loaded;
+  // It is not among the blocks yet, so a structure written now must not say that it is gone.
+  if (filling && filling.number > 0) dataset.lastBlock = Math.min(dataset.lastBlock, filling.number - 1);
+  dataset.setFilling(filling && withUnits(filling, stored.get(filling.number)?.units[0]?.units));
   dataset.nextCalculated = structure?.nextCalculated ?? 1;
   dataset.lastComment = structure?.lastComment ?? 0;
   dataset.calculations.storedUnits = toUnits(structure?.calculatedUnits ?? {});
@@ -111,9 +116,16 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   }
   for (const comment of loaded.comments) {
     const source = sourceOf(comment.block);
-    if (comment.id > dataset.lastComment && source) dataset.annotations.restore(comment, source);
+    const isShown = source !== undefined || comment.block === filling?.number;
+    if (comment.id > dataset.lastComment && isShown) dataset.annotations.restore(comment, source);
   }
   dataset.lastComment = Math.max(dataset.lastComment, ...loaded.comments.map(({ id }) => id));
+}
+
+/** What the page before had set for the block. */
+function withUnits(block: RecordedBlock, units: Record<string, UnitValues> = {}): RecordedBlock {
+  const channels = block.channels.map(channel => ({ ...channel, unit: units[channel.id] ?? channel.unit }));
+  return { ...block, channels };
 }
 
 function toValues(map: ReadonlyMap<string, UnitSysImpl>): Record<string, UnitValues> {

@@ -104,9 +104,10 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       if (run && this.dataset === dataset) {
         this.recordMode = run.recordMode;
         this.isSampling = run.isSampling;
+        this.keepDataset();
         this.stimulator.take(run.outputs);
-        dataset.announceFilling();
       }
+      dataset.announceFilling();
       done(error);
     });
   }

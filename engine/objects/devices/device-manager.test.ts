@@ -204,6 +204,22 @@ test('actions on inputs are answered in turn, each with its status fresh', async
   expect(seen.at(-1)).toBe('Zeroing failed.');
 });
 
+test('requests are answered after release too', async () => {
+  const manager = run.recording.getDeviceManagerSys();
+  if (!manager) throw new Error('no manager');
+  manager.release();
+  const errors: unknown[] = [];
+  const answer = (error: unknown) => errors.push((error as Error).message);
+  manager.getSettings(answer);
+  manager.clearAllDevices(answer);
+  manager.setSampling(true, answer);
+  manager.connectDataset(run.dataset, answer);
+  manager.performStreamAction(idOf(0), 0, 'BPZero', '1', answer);
+  expect(errors).toEqual([]);
+  await engine.settle();
+  expect(errors).toEqual(Array(5).fill(expect.stringContaining('is used after release')));
+});
+
 test('reconnecting tells of devices that are away or hang', async () => {
   const reconnect = async () => {
     const answer = new Promise(resolve => run.recording.reconnectToDevices(true, (_error, result) => resolve(result)));

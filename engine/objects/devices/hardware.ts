@@ -33,6 +33,8 @@ export interface HardwareUser {
   /** `before` is how the unit was. */
   unitChanged(unit: PhysicalDevice, before: UnitState, what: UnitsChange['what'], isTold: boolean): void;
   unitMessage(serial: string, data: Record<string, unknown>): void;
+  /** Called at the beginning of each run. */
+  keepDataset(): void;
   samplingChanged(state: SamplingState): void;
   outputsChanged(states: OutputStates): void;
   serviceDied(reason: string): void;
@@ -72,8 +74,13 @@ export class Hardware {
       const prepared = () => connection.post(kPrepared, { store });
       // Behind event 13: what its handlers have called is in force before the devices start.
       const user = this.userOf(store);
-      if (user) user.afterEvents(prepared);
-      else prepared();
+      if (!user) {
+        prepared();
+        return;
+      }
+      // Asked for while the run before was ending, whose end has let go of it.
+      user.keepDataset();
+      user.afterEvents(prepared);
     });
     connection.on(kSamplingState, ({ store, state }) => this.userOf(store)?.samplingChanged(state));
     connection.on(kOutputsChanged, ({ store, states }) => this.userOf(store)?.outputsChanged(states));

@@ -64,7 +64,7 @@ test('text has a row for each tick, with slower channels where they have samples
   expect([error, task]).toMatchObject([null, { isFinished: true, progress: 1 }]);
   expect(fs.readFileSync(file, 'utf8')).toBe(
     [
-      'Name\tUntitled\tBlock 1',
+      'Name\tRecording 1\tBlock 1',
       'Start\t2026-03-05 15:30:00.100 +01:00',
       'Units\tmV\tV',
       'Time (s)\tInput 1\tInput 2\tComments',
@@ -73,7 +73,7 @@ test('text has a row for each tick, with slower channels where they have samples
       '0.3\t375\t\ttwo lines of text',
       '0.4\t500\t-2',
       '0.5\t625\t',
-      'Name\tUntitled\tBlock 2',
+      'Name\tRecording 1\tBlock 2',
       'Start\t2026-03-05 15:30:00.000 +01:00',
       'Units\tV\tV',
       'Time (s)\tInput 1\tInput 2\tComments',
@@ -134,7 +134,7 @@ test('what cannot be exported is a finished task with the reason, and leaves no 
   ];
   for (const { task, error } of await Promise.all(cases)) {
     expect(task).toMatchObject({ isFinished: true, error: error?.message });
-    expect(error?.message).toMatch(/There is no|no such file/);
+    expect(error?.message).toMatch(/There is no|cannot be written/);
   }
   const running = exportTo('out', typeOf('txt'));
   await Promise.resolve();
@@ -161,7 +161,7 @@ test('a selection is copied as text, unless it is too long', async () => {
   setHost({ copyText } as Partial<Host> as Host);
   await recordBlock(engine, dataset, kChannels, 4, kSetup);
   dataset.copySelectionIntoClipboardAsText(0, 1, 0, 3, ['0']);
-  await engine.settle();
+  await vi.waitFor(() => expect(copyText).toHaveBeenCalledOnce());
   expect(copyText.mock.lastCall?.[0].split('\n').slice(4)).toEqual(['0.1\t0.125', '0.2\t', '']);
   await recordBlock(engine, dataset, [{ value: () => 1 }], 3_000_000);
   expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');

@@ -1,7 +1,11 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import Database from 'better-sqlite3';
 import { createRootFileStorage, openRootFileStorage, ProjectSys, QelStorageSysMode } from 'engine/objects/zorbel';
 import type { DatasetSys, RecordingSys, RecoveryResult, RootStorageSys, SessionResult } from 'engine/protocol/types';
+import { DatabaseFile } from 'engine/service/storage/database-file';
+import { FileLock } from 'engine/service/storage/file-lock';
+import { Streams } from 'engine/service/storage/streams';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -116,6 +120,47 @@ test('a recording is renamed while it is open, and keeps its handles', async () 
   expect(rootStorage.openStream('snapshot').readFileSync('utf8')).toBe('text');
   expect(dataset.getSignalValue(0, '0', 0, 42)).toBe(42);
   expect(project.renameRecording('Recordings/Taken (1).vtxrec', id)).toBe(id);
+});
+
+test('what a removed file left beside its name does no harm to the next one', async () => {
+  const first = await create();
+  await recordBlock(engine, datasetOf(first.recording), kRamp, 500_000);
+  // The journal of a transaction that a crash has cut off.
+  const crashed = path.join(engine.folder, 'crashed.vtxrec');
+  fs.copyFileSync(path.join(engine.folder, first.id), crashed);
+  const database = new Database(crashed);
+  database.pragma('cache_size = 5');
+  database.exec('begin; update chunk set items = zeroblob(length(items))');
+  const leaveJournal = (id: string) => fs.copyFileSync(`${crashed}-journal`, `${path.join(engine.folder, id)}-journal`);
+
+  leaveJournal('Recordings/Recording 2.vtxrec');
+  const { id, recording } = await create();
+  await recordBlock(engine, datasetOf(recording), kRamp, 500_000);
+  leaveJournal('Recordings/New.vtxrec');
+  project.renameRecording(id, 'Recordings/New.vtxrec');
+  const renamed = engine.parts.files.get(2).database;
+  expect(renamed.prepare('pragma integrity_check').all()).toEqual([{ integrity_check: 'ok' }]);
+  database.close();
+});
+
+test('a recording that another program has open keeps its name', async () => {
+  const { id, recording, rootStorage } = await create();
+  release(recording, rootStorage);
+  const lock = FileLock.take(path.join(engine.folder, id));
+  expect(() => project.renameRecording(id, 'Recordings/New.vtxrec')).toThrow('is open in another program');
+  lock.release();
+  expect(project.renameRecording(id, 'Recordings/New.vtxrec')).toBe('Recordings/New.vtxrec');
+});
+
+test('when the main process dies, half a save does not become the state of the file', async () => {
+  const { id, rootStorage } = await create();
+  await save(rootStorage, 'snapshot', 'whole');
+  rootStorage.commit();
+  await save(rootStorage, 'snapshot', 'half a save');
+  engine.parts.close();
+  const left = DatabaseFile.open(path.join(engine.folder, id));
+  expect(Buffer.from(new Streams(left).read('snapshot', 0, 100)).toString()).toBe('whole');
+  left.close();
 });
 
 test('a project is renamed with its folder and all open files, or not at all', async () => {

@@ -22,7 +22,6 @@ export class RecordingCore extends Core {
     const loaded = getConnection().ask(kLoadRecording, { file: file.number });
     this.dataset = new DatasetCore({ id, store: file.number, holds: [file], owner: this });
     readStructure(this.dataset, loaded);
-    this.dataset.setFilling(loaded.filling);
     this.devices = makeDeviceManager(this.dataset);
     file.takeStructure = () => this.takeStructure();
   }

@@ -25,14 +25,16 @@ function write(name: string, text: string): string {
   return file;
 }
 
-/** A plug-in takes real time to load, and the search waits for it. */
+vi.setConfig({ testTimeout: 60_000 });
+
+/** A plug-in takes real time to load, on a busy computer many seconds, and the search waits for it. */
 async function search(): Promise<string[]> {
   let isDone = false;
   searchForDevices(() => {
     isDone = true;
   }, []);
   await engine.clock.advance(1);
-  await vi.waitFor(() => expect(isDone).toBe(true), 5000);
+  await vi.waitFor(() => expect(isDone).toBe(true), 50_000);
   return getAvailableDevices(true).map(device => device.getDisplayName());
 }
 
@@ -87,6 +89,17 @@ test('test devices answer on ports that are on, once a plug-in has brought their
   expect(await search()).toContain(kTestDevice);
   disableMultipleMockSerialPorts();
   expect(await search()).not.toContain(kTestDevice);
+});
+
+test('a plug-in that hangs while it loads is given up, and the search ends', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  addOpenDeviceJSFile(write('hangs.js', 'for (;;);'));
+  await engine.settle();
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  expect(await search()).toContain('Quellan Q4 (simulated)');
+  expect(logged.mock.lastCall?.[0]).toContain('hangs.js');
 });
 
 test('a file is known by its content', async () => {

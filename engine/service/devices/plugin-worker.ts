@@ -5,6 +5,8 @@ import type { SampleSource, UnitDriver } from './unit';
 /** How long a plug-in may take for one stretch of samples before its device counts as hung. */
 const kPatience = 500;
 const kMaxSamples = 32_768;
+/** Searches wait for a plug-in to load, so one that never does must be given up. */
+const kLoadPatience = 30_000;
 
 /**
  * The other side of the worker. It stands here as text, since Node.js starts workers from plain JavaScript and the service
@@ -92,6 +94,7 @@ export class PluginWorker {
       execArgv: ['--experimental-detect-module', '--no-warnings'],
     });
     this.worker.unref();
+    const loading = setTimeout(() => this.stop(), kLoadPatience);
     this.classes = new Promise((resolve, reject) => {
       this.worker.on(
         'message',
@@ -117,6 +120,7 @@ export class PluginWorker {
       this.worker.on('error', error => gone(`: ${error.message}`));
       this.worker.on('exit', () => gone(''));
     });
+    void this.classes.catch(() => {}).finally(() => clearTimeout(loading));
   }
 
   driver(serial: string): UnitDriver {

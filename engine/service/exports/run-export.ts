@@ -52,6 +52,8 @@ export async function runExport(
   }
   const unfinished = `${target}.tmp`;
   try {
+    // Found out here, since the library for HDF5 does not say why it cannot write.
+    fs.writeFileSync(unfinished, '');
     if (format === ExportFormat.kHdf5) {
       needRoom(target, 4 * samples);
       await writeHdf5(unfinished, sections, access, wrote);
@@ -62,7 +64,7 @@ export async function runExport(
     return '';
   } catch (error) {
     fs.rmSync(unfinished, { force: true });
-    throw error;
+    throw toReadable(error as NodeJS.ErrnoException, target);
   }
 }
 
@@ -85,7 +87,12 @@ async function writeTextFile(
   }
 }
 
-/** The library for HDF5 does not say when the disk is full. */
+function toReadable(error: NodeJS.ErrnoException, file: string): Error {
+  if (error.code === 'ENOSPC') return new Error(`The drive of ${file} is full.`);
+  if (error.syscall === undefined) return error;
+  return new Error(`${file} cannot be written. Check that its folder is there and can be changed.`);
+}
+
 function needRoom(file: string, bytes: number): void {
   const { bavail, bsize } = fs.statfsSync(path.dirname(file));
   if (bavail * bsize < bytes) {

@@ -49,7 +49,7 @@ async function writeBlock(section: Group, block: ExportedBlock, access: SampleAc
       chunks: [kSamplesAtOnce],
     });
     dataset.resize([end - first]);
-    const firstTick = (first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick;
+    const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toPrecision(14));
     describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
     for (let at = first; at < end; at += kSamplesAtOnce) {
       const samples = new Float32Array(Math.min(kSamplesAtOnce, end - at));

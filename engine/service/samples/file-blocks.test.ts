@@ -66,6 +66,24 @@ test('a file copied while its block fills opens with everything written by then,
   }
 });
 
+test('on a full disk a block that was left behind can be seen, and is closed when there is room', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const blocks = new FileBlocks(file, new ChunkCache());
+  blocks.begin(kSetup).series.forEach((series, i) => {
+    series.append(samplesOf(i, 0, samplesBeforeTick(50_000, kRates[i] as number)));
+  });
+  blocks.write();
+  const { page_count: pages } = file.prepare('pragma page_count').get() as { page_count: number };
+  file.prepare(`pragma max_page_count = ${pages}`).get();
+  const found = new FileBlocks(file, new ChunkCache());
+  expect(found.list()).toMatchObject([{ ticks: 50_000, isFilling: false }]);
+  expect(found.source(1, 0)?.samples).toBe(50_000);
+  file.prepare('pragma max_page_count = 1000000').get();
+  found.write();
+  expect(file.prepare('select finished from block').all()).toEqual([{ finished: 1 }]);
+  file.close();
+});
+
 test('samples that nothing needs give their room back, needed ones stay', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
   const blocks = new FileBlocks(file, new ChunkCache());
@@ -78,5 +96,17 @@ test('samples that nothing needs give their room back, needed ones stay', () => 
   expect(chunks()).toBe(3);
   const piece = new SamplePiece(blocks.source(1, 0) as SampleSource, 100_000, 200_000);
   expect([piece.sample(0), piece.sample(99_999)]).toEqual([kNoise[100_000], kNoise[199_999]]);
+  file.close();
+});
+
+test('of a slow channel the sample in force at the first needed tick stays', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const blocks = new FileBlocks(file, new ChunkCache());
+  const filling = blocks.begin({ ...kSetup, channels: channels.slice(1, 2) });
+  filling.series[0]?.append(kNoise.slice(0, 70_000));
+  blocks.end(filling);
+  // Tick 639,995 stands between samples 63,999, the last of its chunk, and 64,000.
+  blocks.free([{ block: 1, first: 639_995, end: 700_000 }]);
+  expect(new SamplePiece(blocks.source(1, 0) as SampleSource, 0, undefined).sample(63_999)).toBe(kNoise[63_999]);
   file.close();
 });

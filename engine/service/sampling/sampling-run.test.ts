@@ -1,11 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { simulation } from 'engine/objects/devices/simulation';
+import { ProjectSysImpl } from 'engine/objects/project/project';
 import { AlertTypes, InputHWType, RecordMode, SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 let engine: TestEngine;
 let run: TestRecording;
@@ -222,7 +223,8 @@ describe('while sampling', () => {
   });
 });
 
-test('a recording goes on without its page; the next page finds the run and can end it', async () => {
+/** The page dies in the middle of a run, and another one opens the recording. */
+async function comeBack(): Promise<TestRecording> {
   await start();
   engine.reloadPage();
   // A page that comes has none of the former one's objects.
@@ -234,7 +236,11 @@ test('a recording goes on without its page; the next page finds the run and can 
 
   const { ProjectSysImpl } = await import('engine/objects/project/project');
   const { listenTo } = await import('engine/testing/test-recording');
-  const page = await listenTo(engine, new ProjectSysImpl(engine.folder).openRecordingSync(run.id), []);
+  return listenTo(engine, new ProjectSysImpl(engine.folder).openRecordingSync(run.id), []);
+}
+
+test('a recording goes on without its page; the next page finds the run and can end it', async () => {
+  const page = await comeBack();
   expect(page.events).toEqual(['1']);
   expect(page.devices.isSampling()).toBe(true);
   expect(page.dataset.getBlockLengthTicks(0)).toBe(6000);
@@ -243,6 +249,13 @@ test('a recording goes on without its page; the next page finds the run and can 
   expect(page.events).toEqual(['1', '6', '2', '12', '14']);
   expect(page.dataset.getBlockLengthTicks(0)).toBe(7000);
   run = page;
+});
+
+test('a page that came back hears of the end too when the service dies', async () => {
+  run = await comeBack();
+  engine.service.die();
+  await vi.waitFor(() => expect(run.events).toEqual(['1', '8', '2', '12', '14']));
+  expect(run.devices.isSampling()).toBe(false);
 });
 
 test('when the service dies, the run ends like any other and the next one works', async () => {
@@ -257,6 +270,57 @@ test('when the service dies, the run ends like any other and the next one works'
   run.events.length = 0;
   await start();
   expect(run.events).toEqual(['13', 'answer RECORDING_PENDING', '1', '6']);
+});
+
+test('so does a run that was asked for while the one before was ending', async () => {
+  await start();
+  void run.sample(false);
+  await start();
+  run.events.length = 0;
+  simulation.killService();
+  await engine.settle();
+  expect(run.events).toEqual(['8', '2', '12', '14']);
+});
+
+test('a recording that was renamed samples on, and into its new file', async () => {
+  const project = new ProjectSysImpl(engine.folder);
+  const id = project.renameRecording(run.id, 'Recordings/Renamed.vtxrec');
+  await start();
+  project.renameRecording(id, 'Recordings/Again.vtxrec');
+  await engine.clock.advance(2);
+  expect(run.dataset.getBlockLengthTicks(0)).toBe(3000);
+  expect(run.dataset.getSignalValue(0, '0', 0, 500)).not.toBeNaN();
+});
+
+test('a start needs 100 MB', async () => {
+  const statfs = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 99, bsize: 1e6 } as fs.StatsFs);
+  onTestFinished(() => statfs.mockRestore());
+  const answer = run.sample(true);
+  await engine.settle();
+  expect(await answer).toMatchObject({ reason: expect.stringContaining('less than 100 MB left') });
+});
+
+test.each([
+  ['in a block', () => {}, ['6', '8', '2', '12', '14']],
+  ['between two blocks', () => simulation.startNewBlock(run.id), ['2', '8', '12', '14']],
+])('a disk that is full %s ends the run; nothing is lost once there is room', async (_when, meanwhile, events) => {
+  await start(1.5);
+  const { database } = engine.parts.files.get(1);
+  const { page_count: pages } = database.prepare('pragma page_count').get() as { page_count: number };
+  const limit = (most: number) => database.prepare(`pragma max_page_count = ${most}`).get();
+  limit(pages);
+  run.events.length = 0;
+  meanwhile();
+  // Until the pages that are free in the file are used up.
+  for (let second = 0; second < 60 && run.events.at(-1) !== '14'; second++) await engine.clock.advance(1);
+  expect(run.events.filter(event => event !== '6' || events.includes('6'))).toEqual(events);
+  expect(last(SysEventType.kOnDeviceManagerError)?.message).toContain('Free some space');
+  const length = run.dataset.getBlockLengthTicks(0);
+  limit(1e6);
+  await engine.clock.advance(1);
+  const stored = engine.parts.files.load(1).blocks;
+  expect(stored).toMatchObject([{ ticks: length }]);
+  expect(database.prepare('select finished from block').all()).toEqual([{ finished: 1 }]);
 });
 
 test('a recording whose file is lost ends with a message', async () => {

@@ -53,7 +53,11 @@ export class DatabaseFile {
   /** Fails when the file is there. It appears under its name only when it is complete. */
   static create(file: string): DatabaseFile {
     if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');
-    fs.mkdirSync(path.dirname(file), { recursive: true });
+    try {
+      fs.mkdirSync(path.dirname(file), { recursive: true });
+    } catch (error) {
+      throw describe(error, file);
+    }
     const lock = FileLock.take(file);
     const unfinished = `${file}.tmp`;
     try {
@@ -65,7 +69,7 @@ export class DatabaseFile {
       connection.pragma(`user_version = ${kFileVersion}`);
       connection.exec(`begin; ${kSchema} commit`);
       connection.close();
-      fs.renameSync(unfinished, file);
+      giveName(unfinished, file);
       return new DatabaseFile(file, lock, connect(file, false), false, false);
     } catch (error) {
       fs.rmSync(unfinished, { force: true });
@@ -135,6 +139,15 @@ export class DatabaseFile {
   }
 }
 
+/**
+ * Renames a file that nobody has open. A journal under the new name is left from a file that was removed after a crash: it
+ * would be rolled back into this one.
+ */
+export function giveName(file: string, name: string): void {
+  fs.rmSync(`${name}-journal`, { force: true });
+  fs.renameSync(file, name);
+}
+
 function connect(file: string, isReadOnly: boolean): Database.Database {
   checkHeader(file);
   let connection: Database.Database | undefined;
@@ -184,7 +197,8 @@ function checkHeader(file: string): void {
   }
 }
 
-function describe(error: unknown, file: string): ZorbelError {
+/** As a sentence for the user. */
+export function describe(error: unknown, file: string): ZorbelError {
   if (error instanceof ZorbelError) return error;
   const code = (error as { code?: string }).code ?? '';
   if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
@@ -193,6 +207,7 @@ function describe(error: unknown, file: string): ZorbelError {
   if (/SQLITE_FULL|ENOSPC/.test(code)) {
     return new ZorbelError(`The disk with ${file} is full. Free some space and try again.`, 'ENOSPC');
   }
+  if (code === 'SQLITE_READONLY_DBMOVED') return new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
   if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) {
     return new ZorbelError('Access is denied.', 'EACCES');
   }

@@ -22,8 +22,13 @@ export class FileLock {
     try {
       connection = new Database(lockPath, { timeout: 0 });
       connection.pragma('journal_mode = memory');
+      const inode = inodeOf(lockPath);
       connection.exec('begin exclusive');
-      return new FileLock(connection, lockPath, wasLeftBehind);
+      if (inode !== undefined && inodeOf(lockPath) === inode) {
+        return new FileLock(connection, lockPath, wasLeftBehind);
+      }
+      // Its former owner has removed it in between, so somebody else could lock a new one.
+      connection.close();
     } catch (error) {
       connection?.close();
       const code = (error as { code?: string }).code ?? '';
@@ -32,6 +37,7 @@ export class FileLock {
       }
       throw new ZorbelError('Access is denied.', 'EACCES');
     }
+    return FileLock.take(file);
   }
 
   release(): void {
@@ -41,6 +47,10 @@ export class FileLock {
     // Windows keeps an open file.
     if (!isRemoved) remove(this.path);
   }
+}
+
+function inodeOf(file: string): number | undefined {
+  return fs.statSync(file, { throwIfNoEntry: false })?.ino;
 }
 
 function remove(file: string): boolean {

@@ -9,10 +9,13 @@ import { Store } from '../samples/sampling-store';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
-import { DatabaseFile } from './database-file';
+import { DatabaseFile, describe, giveName } from './database-file';
 import { OpenFile } from './open-file';
 import { freeFileName, isSameFile, resolveRecording } from './project-paths';
 import { importRecording, type SavedRecording, saveRecording } from './saved-recordings';
+
+/** A file that was being made, and what stood beside it. */
+const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
 
 interface Entry {
   file: OpenFile;
@@ -136,10 +139,10 @@ export class Files {
         copy.prepare('insert or replace into structure (id, text) values (1, ?)').run(structure);
       });
       copy.close();
-      fs.renameSync(unfinished, target);
+      giveName(unfinished, target);
     } catch (error) {
       fs.rmSync(unfinished, { force: true });
-      throw error;
+      throw describe(error, target);
     }
     return { ...this.add(DatabaseFile.open(target)), id };
   }
@@ -201,8 +204,7 @@ export class Files {
       }
       for (const name of names) {
         const file = path.join(folder, name);
-        // A file that was being made.
-        if (/\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/.test(name)) fs.rmSync(file, { force: true });
+        if (kUnfinished.test(name)) removeIfPossible(file);
         if (!name.endsWith(ending) || this.find(file)) continue;
         if (!names.includes(`${name}.lock`) && !names.includes(`${name}-journal`)) continue;
         try {
@@ -273,7 +275,8 @@ export class Files {
   private move(from: string, to: string): void {
     const rename = () => {
       try {
-        fs.renameSync(from, to);
+        if (fs.statSync(from).isDirectory()) fs.renameSync(from, to);
+        else giveName(from, to);
       } catch (error) {
         const code = (error as NodeJS.ErrnoException).code ?? '';
         if (code === 'EEXIST' || code === 'ENOTEMPTY') throw new ZorbelError('The file already exists.', 'EEXIST');
@@ -301,6 +304,14 @@ export class Files {
     return [...this.entries.values()].find(
       ({ file: { database } }) => database.path === file || isSameFile(database.path, file),
     );
+  }
+}
+
+function removeIfPossible(file: string): void {
+  try {
+    fs.rmSync(file, { force: true });
+  } catch {
+    // It takes room, but does no harm.
   }
 }
 

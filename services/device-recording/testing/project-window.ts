@@ -25,7 +25,11 @@ export function openProjectWindow(...services: Omit<Service, 'name'>[]): Project
   const recordings = { models: [{ id: kDeviceRecordingId, modelFactory: () => new DeviceRecordingImpl() }] };
   runInAction(() => {
     const { services: list } = getServicesAccess();
-    list.splice(0, list.length, ...[recordings, ...services].map((service, i) => ({ name: `service ${i}`, ...service })));
+    list.splice(
+      0,
+      list.length,
+      ...[recordings, ...services].map((service, i) => ({ name: `service ${i}`, ...service })),
+    );
   });
   const getReports = () =>
     getNotificationsStore().notifications.map(({ options }) => `${options.title}: ${options.details}`);

@@ -1,0 +1,196 @@
+import { startEngine } from 'engine/testing/start-engine';
+import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { UndoHistoryCAFEventIds, UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { doWithStream } from 'libs/zorbel-sys/qel-stream';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecordingStorage } from './recording-storage';
+import { openMainWindow } from './testing/main-window';
+import type { NotesRecording, NotesRecordings } from './testing/notes-recordings';
+import { WorkspaceProject } from './workspace-project';
+
+const engine = startEngine();
+afterAll(() => engine.stop());
+const { getReports } = openMainWindow();
+
+let path = '';
+let number = 0;
+let session: WorkspaceProject;
+let recording: NotesRecording;
+const open = async (isNew = false) => {
+  session = new WorkspaceProject(path, isNew);
+  expect(await session.init()).toBe(true);
+  recording = (session.projectModel!.recordings as NotesRecordings).openedRecordings[0]!;
+};
+const history = () => session.actionsHistory!;
+const recordingStorage = () => session.recordingStorages.getRecordingStorage(recording.id);
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  resetNotificationsStore();
+  const folder = `${getHost().facts.documents}/${++number}`;
+  getHost().makeFolder(folder, 'make');
+  path = makeProjectFilePath(folder, 'Study');
+  await open(true);
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await session.close();
+});
+
+/** What a stream holds: short names of the lines. */
+const read = ({ rootStorage }: Pick<RecordingStorage, 'rootStorage'>, name = 'incremental') =>
+  doWithStream(rootStorage, name, stream => stream.readFileSync('utf8'))
+    .split('\n')
+    .slice(0, -1);
+function linesOf(storage: Pick<RecordingStorage, 'rootStorage'>): string[] {
+  return read(storage).map(line => {
+    const { _typeId_, userActionReference, prospective, ...own } = JSON.parse(line);
+    const { _shortDescription, _longDescription } = userActionReference ?? own;
+    const step = userActionReference ? `${_typeId_} ` : prospective ? 'announced ' : '';
+    return `${step}${_shortDescription} ${_longDescription}`.trim();
+  });
+}
+const projectLines = () => linesOf(session.projectStorage!);
+const recordingLines = () => linesOf(recordingStorage());
+
+test('each step is one line, for a recording also in its own file, which knows its last action', () => {
+  const { groups } = session.projectModel!;
+  groups.uaCreateGroup({ name: 'A', showProperties: false });
+  recording.uaAdd('first');
+  recording.uaAdd('second');
+  const [, first, second] = history().actions;
+  expect([recording.lastAction, recording.lastActionType]).toEqual([second, 'do']);
+  history().undo();
+  expect([recording.lastAction, recording.lastActionType]).toEqual([first, 'undo']);
+  history().undo();
+  expect(recording.lastAction).toBeUndefined();
+  history().redo();
+  expect([recording.lastAction, recording.lastActionType]).toEqual([first, 'redo']);
+  const lines = ['Add note first', 'Add note second', 'UndoV2 Add note second', 'UndoV2 Add note first'];
+  expect(recordingLines()).toEqual([...lines, 'RedoV2 Add note first']);
+  expect(projectLines()).toEqual(['Create new group A', ...lines, 'RedoV2 Add note first']);
+});
+
+test('a run of edits is one line when it has come to rest, and ends there', () => {
+  recording.uaAdd('note');
+  vi.useFakeTimers();
+  for (const text of ['a', 'b', 'c']) {
+    recording.uaEdit(0, text);
+    vi.advanceTimersByTime(1000);
+  }
+  expect([recordingLines().length, history().actions.length]).toEqual([1, 2]);
+  vi.advanceTimersByTime(500);
+  expect(recordingLines().slice(1)).toEqual(['Edit note note to c']);
+
+  recording.uaEdit(0, 'd');
+  recording.uaSetTitle('title'); // another kind of step
+  recording.uaEdit(0, 'e');
+  history().undo();
+  expect([recordingLines().slice(2), recording.notes]).toEqual([
+    ['Edit note c to d', 'Set title to title', 'Edit note d to e', 'UndoV2 Edit note d to e'],
+    ['d'],
+  ]);
+});
+
+test('a recording is renamed between two lines, and the project saved after them', async () => {
+  const { projectModel } = session;
+  const written: string[][] = [];
+  vi.spyOn(session, 'saveDuringSession').mockImplementation(async () => void written.push(projectLines()));
+  const [holder] = projectModel!.recordings.recordingHolders;
+  await projectModel!.uaSetRecordingName(holder!, 'Rat');
+  expect(written).toEqual([['announced Set recording name Rat', 'Set recording name Rat']]);
+  expect([recording.id, recordingLines()]).toEqual(['Recordings/Rat.vtxrec', []]);
+});
+
+test('a name that another file has gets a number before it is announced', async () => {
+  const { projectModel } = session;
+  await projectModel!.createSession();
+  const [first, second] = projectModel!.recordings.recordingHolders;
+  await projectModel!.uaSetRecordingName(second!, 'Recording 1');
+  expect([first?.recordingId, second?.recordingId]).toEqual([
+    'Recordings/Recording 1.vtxrec',
+    'Recordings/Recording 1 (1).vtxrec',
+  ]);
+  await history().undo();
+  expect(second?.recordingId).toBe('Recordings/Recording 2.vtxrec');
+});
+
+test('what cannot be written stays done and undoable, and is written with the next step', () => {
+  const { rootStorage } = session.projectStorage!;
+  const commit = vi.spyOn(rootStorage, 'commit').mockImplementation(() => {
+    throw new Error('The disk is full.');
+  });
+  recording.uaAdd('first');
+  recording.uaAdd('second');
+  expect([recording.notes, history().canUndo, getReports().length]).toEqual([['first', 'second'], true, 1]);
+  expect(getReports()[0]).toContain('not saved at the moment: The disk is full.');
+  commit.mockRestore();
+  history().undo();
+  expect(recordingLines()).toHaveLength(3);
+});
+
+test('observers hear of each step, and of none that is restored', async () => {
+  const heard: string[] = [];
+  const observer = { onCAFEvent: (_subject: object, event: string) => void heard.push(event.slice(6)) };
+  getCAFEventMap().subscribeToCAFEvents(undefined, observer, Object.values(UndoHistoryCAFEventIds));
+  recording.uaAdd('note');
+  history().undo();
+  const around = (step: string) => [`Pre${step}`, 'PreDoUndoRedo', `Post${step}`, 'PostDoUndoRedo'];
+  expect(heard).toEqual([...around('Do'), ...around('Undo')]);
+  await session.close();
+  heard.length = 0;
+  await open();
+  expect(heard).toEqual([]);
+  getCAFEventMap().unsubscribeCAF(undefined, observer);
+});
+
+test('one line that cannot be done again, and one that cannot be read, leave the others in force', async () => {
+  recording.uaAdd('first');
+  recording.uaEdit(0, 'changed');
+  recording.uaAdd('last');
+  const damage = (storage: Pick<RecordingStorage, 'rootStorage'>) => {
+    const text = read(storage).join('\n').replaceAll('"text":"changed"', '"text":"refused"');
+    const later = '{"_typeId_":"From a later version","date":""}';
+    return doWithStream(storage.rootStorage, 'incremental', stream => stream.writeFile(`${text}\n${later}\n`));
+  };
+  await Promise.all([damage(session.projectStorage!), damage(recordingStorage())]);
+  await session.close();
+  await open();
+  expect(recording.notes).toEqual(['first', 'last']);
+  const [, edit] = history().actions;
+  expect(edit?.isFlagSet(UserActionFlags.kFailedToExecuteOnRecovery)).toBe(true);
+  expect(getReports().join()).toMatch(/Some changes could not be restored.*Error executing action:\n Edit note/s);
+
+  await session.save();
+  for (const storage of [session.projectStorage!, recordingStorage()]) {
+    expect([read(storage), read(storage, 'unread-actions').length]).toEqual([[], 1]);
+  }
+});
+
+test('a recording that is gone costs its own steps only', async () => {
+  await session.projectModel!.createSession();
+  recording.uaAdd('lost');
+  session.projectModel!.uaSetTimeMode(1);
+  await session.close();
+  getHost().remove(`${getHost().facts.documents}/${number}/Recordings/Recording 1.vtxrec`);
+  await open();
+  expect([session.projectModel?.timeDisplayMode, recording.id]).toEqual([1, 'Recordings/Recording 2.vtxrec']);
+  expect(getReports().join()).toContain('Unable to open recording. Error: ');
+});
+
+test('a recording file from a project that was not closed brings its own steps along', async () => {
+  recording.uaAdd('in the snapshot');
+  await session.saveDuringSession();
+  recording.uaAdd('after it');
+  await session.close();
+  const folder = `${getHost().facts.documents}/${number}/Recordings`;
+  await getHost().copyFile(`${folder}/Recording 1.vtxrec`, `${folder}/Copy.vtxrec`);
+  await open();
+  await session.projectModel!.uaAddRecordingToProject('Recordings/Copy.vtxrec');
+  const copy = session.projectModel!.recordings.get('Recordings/Copy.vtxrec') as NotesRecording;
+  expect(copy.notes).toEqual(['in the snapshot', 'after it']);
+});

@@ -1,0 +1,62 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { CalculationsSysImpl, exportRecordingSys } from 'engine/objects/zorbel';
+import type { EngineTask } from 'engine/protocol/types';
+import { recordBlock } from 'engine/testing/sample-into';
+import { startEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
+import { build } from 'vite';
+import { expect, onTestFinished, test } from 'vitest';
+import { aliases } from '../../../aliases';
+
+const kSamples = 400_000;
+const kText = `class A { constructor() { this.name = 'A'; this.inputs = []; }
+  apply(params, Calculations) { const a = params[0]; const b = Calculations.Integral(a); return { Out: b }; } }
+new A;`;
+
+test('threads of their own compute channels, ranges and exports, and end what is cancelled', async () => {
+  const outDir = path.resolve('dist', `threads-${process.pid}`);
+  onTestFinished(() => fs.rmSync(outDir, { recursive: true, force: true }));
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: { alias: aliases },
+    oxc: { target: 'es2022' },
+    build: { ssr: 'engine/service/workers/worker.ts', outDir, target: 'es2022' },
+  });
+
+  const engine = startEngine({ workerScript: pathToFileURL(path.join(outDir, 'worker.js')) });
+  onTestFinished(() => engine.stop());
+  const { recording } = await createRecording(engine);
+  const dataset = recording!.getDatasetSys()!;
+  await recordBlock(engine, dataset, [{ value: () => 1 }], kSamples);
+  await new Promise((resolve, reject) =>
+    dataset.applySignalCalculation(
+      kText,
+      new CalculationsSysImpl(),
+      [dataset.getCalculationsSys().createCalcSource('0')],
+      new Map([['Out', { id: '', _userName: '', _calcName: '' }]]),
+      (error, applied) => (applied ? resolve(applied) : reject(error)),
+    ),
+  );
+  const mean = await new Promise((resolve, reject) =>
+    dataset.dataCalculation('Maximum', 'c1', 0, 0, 0, kSamples, (error, value) =>
+      error ? reject(error) : resolve(value),
+    ),
+  );
+  expect(mean).toBeCloseTo(kSamples / 1000, 1);
+
+  const exportAll = (name: string, begun: (task: EngineTask) => void = () => {}) =>
+    new Promise<EngineTask>(done => {
+      const end = { blockIndex: 0, offsetInBlock: kSamples };
+      const start = { blockIndex: 0, offsetInBlock: 0 };
+      const file = path.join(engine.folder, name);
+      const task = exportRecordingSys(recording!, file, 1, ['0', 'c1'], start, end, () => done(task), { aspect: 0 });
+      begun(task);
+    });
+  const tasks = await Promise.all([exportAll('whole.h5'), exportAll('cancelled.h5', task => task.tryCancel?.())]);
+  expect(tasks).toMatchObject([{ progress: 1 }, { finishedCancelling: 'success' }]);
+  expect(fs.statSync(path.join(engine.folder, 'whole.h5')).size).toBeGreaterThan(8 * kSamples);
+  expect(fs.readdirSync(engine.folder).filter(name => name.startsWith('cancelled'))).toEqual([]);
+});

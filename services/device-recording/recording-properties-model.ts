@@ -1,0 +1,147 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { Tag } from 'libs/chart-dataset/tags';
+import { invokeAsyncUserAction } from 'libs/undohistory/index';
+import { kUndoHistoryCollapsibleActionTimeoutms } from 'libs/undohistory/undo-history-access';
+import { requireExists } from 'libs/utility/assert';
+import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from 'libs/utility/timing';
+import type { Groups } from 'libs/varn-groups/groups';
+import { isScheduleSourceRecording } from 'libs/varn-project/actions/recording-blocks';
+import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { observable, reaction, runInAction } from 'mobx';
+import type { RecordingHolder } from './recording-holder';
+import type { Recordings } from './recordings';
+
+/** What the view needs of the project around the recording. */
+export interface RecordingPropertiesOptions {
+  readonly anyRecordingIsSampling: boolean;
+  readonly recordingTagSuggestions: readonly Tag[];
+  readonly subjectTagSuggestions: readonly string[];
+  readonly groups: Groups;
+  deleteSession(recordingId: string): void;
+}
+
+export function makeDefaultRecordingPropertiesOptions(project: FullProject): RecordingPropertiesOptions {
+  const recordings = project.recordings as Recordings;
+  return {
+    get anyRecordingIsSampling() {
+      return recordings.anyAreSampling;
+    },
+    get recordingTagSuggestions() {
+      return recordings.getAllTags(false);
+    },
+    get subjectTagSuggestions() {
+      return recordings.getAllSubjectDisplayNames();
+    },
+    groups: project.groups,
+    deleteSession: recordingId => void invokeAsyncUserAction(() => project.uaDeleteSession(recordingId)),
+  };
+}
+
+/** The properties of the recording that an accessor names, which may be another one at any time. */
+export class RecordingPropertiesModel {
+  /** Typed, and perhaps not the recording's yet. */
+  @observable private accessor cachedName: string | undefined;
+  private pendingRename: { timeout: RequestTimeoutHandle; run: () => void } | undefined;
+  private stopFollowingName: (() => void) | undefined;
+
+  constructor(
+    readonly project: FullProject,
+    private readonly getActiveRecordingHolder: () => RecordingHolder | undefined,
+    readonly options: RecordingPropertiesOptions,
+  ) {}
+
+  get activeRecordingHolder(): RecordingHolder | undefined {
+    return this.getActiveRecordingHolder();
+  }
+  get recordingHolder(): RecordingHolder | undefined {
+    return this.activeRecordingHolder;
+  }
+  get requireActiveRecordingHolder(): RecordingHolder {
+    return requireExists(this.activeRecordingHolder, 'There is no active recording');
+  }
+  get activeRecording(): Recording | undefined {
+    return this.activeRecordingHolder?.recording;
+  }
+  get dataset(): Dataset | undefined {
+    return this.activeRecording?.dataset;
+  }
+  get existingRecordingPath(): string {
+    return this.activeRecordingHolder?.lastGoodFullPath ?? '';
+  }
+  get canDeleteRecording(): boolean {
+    return !this.options.anyRecordingIsSampling && !isScheduleSourceRecording(this.activeRecordingHolder?.recordingId);
+  }
+
+  // The name
+
+  get getRecordingName(): string | undefined {
+    return this.cachedName ?? this.activeRecordingHolder?.name;
+  }
+
+  /** Typing makes one change of the name, when it has come to rest. */
+  setRecordingName(name: string, immediate = false): void {
+    const holder = this.activeRecordingHolder;
+    this.cancelRename();
+    if (!holder) return;
+    this.setCachedName(name && name !== holder.name ? name : holder.name);
+    if (!name || name === holder.name) return;
+    const run = () => {
+      this.cancelRename();
+      void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
+        // It may have got another one, or none for a name that no file can have.
+        if (holder === this.activeRecordingHolder) this.setCachedName(holder.name);
+      });
+    };
+    if (immediate) run();
+    else this.pendingRename = { timeout: requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms), run };
+  }
+
+  private cancelRename(): void {
+    clearRequestTimeout(this.pendingRename?.timeout);
+    this.pendingRename = undefined;
+  }
+  private setCachedName(name: string | undefined): void {
+    runInAction(() => {
+      this.cachedName = name;
+    });
+  }
+
+  deleteRecording(): void {
+    const { activeRecording } = this;
+    if (activeRecording) this.options.deleteSession(activeRecording.id);
+  }
+
+  // The panel
+
+  onDidShow(): void {
+    this.stopFollowingName ??= reaction(
+      () => this.activeRecordingHolder?.name,
+      name => this.setCachedName(name),
+      { fireImmediately: true },
+    );
+  }
+  /** A name that was typed a moment ago is not lost. */
+  onDidHide(): void {
+    this.pendingRename?.run();
+    this.stopFollowingName?.();
+    this.stopFollowingName = undefined;
+  }
+  dispose(): void {
+    this.onDidHide();
+  }
+}
+
+/** For the sidebar, which shows the recording that the user has chosen last. */
+export function makeRecordingPropertiesModel(openProject: unknown): RecordingPropertiesModel {
+  const project = requireFullProject(openProject);
+  const getHolder = () => {
+    const { persistentStore, idOfActiveProperties } = getUIStore() ?? {};
+    const recordingId = persistentStore?.activeProperties.activePropertiesRecordingId;
+    if (idOfActiveProperties !== kRecordingPropertiesId || !recordingId) return undefined;
+    return (project.recordings as Recordings).getRecordingHolder(recordingId);
+  };
+  return new RecordingPropertiesModel(project, getHolder, makeDefaultRecordingPropertiesOptions(project));
+}

@@ -1,0 +1,92 @@
+import { makeTag } from 'libs/chart-dataset/tags';
+import { FocusInput } from 'libs/components/focus-input';
+import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { Tags } from 'libs/components/tags/tags';
+import { StyledText } from 'libs/components/text/styled-text';
+import { localise } from 'libs/localisation/localise';
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import type { RecordingPropertiesModel } from './recording-properties-model';
+import { MultipleSubjectsRow, SameSubjectOnAllChansControlSet } from './subject-controls';
+import { SubjectRadioButtons } from './subject-elements';
+
+interface RecordingPropertiesViewProps {
+  model: RecordingPropertiesModel;
+  /** Below the recording's own properties. */
+  children?: ReactNode;
+}
+
+export const kRecordingPropertiesTitle = 'Recording Properties';
+
+export const RecordingPropertiesView = observer(function RecordingPropertiesView({
+  model,
+  children,
+}: RecordingPropertiesViewProps) {
+  const { activeRecordingHolder: holder, dataset, options, existingRecordingPath } = model;
+  if (!holder) {
+    return (
+      <StyledText styleName="Paragraph">
+        {localise('recording-properties.none', 'Choose a recording to see its properties.')}
+      </StyledText>
+    );
+  }
+  return (
+    <Rows role="region" aria-label={kRecordingPropertiesTitle}>
+      <Row>
+        <RowLabel as="span">Name</RowLabel>
+        <RowValue>
+          <FocusInput
+            key={holder.recordingId}
+            ariaLabel={localise('recording-properties.name', 'Recording name')}
+            initialValue={model.getRecordingName ?? ''}
+            onValueChanged={name => model.setRecordingName(name)}
+            onValueCommitted={name => model.setRecordingName(name, true)}
+          />
+        </RowValue>
+      </Row>
+      <Row topAlign>
+        <RowLabel as="span">Location</RowLabel>
+        <RowValue title={existingRecordingPath}>{existingRecordingPath}</RowValue>
+      </Row>
+      {dataset && (
+        <Row topAlign>
+          <RowLabel as="span">Tags</RowLabel>
+          <Tags
+            tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
+            suggestedTags={options.recordingTagSuggestions.map((tag, index) => ({
+              ...tag,
+              id: `${tag.name} ${index}`,
+            }))}
+            onAdd={({ name, type }) => void dataset.metadata.uaAddTag(makeTag(name, type || undefined))}
+            onDelete={index => {
+              const tag = dataset.metadata.tags[index];
+              if (tag) void dataset.metadata.uaRemoveTag(tag);
+            }}
+          />
+        </Row>
+      )}
+      <SubjectRadioButtons model={model} />
+      {dataset?.subjects.multiSubject ? (
+        <MultipleSubjectsRow model={model} />
+      ) : (
+        <SameSubjectOnAllChansControlSet model={model} />
+      )}
+      <Row>
+        <StandardButton
+          text={localise('recording-properties.delete', 'Delete recording')}
+          title={localise('recording-properties.delete.title', 'Remove this recording from the project')}
+          icon="vki-trash"
+          intent="destructive"
+          disabled={!model.canDeleteRecording}
+          disabledReason={localise(
+            'recording-properties.delete.disabled',
+            'while a recording samples or a schedule uses it',
+          )}
+          onClick={() => model.deleteRecording()}
+        />
+      </Row>
+      {children}
+    </Rows>
+  );
+});

@@ -1,0 +1,132 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { fakeLayout } from 'libs/components/fake-layout';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { getDevices } from 'libs/varn-devices/devices';
+import type { ProjectImpl } from 'libs/varn-project/project-impl';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ServiceImpl } from './device-recording-service';
+import { makeRecordingPropertiesModel, type RecordingPropertiesModel } from './recording-properties-model';
+import { RecordingPropertiesView } from './recording-properties-view';
+import type { Recordings } from './recordings';
+import { openProjectWindow } from './testing/project-window';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+// The engine's half in Node.js would not take the bytes of a page for bytes.
+vi.hoisted(() => {
+  globalThis.Uint8Array = Object.getPrototypeOf(Buffer);
+});
+let engine: TestEngine;
+const { uiStore, getReports } = openProjectWindow();
+let session: WorkspaceProject;
+let project: ProjectImpl;
+let recording: Recording;
+let model: RecordingPropertiesModel;
+
+fakeLayout();
+beforeAll(async () => {
+  engine = startEngine();
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+});
+afterAll(() => engine.stop());
+beforeEach(async () => {
+  const folder = `${getHost().facts.documents}/${performance.now()}`;
+  getHost().makeFolder(folder, 'make');
+  session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  expect(await session.init()).toBe(true);
+  project = session.projectModel!;
+  const recordings = project.recordings as Recordings;
+  recording = recordings.openedRecordings[0]!;
+  recordings.selectRecording(recording);
+  model = makeRecordingPropertiesModel(project);
+  model.onDidShow();
+});
+afterEach(async () => {
+  cleanup();
+  model.dispose();
+  expect(getReports()).toEqual([]);
+  await session.close();
+});
+
+const click = (element: Element) => act(async () => void fireEvent.click(element));
+const type = (element: Element, text: string) =>
+  act(async () => void fireEvent.change(element, { target: { value: text } }));
+const enter = (element: Element) => act(async () => void fireEvent.keyDown(element, { key: 'Enter' }));
+
+test('a name that is typed becomes the name of the file once, when it has come to rest', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'requestAnimationFrame', 'cancelAnimationFrame'] });
+  const rename = vi.spyOn(project, 'uaSetRecordingName');
+  for (const text of ['R', 'Ra', 'Rat']) model.setRecordingName(text);
+  expect([model.getRecordingName, recording.name === 'Rat']).toEqual(['Rat', false]);
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(recording.name).toBe('Rat'));
+  model.setRecordingName('Rat', true);
+  model.setRecordingName('', true);
+  expect(rename).toHaveBeenCalledOnce();
+  expect(model.existingRecordingPath).toMatch(/Rat\.vtxrec$/);
+});
+
+test('subjects get names, signals and groups', async () => {
+  renderInTheme(<RecordingPropertiesView model={model} />);
+  await type(screen.getByLabelText('Subject name'), 'Ada');
+  await enter(screen.getByLabelText('Subject name'));
+  expect(recording.dataset.subjects.allChannelsSubject.name).toBe('ada');
+
+  await click(screen.getByLabelText('Multiple subjects'));
+  await click(screen.getByText('Edit...'));
+  const list = within(screen.getByLabelText('Subjects of this recording'));
+  await type(list.getByLabelText('New subject'), 'Bo ');
+  await click(list.getByText('Create'));
+  const box = () => within(list.getByLabelText('bo'));
+  expect(box().getByText('No signals selected.')).toBeTruthy();
+  await click(box().getByLabelText('Choose the signals of this subject'));
+  const [first] = recording.dataset.signals.recorded;
+  await click(screen.getByLabelText(`Toggle signal ${first!.displayName}`));
+  expect(recording.dataset.subjects.userDefinedSubjects.map(({ name }) => name)).toContain('bo');
+  expect(first!.subject.name).toBe('bo');
+
+  const [output] = box().getAllByLabelText('Add output to subject');
+  await click(output!);
+  expect(recording.dataset.subjects.getOutputsForSubject('bo')).toHaveLength(1);
+
+  const groups = box().getByPlaceholderText('Add subject to group(s)');
+  await act(async () => groups.focus());
+  await type(groups, 'Controls');
+  await enter(groups);
+  expect(project.groups.savedGroups.map(({ name, subjects }) => [name, subjects.map(one => one.name)])).toEqual([
+    ['Controls', ['bo']],
+  ]);
+});
+
+test('the menu samples into the recording that is shown, which then cannot be deleted', async () => {
+  const service = new ServiceImpl('Device Recording');
+  const item = (label: string): MenuItemTemplate | undefined =>
+    service
+      .getMenu(project)
+      .flatMap(({ submenu = [] }) => submenu)
+      .find(one => one.label === label);
+  expect(service.getMenu()).toEqual([]);
+  expect([item('New &Recording')?.enabled, item('&Start Recording')?.enabled]).toEqual([false, false]);
+
+  vi.spyOn(project, 'getActiveRecording').mockReturnValue(recording);
+  expect([item('New &Recording')?.enabled, item('&Start Recording')?.enabled]).toEqual([true, true]);
+  item('&Start Recording')?.click?.();
+  await engine.clock.advance(1);
+  expect([recording.isSampling, model.canDeleteRecording]).toEqual([true, false]);
+  item('&Stop Recording')?.click?.();
+  await engine.clock.advance(1);
+  expect([recording.isSampling, model.canDeleteRecording]).toEqual([false, true]);
+
+  model.deleteRecording();
+  await vi.waitFor(() => expect(project.recordings.recordingHolders).toHaveLength(0));
+  expect(uiStore.idOfActiveProperties).toBeUndefined();
+});

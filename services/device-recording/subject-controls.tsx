@@ -1,0 +1,141 @@
+/** The subjects of a recording: one name for all signals, or a list in which each subject has its own. */
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
+import { AutoCompleteInput } from 'libs/components/autocomplete-input';
+import { Row, RowLabel, RowValue } from 'libs/components/forms/form-rows';
+import { Popover } from 'libs/components/popover/popover';
+import { PopoverContent } from 'libs/components/popover/popover-content';
+import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { StyledText } from 'libs/components/text/styled-text';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { GroupInputControl } from './group-input-control';
+import { NewSubjectBox } from './new-subject-box';
+import type { RecordingPropertiesModel, RecordingPropertiesOptions } from './recording-properties-model';
+import { SubjectBox } from './subject-box';
+
+interface ModelProps {
+  model: RecordingPropertiesModel;
+}
+
+export const SameSubjectOnAllChansControlSet = observer(function SameSubjectOnAllChansControlSet({
+  model: { dataset, options },
+}: ModelProps) {
+  if (!dataset) return null;
+  const { subjects } = dataset;
+  const { allChannelsSubject } = subjects;
+  return (
+    <>
+      <Row>
+        <SubjectsLabel>Subject</SubjectsLabel>
+        <RowValue>
+          <AutoCompleteInput
+            value={allChannelsSubject.name}
+            suggestions={options.subjectTagSuggestions}
+            placeholder="Subject name"
+            aria-label="Subject name"
+            onValueCommit={name => void subjects.uaSetAllChannelsSubject(name)}
+          />
+        </RowValue>
+      </Row>
+      {allChannelsSubject.hasSubject && (
+        <Row topAlign>
+          <SubjectsLabel>Group(s)</SubjectsLabel>
+          <GroupInputControl groups={options.groups} subject={allChannelsSubject} />
+        </Row>
+      )}
+    </>
+  );
+});
+
+/** How many there are, and a line for each with its signals. */
+export function multiSubjectsSummary({ subjects, signals }: Dataset): { count: number; text: string } {
+  const { userDefinedSubjects } = subjects;
+  const lines = userDefinedSubjects.map(subject => {
+    const names = signals.recorded.filter(signal => signal.subject.equals(subject)).map(signal => signal.displayName);
+    return `${subject.displayName}: ${names.join(', ')}${names.length > 0 ? '\n' : ''}`;
+  });
+  return { count: userDefinedSubjects.length, text: lines.join('') };
+}
+
+export const MultipleSubjectsRow = observer(function MultipleSubjectsRow({ model: { dataset, options } }: ModelProps) {
+  if (!dataset) return null;
+  const { count, text } = multiSubjectsSummary(dataset);
+  return (
+    <Row>
+      <SubjectsLabel />
+      <RowValue title={text}>
+        {count === 1
+          ? localise('subject-control-set.subjectCount', '1 subject')
+          : localise('subject-control-set.subjectCountPlural', '${0} subjects', count)}
+      </RowValue>
+      <Popover placement="left-start" paddingFromContainerEdge={20}>
+        <PopoverTrigger asChild>
+          <StandardButton
+            text={localise('subject-control-set.edit', 'Edit...')}
+            title={localise('subject-control-set.edit.title', 'Name the subjects and choose the signals of each')}
+          />
+        </PopoverTrigger>
+        <PopoverContent>
+          <MultipleSubjectsList dataset={dataset} options={options} />
+        </PopoverContent>
+      </Popover>
+    </Row>
+  );
+});
+
+/** A new subject stands in this list alone until it has a signal. */
+export const MultipleSubjectsList = observer(function MultipleSubjectsList({
+  dataset,
+  options,
+}: {
+  dataset: Dataset;
+  options: RecordingPropertiesOptions;
+}) {
+  const [names, setNames] = useState<readonly string[]>(() =>
+    dataset.subjects.userDefinedSubjects
+      .toSorted((a, b) => a.displayName.localeCompare(b.displayName))
+      .map(({ name }) => name),
+  );
+  const rename = (name: string, newName: string) =>
+    setNames(names.flatMap(other => (subjectNameMatches(other, name) ? newName || [] : other)));
+  return (
+    <List aria-label={localise('multiple-subjects.list', 'Subjects of this recording')} role="group">
+      <NewSubjectBox
+        suggestions={options.subjectTagSuggestions}
+        existing={names}
+        onCreate={name => setNames([...names, name])}
+      />
+      {names.length === 0 && (
+        <StyledText styleName="Paragraph" overrides={{ alignment: 'center', elementWidth: '100%', intent: 'muted' }}>
+          {localise('multiple-subjects.empty', 'Create a subject, then choose its signals.')}
+        </StyledText>
+      )}
+      {names.map(name => (
+        <SubjectBox
+          key={name}
+          dataset={dataset}
+          name={name}
+          options={options}
+          names={names}
+          onRenamed={newName => rename(name, newName)}
+        />
+      ))}
+    </List>
+  );
+});
+
+export const SubjectsLabel = styled(RowLabel).attrs({ as: 'span' })``;
+
+const List = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 8px;
+  width: 360px;
+  max-height: 600px;
+  padding-top: 12px;
+  overflow-y: auto;
+`;

@@ -1,0 +1,62 @@
+import { Persistable, persistableClass } from 'libs/persistence';
+import { RecordingsListModel } from 'libs/recordings-navigation/recordings-list-model';
+import {
+  type ChartViewAccess,
+  type ListedRecordings,
+  makeRecordingsListOptions,
+} from 'libs/recordings-navigation/recordings-list-options';
+import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { observableRef, runInAction } from 'mobx';
+import { SelectRecordingAction, type SelectsRecordings } from './select-recording-action';
+
+export const kProjectManager = 'ProjectManager';
+
+/** Gives a project the list in which its recordings are found. The search belongs to the project and is stored there. */
+@persistableClass('RecordingsListProjectModel')
+export class RecordingsListProjectModel extends Persistable implements ProjectModel {
+  @observableRef accessor recordingsList: RecordingsListModel | undefined;
+  project: FullProject | undefined;
+
+  onCreate(openProject: FullProject): void {
+    const project = requireFullProject(openProject);
+    this.project = project;
+    const { searches, groups, uiStore } = project;
+    const recordings = getListedRecordings(project);
+    if (!recordings) return;
+    const chartViews = chartViewsOf(project);
+    const select = ({ recordingId }: { recordingId: string }) => {
+      const recording = recordings.get(recordingId);
+      if (recording) this.uaSelectRecording(recordings, recording);
+    };
+    const options = makeRecordingsListOptions(select, recordings, groups, chartViews, uiStore);
+    runInAction(() => {
+      this.recordingsList = new RecordingsListModel(options, searches, groups, recordings, chartViews, true);
+    });
+  }
+
+  onZorbelLoadComplete(project: FullProject): void {
+    this.onCreate(project);
+  }
+
+  @navigationUserAction() uaSelectRecording(recordings: SelectsRecordings, recording: Recording) {
+    return new SelectRecordingAction(recordings, recording);
+  }
+}
+
+/** Without the service of recordings a project has none, and nothing that answers for them. */
+const getListedRecordings = ({ recordings }: FullProject): (ListedRecordings & SelectsRecordings) | undefined =>
+  'getAllTags' in recordings ? (recordings as object as ListedRecordings & SelectsRecordings) : undefined;
+
+/** Looked up at each use: the chart may join the project later than this list. */
+function chartViewsOf(project: FullProject): ChartViewAccess {
+  const find = () => project.getProjectModelById('Chart') as Partial<ChartViewAccess> | undefined;
+  return {
+    get chartView() {
+      return find()?.chartView;
+    },
+    uaNavigateToSubjectSet: subjectSet => find()?.uaNavigateToSubjectSet?.(subjectSet),
+  };
+}
