@@ -36,6 +36,8 @@ export default defineConfig({
           testTimeout: 30_000,
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],
+          // As in the built program. Otherwise every new style has the test page read all of them again.
+          env: { SC_DISABLE_SPEEDY: 'false' },
         },
       },
       {

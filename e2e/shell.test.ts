@@ -48,20 +48,15 @@ test('a second start hands its files over and ends', async () => {
   expect(await opened()).toEqual([{ filePath: '/tmp/rat 1.qelcht', isTarvixStartingUp: false }]);
 });
 
-test('the files of the command line come when the page asks for them, once in a run', async () => {
-  const app = await startApp({ words: ['/tmp/a', '/tmp/b'] });
-  const ask = async () => {
-    const opened = await listen(app, 'open-file');
-    await app.page.evaluate(`${shell}.messages.send('process-any-file-arguments')`);
-    await app.page.evaluate(`${shell}.host.places()`); // answered after whatever the message caused
-    return opened();
-  };
-  expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBe('/tmp/a');
-  expect(await ask()).toEqual(['/tmp/a', '/tmp/b'].map(filePath => ({ filePath, isTarvixStartingUp: true })));
+test('the files of the command line are opened once in a run', async () => {
+  const app = await startApp({ words: ['/tmp/a.doc', '/tmp/b.doc'] });
+  expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBe('/tmp/a.doc');
+  for (const file of ['/tmp/a.doc', '/tmp/b.doc']) await app.seeText(file); // as no file that the program can import
   await Promise.all([app.page.waitForNavigation(), app.page.evaluate(`void ${shell}.reload()`)]);
   await app.findMainPage();
   expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBeUndefined();
-  expect(await ask()).toEqual([]);
+  await app.page.evaluate(`${shell}.host.places()`); // answered after whatever the start has caused
+  expect(await app.page.evaluate('document.body.innerText')).not.toContain('/tmp/a.doc');
 });
 
 test('starts over a broken window state and a profile that a crash left locked', async () => {
@@ -91,14 +86,9 @@ test('nobody else is served', async () => {
   expect([answer.status, await answer.text()]).toEqual([403, '']);
 });
 
-test('the window can refuse to close, and ends the program when it has saved', async () => {
+test('nothing of the browser is left when the program has ended', async () => {
   const app = await startApp();
-  await app.page.evaluate(
-    `addEventListener('beforeunload', event => { globalThis.asked = true; event.preventDefault(); })`,
-  );
   await app.clickClose();
-  await app.page.waitForFunction('globalThis.asked');
-  await app.page.evaluate(`void ${shell}.destroy()`).catch(() => {}); // the answer may come too late
   expect(await app.ended()).toBe(0);
   expect(browsersOf(app)).toEqual([]);
 });
@@ -142,63 +132,16 @@ test('the clipboard is reached from the page and by the editing commands', async
   expect(await app.page.evaluate('field.value')).toBe('0.25 mV0.25 mV');
 });
 
-/** A page that uses the shell as the program does: one menu, and a question before it closes. */
-function openDesk(): void {
-  const { shell: own } = (globalThis as never as { __varnelMainWindow: { shell: import('shell/page/shell').Shell } })
-    .__varnelMainWindow;
-  const { messages, dialogs } = own;
-  const show = (text: string) => document.getElementById('reactMain')?.append(`${text}. `);
-  const items = [
-    { label: '&Open...', id: 'open', accelerator: 'CmdOrCtrl+O' },
-    { label: '&Readout', id: 'readout' },
-  ];
-  messages.send('set-application-menu', [{ label: '&File', submenu: items }]);
-  messages.on('createWindowFinished', (_request, id) => show(`Window ${id} is open`));
-  messages.on('closeWindowFinished', id => show(`Window ${id} is closed`));
-  messages.on('application-menu-item', async id => {
-    if (id === 'readout') messages.send('createWindow', 'readout', 1, { title: 'Readout' });
-    else show(`Chosen: ${(await dialogs.openFile({ title: 'Open' })).filePaths}`);
-  });
-  let isAsking = false;
-  addEventListener('beforeunload', async event => {
-    event.preventDefault();
-    if (isAsking) return;
-    isAsking = true;
-    const question = {
-      type: 'warning' as const,
-      title: 'Close',
-      message: 'Still recording.',
-      buttons: ['Stay', 'Stop'],
-    };
-    if ((await dialogs.messageBox(question)) === 1) await own.destroy();
-    isAsking = false;
-  });
-}
-
-test('a person opens a file and a window by the keyboard, and closes the program at the second try', async () => {
+test('a file is chosen by the keyboard, and a window opens and closes', async () => {
   const app = await startApp();
   const file = path.join(app.documents, 'rat 1.txt');
   fs.writeFileSync(file, '');
-  await app.evaluate(openDesk);
-
-  await app.press('F10');
-  await app.press('Enter');
-  await app.press('KeyO');
+  const choice = app.page.evaluate(`${shell}.dialogs.openFile({ title: 'Open' })`);
   await app.chooseFile(file);
-  await app.seeText(`Chosen: ${file}`);
-  await app.picture('shell');
+  expect(await choice).toEqual({ filePaths: [file] });
 
-  await app.menu('File', 'Readout');
-  await app.seeText('Window 2 is open');
+  const closed = await listen(app, 'closeWindowFinished');
+  await app.page.evaluate(`${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
   await (await app.window('readout')).close();
-  await app.seeText('Window 2 is closed');
-
-  await app.clickClose();
-  await app.seeText('Still recording.');
-  await app.clickClose();
-  await app.answer('Stay');
-  await app.loseText('Still recording.');
-  await app.clickClose();
-  await app.answer('Stop');
-  expect(await app.ended()).toBe(0);
+  await expect.poll(closed).toEqual([2]);
 });

@@ -174,7 +174,12 @@ test.each<[string, () => unknown, message: string, wayOn: string]>([
     'is missing',
     'no longer supported',
   ],
-  ['without its content', () => writeSnapshot('without its content', { projectVersion: 11, project: {} }), 'views', ''],
+  [
+    'without its content',
+    () => writeSnapshot('without its content', { projectVersion: 11, project: {} }),
+    'cannot be read',
+    'added to a new project',
+  ],
   [
     'in use',
     async () => {

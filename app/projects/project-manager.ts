@@ -287,7 +287,10 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     });
     const resumeMenuUpdates = suspendMenuUpdates();
     try {
-      if (await workspaceProject.init(createCustomRecordings)) this.setStatus(AppStatus.Ready);
+      if (await workspaceProject.init(createCustomRecordings)) {
+        this.setStatus(AppStatus.Ready);
+        workspaceProject.projectModel?.onEvent({ type: 'ProjectReadyToSearchForDevices' });
+      }
     } finally {
       resumeMenuUpdates();
     }

@@ -20,12 +20,6 @@ import type { RecordingStorage } from './recording-storage';
 import { changedAction, describeRecord } from './same-record';
 import { StoredUndoHistory } from './stored-undo-history';
 
-export interface AppliedActions {
-  /** They are not part of the project's history. */
-  actionsToArchive: AnyUserAction[];
-  hadIncrementalActions: boolean;
-}
-
 /** What the project's lines say of one recording, beside what its own file holds. */
 interface RecordingLines {
   readonly expected: StoredAction[];
@@ -64,17 +58,16 @@ export class ProjectUndoHistory extends StoredUndoHistory {
    * Called when the recordings are open. Answers whether anything was brought back, and whether all of it was: what failed
    * is reported and marked, and the rest is done.
    */
-  async recover(): Promise<AppliedActions & { isComplete: boolean }> {
+  async recover(): Promise<{ hadIncrementalActions: boolean; isComplete: boolean }> {
     const saved = this.getActions();
     this.putAsideDeletedRecordings();
     const records = this.renames?.records ?? [];
     const resolved = this.mergeActions(records, saved);
-    const actionsToArchive: AnyUserAction[] = [];
     const known = new Set(resolved.history.actions.map(describeRecord));
+    let numApplied = 0;
     const catchUp = async () => {
       for (const holder of [...this.project.recordings.recordingHolders, ...this.project.recordingsToDelete]) {
-        const applied = await this.bringUpToDate(holder);
-        actionsToArchive.push(...applied.filter(action => !known.has(describeRecord(action))));
+        numApplied += await this.bringUpToDate(holder, known);
       }
     };
 
@@ -98,10 +91,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     for (const storage of this.storages.values()) {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
     }
-    const hadIncrementalActions = records.length > 0 || actionsToArchive.length > 0;
     return {
-      actionsToArchive,
-      hadIncrementalActions,
+      hadIncrementalActions: records.length > 0 || numApplied > 0,
       isComplete: this.numFailures === 0 && this.unavailable.size === 0,
     };
   }
@@ -115,28 +106,26 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     return this.bringUpToDate(recordingHolder).then(() => super.postExecuteComplete(action));
   }
 
-  /** Applies the recording's own lines, which do not become part of the project's history. */
-  async applyAnyIncrementalActions(
-    { storage }: Pick<RecordingHolder, 'storage'>,
-    resolved?: ResolvedActionStack,
-  ): Promise<AppliedActions> {
-    const file = storage as RecordingStorage | undefined;
-    const stack = resolved ?? (file && resolveActionStack(file.readActionsFromIncremental()));
-    if (!stack || stack.actions.length === 0) return { actionsToArchive: [], hadIncrementalActions: false };
+  /** Applies the recording's own lines, which do not become part of the project's history, and answers what was applied. */
+  private async applyAnyIncrementalActions(storage: RecordingStorage): Promise<AnyUserAction[]> {
+    const { actions, lastDoneIndex, indexToUndoTo, indexToDoTo } = resolveActionStack(
+      storage.readActionsFromIncremental(),
+    );
+    if (actions.length === 0) return [];
     logToFileAndConsole('Found a recording with an incremental stream containing actions');
-    const { actions, lastDoneIndex, indexToUndoTo, indexToDoTo } = stack;
-    const actionsToArchive: AnyUserAction[] = [];
-    const apply = async (action: AnyUserAction | undefined, isUndo: boolean) => {
-      if (!action) return;
-      await this.recoverWithErrorHandling(action, isUndo);
-      action.setFlag(isUndo ? UserActionFlags.kUndoneOutsideProject : UserActionFlags.kDoneOutsideProject);
-      actionsToArchive.push(action);
-    };
+    const undone = actions.slice(indexToUndoTo + 1, lastDoneIndex + 1).toReversed();
+    const done = actions.slice(lastDoneIndex + 1, indexToDoTo + 1);
     await this.whileRestoring(async () => {
-      for (let i = lastDoneIndex; i > indexToUndoTo; i--) await apply(actions[i], true);
-      for (let i = lastDoneIndex + 1; i <= indexToDoTo; i++) await apply(actions[i], false);
+      for (const action of undone) {
+        await this.recoverWithErrorHandling(action, true);
+        action.setFlag(UserActionFlags.kUndoneOutsideProject);
+      }
+      for (const action of done) {
+        await this.recoverWithErrorHandling(action, false);
+        action.setFlag(UserActionFlags.kDoneOutsideProject);
+      }
     });
-    return { actionsToArchive, hadIncrementalActions: true };
+    return [...undone, ...done];
   }
 
   /**
@@ -217,12 +206,16 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     );
   }
 
-  private async bringUpToDate(holder: RecordingHolder): Promise<AnyUserAction[]> {
-    if (!holder.isOpen || !holder.storage) return [];
+  /** Answers how many actions that took. Those of the project's history are known there. */
+  private async bringUpToDate(holder: RecordingHolder, known?: ReadonlySet<string>): Promise<number> {
+    if (!holder.isOpen || !holder.storage) return 0;
     const storage = holder.storage as RecordingStorage;
-    if (this.upToDate.has(storage)) return [];
+    if (this.upToDate.has(storage)) return 0;
     this.upToDate.add(storage);
-    return storage.hasActions ? (await this.applyAnyIncrementalActions(holder)).actionsToArchive : [];
+    if (!storage.hasActions) return 0;
+    const applied = await this.applyAnyIncrementalActions(storage);
+    this.input.archive(applied.filter(action => !known?.has(describeRecord(action))));
+    return applied.length;
   }
 
   /** Does or undoes one step of the project's history, unless its recording has its own way. */

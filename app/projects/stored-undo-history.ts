@@ -23,6 +23,8 @@ export interface StoredUndoHistoryInput {
   readonly storage: ProjectStorage;
   /** Opens the file that lies under this very id; fails when it cannot. */
   getRecordingStorage(recordingId: string): RecordingStorage;
+  /** For actions that a recording's file brought along: they are no part of the history, only of the project's record. */
+  archive(actions: readonly AnyUserAction[]): void;
   /** Brings the files of the project and its recordings up to date, and keeps the history. */
   saveSnapshots(): Promise<void>;
 }

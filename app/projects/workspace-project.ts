@@ -73,12 +73,6 @@ export class WorkspaceProject {
     return this.projectHolder !== undefined && !getUIStore()?.anyAppError;
   }
 
-  /** For a recording whose file has actions after its snapshot. */
-  async applyAnyIncrementalActions(recordingHolder: RecordingHolder): Promise<void> {
-    const applied = await this.actionsHistory?.applyAnyIncrementalActions(recordingHolder);
-    this.auditHistory.appendAppliedIncrementalActions(applied?.actionsToArchive ?? []);
-  }
-
   /**
    * Ends the session: what was done becomes part of the project and can no longer be undone. Answers whether it was
    * written. When that fails, the files and the history are as before.
@@ -180,6 +174,7 @@ export class WorkspaceProject {
       projectAccess: () => project,
       storage,
       getRecordingStorage: this.recordingStorages.getRecordingStorageWithoutMap,
+      archive: actions => this.auditHistory.appendAppliedIncrementalActions(actions),
       saveSnapshots: () => this.saveDuringSession({ onlyChanged: true }),
     });
     runInAction(() => {
@@ -222,8 +217,7 @@ export class WorkspaceProject {
   }
 
   private async recover(history: ProjectUndoHistory): Promise<void> {
-    const { actionsToArchive, hadIncrementalActions, isComplete } = await history.recover();
-    this.auditHistory.appendAppliedIncrementalActions(actionsToArchive);
+    const { hadIncrementalActions, isComplete } = await history.recover();
     // What could not be brought back stays in the streams, until the user saves what there is.
     if (!hadIncrementalActions || !isComplete) return;
     await handleErrorAsync(() => this.saveDuringSession({ onlyChanged: true }), kHandleUnsavedRecovery);

@@ -19,9 +19,11 @@ export interface TestRecording {
   close(): void;
 }
 
+/** Also for an engine whose clock goes by itself. */
 export async function findDevices(engine: TestEngine): Promise<void> {
-  searchForDevices(() => {}, []);
-  await engine.clock.advance(0.5);
+  const found = new Promise(resolve => searchForDevices(resolve, []));
+  if (engine.clock.speed === 0) await engine.clock.advance(0.5);
+  await found;
 }
 
 export async function openTestRecording(engine: TestEngine, serials = ['Q4-0001']): Promise<TestRecording> {

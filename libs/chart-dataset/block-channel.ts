@@ -9,6 +9,7 @@ import { isStillFilling } from './fetch-status';
 import type { SignalId } from './signal-id';
 import { PixelRangeSTL, Point } from './types';
 import { Unit } from './unit';
+import { unitNameOf } from './with-unit-settings';
 
 /** The engine's object, made from dataset, block and channel. */
 export { BlockChannelSysImpl as BlockChannelSysWrapperImpl } from 'libs/zorbel/index';
@@ -28,15 +29,15 @@ export class BlockChannel {
   /** For tests: every zoom reads plain samples. */
   static forceFormat1To1 = false;
 
-  @observableRef accessor unit: Unit;
-  /** In the unit shown. */
-  @observableRef accessor defaultYRange: YRange;
+  /** As the engine had it when it was last asked. */
+  @observableRef private accessor scale: { readonly unitSys: UnitSys; readonly defaultYRange: YRange };
   samplesPerTick = 1;
   sampleAtTickZero = 0;
   /** As far as is known here: the engine may have more while the block fills. */
   numberOfSamples = 0;
   /** Another one whenever all that was fetched became void: answers to requests from before are too. */
   cachesId = ++lastCachesId;
+  private madeUnit: Unit | undefined;
   private formatCaches: (BlockChannelFormatCache | undefined)[] = [];
   private lastValue: Maybe<Point> = None();
 
@@ -46,16 +47,15 @@ export class BlockChannel {
     readonly channelId: SignalId,
     private isFilling = false,
   ) {
-    this.unit = new Unit(this.getUnit());
-    this.defaultYRange = this.getDefaultYRangeFromSys();
+    this.scale = this.readScale();
     this.refreshSamples();
   }
 
   /** Reads everything anew but what was fetched. */
   refresh(): void {
     runInAction(() => {
-      this.unit = new Unit(this.getUnit());
-      this.defaultYRange = this.getDefaultYRangeFromSys();
+      this.scale = this.readScale();
+      this.madeUnit = undefined;
     });
     this.refreshSamples();
   }
@@ -76,6 +76,20 @@ export class BlockChannel {
   getDefaultYRangeFromSys(): YRange {
     return this.blockChannelSys.getDefaultYRange();
   }
+
+  /** Made when somebody sees it: a recording may have thousands of blocks. */
+  get unit(): Unit {
+    const { unitSys } = this.scale;
+    this.madeUnit ??= new Unit(unitSys);
+    return this.madeUnit;
+  }
+  get unitName(): string {
+    return unitNameOf(this.scale.unitSys.getTwoPointConversionValues());
+  }
+  /** In the unit shown. */
+  get defaultYRange(): YRange {
+    return this.scale.defaultYRange;
+  }
   unprefixedUnitName(): string {
     return this.unit.unprefixedUnitName;
   }
@@ -94,6 +108,9 @@ export class BlockChannel {
       : samplesInBlockChannel;
   }
 
+  private readScale() {
+    return { unitSys: this.getUnit(), defaultYRange: this.getDefaultYRangeFromSys() };
+  }
   private refreshSamples(): void {
     const { samplesPerTick, sampleAtTickZero } = this.getTickToSample();
     this.numberOfSamples = this.blockChannelSys.numberOfSamples();

@@ -15,7 +15,7 @@ export function scaleChanged(channel: BlockChannel | undefined, previous: BlockC
   if (!channel) return false;
   if (!previous) return true;
   if (channel.blockIndex === 0) return false;
-  if (channel.unit.unitName !== previous.unit.unitName) return true;
+  if (channel.unitName !== previous.unitName) return true;
   const [range, previousRange] = [channel.defaultYRange, previous.defaultYRange];
   return range.max !== previousRange.max || range.min !== previousRange.min;
 }

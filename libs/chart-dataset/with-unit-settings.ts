@@ -1,4 +1,5 @@
 import { UnitPrefix } from 'engine/protocol/enums';
+import type { UnitValues } from 'engine/protocol/types';
 import { varnSerializable } from 'libs/persistence/varn-serializable';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
@@ -31,7 +32,7 @@ export const withUnitSettings = <Base extends Constructor>(BaseClass: Base) =>
       return prefixed(this.userUnitPrefix, this.unprefixedUserUnitName);
     }
     get unitName(): string {
-      return this.isOn ? this.userUnitName : this.baseUnitName;
+      return unitNameOf(this);
     }
     get unprefixedUnitName(): string {
       return this.isOn ? this.unprefixedUserUnitName : this.unprefixedBaseUnitName;
@@ -40,6 +41,12 @@ export const withUnitSettings = <Base extends Constructor>(BaseClass: Base) =>
       return this.isOn ? this.userUnitPrefix : this.baseUnitPrefix;
     }
   };
+
+/** With its prefix, as it is shown. */
+export const unitNameOf = (unit: UnitValues): string =>
+  unit.isOn
+    ? prefixed(unit.userUnitPrefix, unit.unprefixedUserUnitName)
+    : prefixed(unit.baseUnitPrefix, unit.unprefixedBaseUnitName);
 
 const prefixed = (prefix: UnitPrefix, name: string): string =>
   `${kUnitPrefixes.getPrefixNameForEnum(prefix) ?? ''}${name}`;

@@ -18,9 +18,14 @@ export const InlineWarning = ({ showWarning, messages, title = 'Error', iconSize
       <>
         <InlineWarningIcon iconSize={`${iconSize}px`} />
         <div>
-          {title && <StyledText styleName="WarningTitle">{title}</StyledText>}
-          {messages.map(message => (
-            <InlineWarningMessage key={message} message={message} />
+          {title && (
+            <StyledText styleName="WarningTitle" overrides={{ lineHeightInEm: 1.25 }}>
+              {title}
+            </StyledText>
+          )}
+          {messages.map((message, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two may say the same
+            <InlineWarningMessage key={index} message={message} />
           ))}
         </div>
       </>

@@ -4,7 +4,7 @@
  */
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { Icon } from './icon';
 import { WarningPopup } from './indicators/warning-popup';
 import { Input } from './input';
@@ -92,8 +92,13 @@ export function InputWithButton(props: InputWithButtonProps) {
     else void apply();
   };
 
+  // The key that answers a popup comes up here when the focus is back.
+  const isEnterDown = useRef(false);
   const release = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && !cannotApply) requestApply();
+    if (event.key === 'Enter') {
+      if (isEnterDown.current && !cannotApply) requestApply();
+      isEnterDown.current = false;
+    }
     if (event.key === 'Escape' && internalValue !== initialValue) {
       event.preventDefault(); // the dialog around the field stays open
       setInternalValue(initialValue);
@@ -115,6 +120,9 @@ export function InputWithButton(props: InputWithButtonProps) {
           $isValid={validation.isValid}
           style={{ paddingRight: validation.isValid && !props.promptIconId ? undefined : getIconSize() + 14 }}
           onChange={event => type(event.target.value)}
+          onKeyDown={event => {
+            isEnterDown.current = event.key === 'Enter';
+          }}
           onKeyUp={release}
         />
         <FieldIcon isValid={validation.isValid} promptIconId={props.promptIconId} />
@@ -130,6 +138,7 @@ export function InputWithButton(props: InputWithButtonProps) {
           <>
             <WarningPopup
               showMessage={isConfirming}
+              takesFocus
               appearFrom="bottom"
               messages={[{ message: { details: props.confirmationMsg } }]}
               confirmOptions={[
@@ -143,6 +152,7 @@ export function InputWithButton(props: InputWithButtonProps) {
             />
             <WarningPopup
               showMessage={errorInfo !== undefined}
+              takesFocus
               appearFrom="bottom"
               messages={[{ message: { title: errorInfo?.title, details: errorInfo?.message } }]}
               dismissText={localise('input-with-button.WarningPopup.dismiss-text-ok', 'OK')}

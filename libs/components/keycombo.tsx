@@ -20,7 +20,8 @@ export function KeyCombo({ keyNames, size, title, disabled }: KeyComboProps) {
   return (
     <Keys>
       {keyNames.map((name, index) => (
-        <Fragment key={name}>
+        // biome-ignore lint/suspicious/noArrayIndexKey: a key may be there twice
+        <Fragment key={index}>
           {index > 0 && (
             <Text intent="dim" relativeSize={relativeSize} disabled={disabled}>
               +

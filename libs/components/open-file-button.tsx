@@ -33,11 +33,11 @@ export function OpenFileButton({ filePath, icon, onClick, ariaLabel, title }: Op
   return (
     <Card
       type="button"
-      title={title}
+      title={title ?? ariaLabel}
       aria-label={label && `${label}: ${shown} ${niceFileSize(size)}`}
       onClick={() => onClick()}
     >
-      <Picture style={{ backgroundImage: `url("${encodeURI(icon)}")` }} />
+      <Picture style={{ backgroundImage: `url(${JSON.stringify(icon)})` }} />
       <Texts>
         <Name title={name}>{shown}</Name> <Size>{niceFileSize(size)}</Size>
       </Texts>

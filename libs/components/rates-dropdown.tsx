@@ -1,21 +1,16 @@
 /** Chooses a sampling rate among those that a device offers. */
 import { localise } from 'libs/localisation/localise';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
-import { withPopup } from './hoc/with-popup';
-import type { MultiColumnListModel } from './list/components/list-models';
-import { MultiColumnList, type MultiColumnListProps } from './list/components/multi-column-list';
-import { kPopupPadding } from './multi-select-dropdown/components';
-import { DropdownContent } from './multi-select-dropdown/multi-select-dropdown';
+import { type ComponentProps, useState } from 'react';
+import { MultiColumnDropdownList } from './list/components/multi-column-dropdown';
 import { makeRatesModel } from './rates-model';
 import { floatEqual, samplesPerSecDisplayValue } from './sampling-rate';
 import { DropdownButton } from './standard-buttons';
+import { useUniqueElementId } from './use-unique-element-id';
 
 export const kButtonTitle = localise('rates-dropdown-setrate-button-title', 'Set sampling rate');
 
 const kButtonId = 'select-rates-button';
-const kPopupId = 'select-rate-popup';
-const kPopupWidth = 300;
 
 interface ButtonTexts {
   title?: string;
@@ -41,11 +36,12 @@ export const RateSelector = observer(function RateSelector({
   ariaLabel,
 }: RateSelectorProps) {
   const [isOpen, setIsOpen] = useState(false);
+  const id = useUniqueElementId(kButtonId);
   const offered = currentRate === undefined ? undefined : options.find(rate => floatEqual(rate, currentRate));
   const text = offered === undefined ? '' : samplesPerSecDisplayValue(offered);
   return (
     <DropdownButton
-      id={kButtonId}
+      id={id}
       text={text}
       title={title}
       hideDisabledText={hideDisabledText}
@@ -57,7 +53,8 @@ export const RateSelector = observer(function RateSelector({
       extraContent={
         <SelectRatesDropdownList
           show={isOpen}
-          width={kPopupWidth}
+          width={300}
+          headingId={id}
           model={makeRatesModel(options, currentRate, rate => {
             onItemSelected(rate);
             setIsOpen(false);
@@ -70,37 +67,9 @@ export const RateSelector = observer(function RateSelector({
   );
 });
 
-interface SelectRatesDropdownListProps extends Pick<MultiColumnListProps, 'heading' | 'footer' | 'itemAriaLabel'> {
-  show: boolean;
-  width: number;
-  model: MultiColumnListModel;
-  onClose: () => void;
-}
-
-export function SelectRatesDropdownList({ show, width, onClose, ...content }: SelectRatesDropdownListProps) {
-  return (
-    <Popup
-      {...content}
-      show={show}
-      close={{ onClose: () => onClose() }}
-      appearFrom="top left"
-      popupStyle="dropdown"
-      popupId={kPopupId}
-      headingId={kButtonId}
-      expectedWidth={width - 2 * kPopupPadding}
-      expectedHeight={300}
-      offsetX={-6}
-      shadowOffsetY={10}
-      width={width}
-    />
-  );
-}
-
-const Popup = withPopup()(({ width, ...list }: MultiColumnListProps & { width: number }) => (
-  <DropdownContent style={{ width }}>
-    <MultiColumnList {...list} centerAligned />
-  </DropdownContent>
-));
+const SelectRatesDropdownList = (props: ComponentProps<typeof MultiColumnDropdownList>) => (
+  <MultiColumnDropdownList {...props} popupId="select-rate-popup" centerAligned />
+);
 
 interface LockedRateSelectorProps extends ButtonTexts {
   displayValue: string;
@@ -112,7 +81,8 @@ export const LockedRateSelector = observer(function LockedRateSelector({
   title = kButtonTitle,
   hideDisabledText,
 }: LockedRateSelectorProps) {
+  const id = useUniqueElementId(kButtonId);
   return (
-    <DropdownButton id={kButtonId} text={displayValue} title={title} hideDisabledText={hideDisabledText} disabled />
+    <DropdownButton id={id} text={displayValue} title={title} hideDisabledText={hideDisabledText} disabled />
   );
 });

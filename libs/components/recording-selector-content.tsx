@@ -4,7 +4,7 @@ import { localise } from 'libs/localisation/localise';
 import { getVarnApi } from 'libs/varn-api/varn-api';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { PrimaryActionButton } from './action-buttons';
 import { PopoverCloseButton } from './close-button';
 import { ControlColumnBetweenGroupSpacer, ControlColumnFixedSpacer } from './control-column';
@@ -45,7 +45,7 @@ export const RecordingSelectorContent = observer(function RecordingSelectorConte
   const { selection, selectedRecordingId, onSelected, onClose, heading, subheading } = props;
   const [searchTerm, setSearchTerm] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const listed = useMemo(() => findRecordings(searchTerm), [searchTerm]);
+  const listed = findRecordings(searchTerm.toLowerCase());
   const isMultiple = selection === 'multiple';
 
   const isSelected = (id: string): boolean =>
@@ -77,7 +77,7 @@ export const RecordingSelectorContent = observer(function RecordingSelectorConte
       <ControlColumnFixedSpacer heightInPixels={12} />
       <SearchField
         value={searchTerm}
-        valueDidChange={text => setSearchTerm(text.toLowerCase())}
+        valueDidChange={setSearchTerm}
         placeholderText={localise('recording-selector-content.serarchRecordings', 'Search recording files by name...')}
       />
       {isMultiple && (
@@ -146,6 +146,7 @@ const Column = styled.div`
   display: flex;
   flex-direction: column;
   width: 300px;
+  max-height: calc(100vh - 40px);
 `;
 
 const Summary = styled(RowLite)`
@@ -157,7 +158,7 @@ const Summary = styled(RowLite)`
 
 const Recordings = styled(ListContainer)`
   min-height: 80px;
-  max-height: min(300px, 50vh);
+  max-height: 300px;
 `;
 
 const Buttons = styled(RowLite)`

@@ -33,8 +33,10 @@ export const getUniqueSubjectNames = (signals: readonly Pick<SelectableSignal, '
 /** By subject, and at the end those without one. */
 export function getOptions(region: RegionOfSignals): Record<string, SelectableSignal[]> {
   const all = region.signalSet.dataset?.signals.all ?? [];
-  const of = (name: string) => all.filter(({ subject }) => subject.name === name);
-  return Object.fromEntries([...getUniqueSubjectNames(all).map(name => [name, of(name)]), [kNoSubjectText, of('')]]);
+  const names = new Set([...getUniqueSubjectNames(all), kNoSubjectText]);
+  return Object.fromEntries(
+    [...names].map(name => [name, all.filter(({ subject }) => (subject.name || kNoSubjectText) === name)]),
+  );
 }
 
 export const SignalSelector = observer(function SignalSelector({ region }: { region: RegionOfSignals }) {

@@ -40,6 +40,7 @@ function TimeInput(props: TimeInputProps) {
   const [shownValue, setShownValue] = useState(valueInSeconds);
   const [segments, setSegments] = useState<readonly Segment[]>(() => segmentsFromSeconds(valueInSeconds));
   const [isNegative, setIsNegative] = useState(valueInSeconds < 0);
+  /** Until the owner has a new value: what it refused is still shown, and reported again. */
   const [isEdited, setIsEdited] = useState(false);
   const [cursor, setCursor] = useState<DigitPlace>();
 
@@ -80,7 +81,6 @@ function TimeInput(props: TimeInputProps) {
 
   const leave = () => {
     setCursor(undefined);
-    setIsEdited(false);
     onChange(isEdited ? secondsFromSegments(segments, isNegative) : valueInSeconds);
   };
 
@@ -138,7 +138,8 @@ const Field = styled.div<FieldStyle & { $isDisabled?: boolean; $isInvalid: boole
   display: flex;
   flex: none;
   align-items: center;
-  width: 150px;
+  width: max-content;
+  min-width: 150px;
   padding: 0 6px;
   outline: ${({ theme, $isInvalid }) => $isInvalid && `1px solid ${theme.dangerColor}`};
   cursor: text;

@@ -38,7 +38,10 @@ export function WarningTooltip({
 }
 
 const paragraphs = (messages: string | string[] = []): ReactNode =>
-  [messages].flat().map(message => <WarningDescription key={message}>{message}</WarningDescription>);
+  [messages].flat().map((message, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: two may say the same
+    <WarningDescription key={index}>{message}</WarningDescription>
+  ));
 
 const kIconSizes = { small: 14, medium: 18 };
 

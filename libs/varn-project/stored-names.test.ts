@@ -47,6 +47,8 @@ test('what stands in stored projects stays', () => {
       "audit-history",
       "legacy-history",
       "incremental",
+      "unread-actions",
+      "snapshot-position",
     ]
   `);
   const own =

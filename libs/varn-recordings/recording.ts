@@ -142,6 +142,8 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     const sys = zorbelRecording.getDeviceManagerSys();
     if (sys && !deviceManager.onZorbelLoadComplete(sys)) sys.releaseRef();
     for (const plugin of this.plugins) plugin.initialize?.(this);
+    // The page that began the run is gone: somebody must see its end.
+    if (deviceManager.isSampling) this.resume();
   }
 
   /** For a recording that was read from the record of another one, whose settings it takes over. */

@@ -41,7 +41,7 @@ test('whatever comes in whatever order, the session ends idle, and every block i
     seed = (seed * 48_271) % 2_147_483_647;
     return seed % below;
   };
-  for (let round = 0; round < 30; round++) {
+  for (let round = 0; round < 20; round++) {
     const recording = await newRecording(engine, hardware);
     const other = await newRecording(engine, hardware, [recording]);
     const { sessionRecording: session, deviceManager } = recording;

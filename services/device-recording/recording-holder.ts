@@ -61,8 +61,8 @@ export class RecordingHolder implements HolderInProject {
   private encounteredErrorOpening = false;
   private loading: Promise<Recording | undefined> | undefined;
   private disposal: Promise<void> | undefined;
-  /** Give back what was taken of the engine. */
-  private readonly releaseSteps: (() => unknown)[] = [];
+  /** Handed out to be used in a recording, which may not have come about. */
+  private readonly zorbelRecordings: ZorbelRecordingImpl[] = [];
 
   constructor({ recordingId, recording, ...dependencies }: RecordingHolderInput = {}) {
     this.id = recordingId ?? recording?.id ?? '';
@@ -273,7 +273,7 @@ export class RecordingHolder implements HolderInProject {
     this.pRecordingId = id;
     this.keptStorage = addRecordingStorage(id, rootStorage);
     if (!recording) throw new Error(`Failed to create zorbel recording for recordingId: ${id}`);
-    this.releaseSteps.push(() => recording.release());
+    this.zorbelRecordings.push(recording);
     return recording;
   }
 
@@ -284,7 +284,7 @@ export class RecordingHolder implements HolderInProject {
     const session = await datasetPaths.openRecording(this.id, this.obtainStorage().rootStorage);
     if (session.errorMessage) throw new Error(`could not open recording ${session.errorMessage}`);
     const recording = requireExists(session.recording, 'cannot find newly made recording');
-    this.releaseSteps.push(() => recording.release());
+    this.zorbelRecordings.push(recording);
     return recording;
   }
 
@@ -310,8 +310,8 @@ export class RecordingHolder implements HolderInProject {
     if (!recording || !rootStorage) throw new Error('did not obtain a storageSys from clone()');
     const recordingHolder = new RecordingHolder({ ...dependencies, recordingId: id });
     recordingHolder.keptStorage = dependencies.addRecordingStorage(id, rootStorage);
-    // Not among the steps of this holder: the copy may be in use when its origin is gone.
-    recordingHolder.releaseSteps.push(() => recording.release());
+    // Not among those of this holder: the copy may be in use when its origin is gone.
+    recordingHolder.zorbelRecordings.push(recording);
     return { recordingHolder, zorbelRecording: recording };
   }
 
@@ -341,7 +341,9 @@ export class RecordingHolder implements HolderInProject {
   private async doDispose(): Promise<void> {
     await this.loading;
     await this.opened?.dispose();
-    for (const release of this.releaseSteps) await release();
+    for (const recording of this.zorbelRecordings) {
+      if (recording !== this.opened?.zorbelRecording) recording.release();
+    }
   }
 }
 

@@ -62,7 +62,9 @@ const type = (element: Element, text: string) =>
 const enter = (element: Element) => act(async () => void fireEvent.keyDown(element, { key: 'Enter' }));
 
 test('a name that is typed becomes the name of the file once, when it has come to rest', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'requestAnimationFrame', 'cancelAnimationFrame'] });
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'performance', 'requestAnimationFrame', 'cancelAnimationFrame'],
+  });
   const rename = vi.spyOn(project, 'uaSetRecordingName');
   for (const text of ['R', 'Ra', 'Rat']) model.setRecordingName(text);
   expect([model.getRecordingName, recording.name === 'Rat']).toEqual(['Rat', false]);

@@ -134,6 +134,8 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
   onEvent({ type, data }: ProjectEvent): void {
     if (type !== 'DatasetIdChanged') return;
     for (const holder of this.recordingHolders) if (holder.recordingId === data.oldId) holder.pRecordingId = data.newId;
+    const active = getUIStore()?.persistentStore?.activeProperties;
+    if (active?.activePropertiesRecordingId === data.oldId) active.setActiveRecording(data.newId);
   }
 
   /** Side by side. Resolves when the last samples are on the disk. */

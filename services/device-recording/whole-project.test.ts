@@ -8,10 +8,11 @@ import { getDevices } from 'libs/varn-devices/devices';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Recordings } from './recordings';
 import { openProjectWindow } from './testing/project-window';
 
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
 const { uiStore, getReports } = openProjectWindow();
 beforeAll(async () => {
@@ -156,3 +157,23 @@ test('from a new project to one that is opened again, and the same cut off at an
   }
   expect(images.length).toBeGreaterThan(15);
 }, 120_000);
+
+test('a recording goes on without its page, and the next one ends it', async () => {
+  const folder = `${getHost().facts.documents}/Long`;
+  getHost().makeFolder(folder, 'make');
+  const before = await Session.open(folder, true);
+  const started = before.recordings.openedRecordings[0]!.setSampling(true);
+  await engine.clock.advance(1);
+  await started;
+  engine.reloadPage();
+  await engine.clock.advance(1);
+
+  const { recordings, workspace } = await Session.open(folder);
+  const [recording] = recordings.openedRecordings;
+  expect([recording!.isSampling, recordings.anyAreSampling]).toEqual([true, true]);
+  const stopped = recordings.stop();
+  await engine.clock.advance(0);
+  await stopped;
+  expect([recording!.isSampling, recording!.dataset.blockLengths]).toEqual([false, [2000]]);
+  await workspace.close();
+});

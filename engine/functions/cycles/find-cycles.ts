@@ -1,4 +1,4 @@
-import { kSamplesAtOnce, type SignalReader, ValueReader } from '../run/signal-reader';
+import { kSamplesAtOnce, readValues, type SignalReader } from '../run/signal-reader';
 import { type Cycle, CycleFinder } from './cycle-finder';
 
 export interface BlockCycles {
@@ -10,11 +10,10 @@ export interface BlockCycles {
 /** The cycles of one whole block, as far as it is known by now. Every range of the block uses the same ones. */
 export function findCycles(signal: SignalReader, preset: string, value: number | undefined): BlockCycles {
   const finder = new CycleFinder(preset, value, signal.samplesPerSec);
-  const reader = new ValueReader(signal);
   const values = new Float64Array(Math.min(kSamplesAtOnce, signal.samples));
   for (let first = 0; first < signal.samples; first += values.length) {
     const count = Math.min(values.length, signal.samples - first);
-    reader.read(first, count, values);
+    readValues(signal, first, count, values);
     finder.take(values, 0, count);
   }
   finder.finish();

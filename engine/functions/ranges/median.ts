@@ -31,13 +31,13 @@ const bits = new Uint32Array(single.buffer);
 /** Ranks are whole numbers in the order of the values. */
 function count(samples: RangeSamples, take: (rank: number) => void): void {
   counts.fill(0);
-  samples.visit((values, length) => {
+  for (const { values, count: length } of samples.pieces()) {
     for (let i = 0; i < length; i++) {
       if (Number.isNaN(values[i])) continue;
       single[0] = values[i];
       take(rankOfBits(bits[0]));
     }
-  });
+  }
 }
 
 /** Where the count reaches a place in the order, and what lies before. */

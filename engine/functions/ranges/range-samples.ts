@@ -1,4 +1,4 @@
-import { kSamplesAtOnce, type SignalReader, ValueReader } from '../run/signal-reader';
+import { kSamplesAtOnce, readValues, type SignalReader } from '../run/signal-reader';
 
 /** Sample positions this near to a border are on it. */
 const kOnBorder = 1e-6;
@@ -16,8 +16,14 @@ export interface SampledPart extends RangePart {
   end: number;
 }
 
-/** Sees some samples in order; gaps are NaN. `first` is the number in its block of `values[0]`. */
-type Visit = (values: Float64Array, count: number, first: number, part: SampledPart) => void;
+/** Some samples in their order; gaps are NaN. The next piece stands in the same array. */
+interface Piece {
+  values: Float64Array;
+  count: number;
+  /** The number in its block of `values[0]`. */
+  first: number;
+  part: SampledPart;
+}
 
 /**
  * The samples of a range: those at left ≤ position < right. A range that lies between two samples, such as a click without
@@ -36,21 +42,18 @@ export class RangeSamples {
     this.parts = isEmpty ? parts.slice(0, 1).flatMap(sampleBefore) : parts.filter(({ first, end }) => first < end);
   }
 
-  visit(visit: Visit): void {
-    for (const part of this.parts) visitPart(part, visit);
+  *pieces(): Generator<Piece> {
+    for (const part of this.parts) yield* piecesOf(part);
   }
 
   /** Parts with anything but gaps. */
   get filledParts(): SampledPart[] {
     return this.parts.filter(part => {
-      let isFilled = false;
       // Most begin with a sample, so the first look nearly always settles it.
-      for (let first = part.first; first < part.end && !isFilled; first += kSamplesAtOnce) {
-        visitPart({ ...part, first, end: Math.min(part.end, first + kSamplesAtOnce) }, (values, count) => {
-          isFilled = values.subarray(0, count).some(value => !Number.isNaN(value));
-        });
+      for (const { values, count } of piecesOf(part)) {
+        if (values.subarray(0, count).some(value => !Number.isNaN(value))) return true;
       }
-      return isFilled;
+      return false;
     });
   }
 }
@@ -70,14 +73,20 @@ function sampleBefore(part: SampledPart): SampledPart[] {
   return sample >= 0 && sample < samples ? [{ ...part, first: sample, end: sample + 1 }] : [];
 }
 
-function visitPart(part: SampledPart, visit: Visit): void {
+/** Kept from range to range: making such a large array takes longer than filling it. */
+let spare: Float64Array | undefined;
+
+function* piecesOf(part: SampledPart): Generator<Piece> {
   const { signal, end } = part;
-  const length = Math.min(kSamplesAtOnce, end - part.first);
-  const reader = new ValueReader(signal);
-  const values = new Float64Array(length);
-  for (let first = part.first; first < end; first += length) {
-    const count = Math.min(length, end - first);
-    reader.read(first, count, values);
-    visit(values, count, first, part);
+  const values = spare ?? new Float64Array(kSamplesAtOnce);
+  spare = undefined;
+  try {
+    for (let first = part.first; first < end; first += values.length) {
+      const count = Math.min(values.length, end - first);
+      readValues(signal, first, count, values);
+      yield { values, count, first, part };
+    }
+  } finally {
+    spare = values;
   }
 }

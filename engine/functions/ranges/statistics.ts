@@ -18,7 +18,7 @@ export const deviation: Statistic = samples => {
   let total = 0;
   let middle = 0;
   let squares = 0;
-  samples.visit((values, count) => {
+  for (const { values, count } of samples.pieces()) {
     let sum = 0;
     let valid = 0;
     for (let i = 0; i < count; i++) {
@@ -26,14 +26,14 @@ export const deviation: Statistic = samples => {
       sum += values[i];
       valid++;
     }
-    if (valid === 0) return;
+    if (valid === 0) continue;
     const own = sum / valid;
     for (let i = 0; i < count; i++) if (!Number.isNaN(values[i])) squares += (values[i] - own) ** 2;
     const distance = own - middle;
     squares += (distance * distance * total * valid) / (total + valid);
     total += valid;
     middle += (distance * valid) / total;
-  });
+  }
   return total > 0 ? Math.sqrt(squares / total) : undefined;
 };
 
@@ -57,28 +57,27 @@ function extremesOf(samples: RangeSamples): { min: number; max: number } | undef
     if (found) for (const value of [found.min, found.max]) widen(value * signal.factor + signal.offset);
   }
   if (!samples.parts.every(({ signal }) => signal.extremes)) {
-    samples.visit((values, count) => {
+    for (const { values, count } of samples.pieces()) {
       for (let i = 0; i < count; i++) widen(values[i]);
-    });
+    }
   }
   return min <= max ? { min, max } : undefined;
 }
 
 export const firstValue: Statistic = samples => {
-  let first: number | undefined;
-  samples.visit((values, count) => {
-    for (let i = 0; i < count && first === undefined; i++) if (!Number.isNaN(values[i])) first = values[i];
-  });
-  return first;
+  for (const { values, count } of samples.pieces()) {
+    for (let i = 0; i < count; i++) if (!Number.isNaN(values[i])) return values[i];
+  }
+  return undefined;
 };
 
 export const lastValue: Statistic = samples => {
   let last: number | undefined;
-  samples.visit((values, count) => {
+  for (const { values, count } of samples.pieces()) {
     let i = count - 1;
     while (i >= 0 && Number.isNaN(values[i])) i--;
     if (i >= 0) last = values[i];
-  });
+  }
   return last;
 };
 
@@ -99,7 +98,7 @@ export const slope: Statistic = samples => {
   let tt = 0;
   let x = 0;
   let tx = 0;
-  samples.visit((values, count, first) => {
+  for (const { values, count, first } of samples.pieces()) {
     for (let i = 0; i < count; i++) {
       if (Number.isNaN(values[i])) continue;
       const time = first + i - middle;
@@ -110,7 +109,7 @@ export const slope: Statistic = samples => {
       x += value;
       tx += time * value;
     }
-  });
+  }
   return n < 2 ? undefined : ((n * tx - t * x) / (n * tt - t * t)) * part.signal.samplesPerSec;
 };
 
@@ -119,14 +118,18 @@ export const integral: Statistic = samples => {
   let sum = 0;
   let previous = Number.NaN;
   let isEmpty = true;
-  samples.visit((values, count, _first, { signal }) => {
+  for (const {
+    values,
+    count,
+    part: { signal },
+  } of samples.pieces()) {
     for (let i = 0; i < count; i++) {
       const value = values[i];
       if (!Number.isNaN(value)) isEmpty = false;
       if (!Number.isNaN(value + previous)) sum += (value + previous) / (2 * signal.samplesPerSec);
       previous = value;
     }
-  });
+  }
   return isEmpty ? undefined : sum;
 };
 
@@ -134,26 +137,26 @@ export const integral: Statistic = samples => {
 export function placeOfExtreme(samples: RangeSamples, sign: 1 | -1): number | undefined {
   let best = Number.NEGATIVE_INFINITY;
   let place: number | undefined;
-  samples.visit((values, count, first) => {
+  for (const { values, count, first } of samples.pieces()) {
     for (let i = 0; i < count; i++) {
       const value = sign * values[i];
       if (!(value > best)) continue;
       best = value;
       place = first + i;
     }
-  });
+  }
   return place;
 }
 
 function sumOf(samples: RangeSamples, change: (value: number) => number): { count: number; sum: number } {
   let count = 0;
   let sum = 0;
-  samples.visit((values, length) => {
+  for (const { values, count: length } of samples.pieces()) {
     for (let i = 0; i < length; i++) {
       if (Number.isNaN(values[i])) continue;
       sum += change(values[i]);
       count++;
     }
-  });
+  }
   return { count, sum };
 }

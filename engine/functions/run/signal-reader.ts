@@ -33,18 +33,11 @@ export interface SignalReader extends Timing, SignalLook {
 /** A good length for one piece of reading. */
 export const kSamplesAtOnce = 65_536;
 
-/** Reads values in the unit shown, unprefixed. Each has a buffer of its own, since reading a calculated signal may use others. */
-export class ValueReader {
-  private stored = new Float32Array(0);
-
-  constructor(private readonly signal: SignalReader) {}
-
-  /** Writes `count` values to `into` from `at` on. */
-  read(first: number, count: number, into: Float64Array, at = 0): void {
-    const { factor, offset } = this.signal;
-    if (this.stored.length < count) this.stored = new Float32Array(count);
-    const { stored } = this;
-    this.signal.read(first, stored.subarray(0, count));
-    for (let i = 0; i < count; i++) into[at + i] = finite(stored[i] * factor + offset);
-  }
+/** Writes `count` values in the unit shown, unprefixed, to `into` from `at` on. */
+export function readValues(signal: SignalReader, first: number, count: number, into: Float64Array, at = 0): void {
+  const { factor, offset } = signal;
+  // The samples come to the second half of the place where their values will be, and are gone when those get there.
+  const stored = new Float32Array(into.buffer, into.byteOffset + 8 * at + 4 * count, count);
+  signal.read(first, stored);
+  for (let i = 0; i < count; i++) into[at + i] = finite(stored[i] * factor + offset);
 }

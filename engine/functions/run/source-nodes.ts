@@ -1,12 +1,9 @@
 import { SignalNode } from './signal-node';
-import { EventMark, kSamplesAtOnce, type SignalReader, ValueReader } from './signal-reader';
+import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from './signal-reader';
 
 export class SourceNode extends SignalNode {
-  private readonly values: ValueReader;
-
   constructor(private readonly reader: SignalReader) {
     super(reader);
-    this.values = new ValueReader(reader);
   }
 
   protected make(end: number): void {
@@ -16,7 +13,7 @@ export class SourceNode extends SignalNode {
     while (samples.end < known) {
       const count = Math.min(known - samples.end, kSamplesAtOnce);
       const at = samples.grow(count, this.keepFrom);
-      this.values.read(samples.end, count, samples.data, at);
+      readValues(reader, samples.end, count, samples.data, at);
       samples.end += count;
     }
     this.isEnded = isFinished && samples.end >= reader.samples;

@@ -13,9 +13,10 @@ export interface RecordingDevices extends ConnectedManager {
   release(): void;
 }
 
-/** A recording's device manager, without devices, connected to the recording's dataset. */
-export function makeDeviceManager(dataset: SampledDataset): RecordingDevices {
+/** A recording's device manager, without devices, connected to the recording's dataset. It may be sampling since before. */
+export function makeDeviceManager(dataset: SampledDataset, isSampling = false): RecordingDevices {
   const core = new DeviceManagerCore(Hardware.of(getConnection())).retain();
+  core.isSampling = isSampling;
   const link = linkTo(core);
   core.attach(dataset, link);
   return {

@@ -18,6 +18,7 @@ import type {
   RootStorageSys,
   SessionResult,
 } from 'engine/protocol/types';
+import type { Connection } from '../connection';
 import { getConnection } from '../current-connection';
 import { DatasetCore } from '../dataset/dataset-core';
 import { writeStructure } from '../dataset/structure';
@@ -30,8 +31,15 @@ import { UnitsList } from './units-list';
 
 const kWritable = QelStorageSysMode.kQelStgWritableDefault;
 
+const byConnection = new WeakMap<Connection, Map<FileCore, RecordingCore>>();
+
 /** Recordings in use, whichever project object opened them: a file has one core. */
-const openRecordings = new Map<FileCore, RecordingCore>();
+function getOpenRecordings(): Map<FileCore, RecordingCore> {
+  const connection = getConnection();
+  const recordings = byConnection.get(connection) ?? new Map<FileCore, RecordingCore>();
+  byConnection.set(connection, recordings);
+  return recordings;
+}
 
 /** The recordings of one project folder. It keeps none of them open by itself. */
 export class ProjectSysImpl implements ProjectSys {
@@ -135,6 +143,7 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   private session(id: string, file: FileCore): SessionResult {
+    const openRecordings = getOpenRecordings();
     let core = openRecordings.get(file);
     if (!core) {
       core = new RecordingCore(id, this.folder, file, () => openRecordings.delete(file));
@@ -166,7 +175,7 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   private recordings(): RecordingCore[] {
-    return [...openRecordings.values()].filter(({ folder }) => folder === this.folder);
+    return [...getOpenRecordings().values()].filter(({ folder }) => folder === this.folder);
   }
 }
 

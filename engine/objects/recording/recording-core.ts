@@ -22,7 +22,7 @@ export class RecordingCore extends Core {
     const loaded = getConnection().ask(kLoadRecording, { file: file.number });
     this.dataset = new DatasetCore({ id, store: file.number, holds: [file], owner: this });
     readStructure(this.dataset, loaded);
-    this.devices = makeDeviceManager(this.dataset);
+    this.devices = makeDeviceManager(this.dataset, loaded.filling !== undefined);
     file.takeStructure = () => this.takeStructure();
   }
 

@@ -27,6 +27,7 @@ export interface FillingBlock {
 export class FileBlocks {
   private readonly filling = new Map<number, FillingBlock>();
   private readonly finished = new Map<string, SampleSource>();
+  private readonly seriesIds = new Map<string, number>();
 
   constructor(
     private readonly file: DatabaseFile,
@@ -110,8 +111,13 @@ export class FileBlocks {
   }
 
   seriesId(block: number, place: number): number | undefined {
+    const key = `${block}:${place}`;
+    const known = this.seriesIds.get(key);
+    if (known !== undefined) return known;
     const row = this.file.prepare('select id from series where block = ? and place = ?').get(block, place);
-    return (row as { id: number } | undefined)?.id;
+    const id = (row as { id: number } | undefined)?.id;
+    if (id !== undefined) this.seriesIds.set(key, id);
+    return id;
   }
 
   comments(): StoredAnnotation[] {

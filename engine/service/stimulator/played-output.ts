@@ -63,7 +63,14 @@ export class PlayedOutput {
 
   /** Settings that hold from the next sample on, without beginning anew. */
   adopt(planned: PlannedOutput): void {
-    this.planned = planned;
+    const former = this.planned;
+    if (former && !planned.waveform) {
+      // A page that has come back does not know what plays; it must not become stronger by that.
+      const { scaling, comments, properties } = former;
+      this.planned = { ...former, ...planned, scaling, comments, properties };
+    } else {
+      this.planned = planned;
+    }
     for (const node of planned.waveform?.nodes ?? []) {
       if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
     }

@@ -1,7 +1,7 @@
 import { type BlockCycles, findCycles } from 'engine/functions/cycles/find-cycles';
 import { calculateRange } from 'engine/functions/ranges/calculate-range';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
-import { EventMark, kSamplesAtOnce, type SignalReader, ValueReader } from 'engine/functions/run/signal-reader';
+import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
 import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { Marks } from '../calculations/computed-series';
 import { runExport } from '../exports/run-export';
@@ -106,7 +106,7 @@ function valueAt(signal: SignalReader, seconds: number): number {
   const sample = Math.min(Math.floor((seconds - signal.startsAt) * signal.samplesPerSec + 1e-6), signal.samples - 1);
   if (sample < 0) return Number.NaN;
   const value = new Float64Array(1);
-  new ValueReader(signal).read(sample, 1, value);
+  readValues(signal, sample, 1, value);
   return value[0] as number;
 }
 

@@ -56,6 +56,8 @@ export interface PopupProps {
   /** While it answers true, a press outside does not close the popup. */
   isModal?(): boolean;
   passthroughMouseEvents?: boolean;
+  /** Also from a field in which the user types, whose keys otherwise stay there. */
+  takesFocus?: boolean;
   /** The id of the box. */
   popupId?: string;
   /** The id of the element that names the box to screen readers. */
@@ -91,6 +93,7 @@ export function Popup({
   shadowOffsetY = 8,
   isModal,
   passthroughMouseEvents,
+  takesFocus,
   popupId,
   headingId,
   style,
@@ -115,7 +118,7 @@ export function Popup({
         : undefined,
   });
   // A list of suggestions leaves the focus in the field, and a mere hint leaves it wherever it is.
-  useFocusOfBox(box, !passthroughMouseEvents && !isTypeableElement(page.activeElement), page);
+  useFocusOfBox(box, !passthroughMouseEvents && (takesFocus || !isTypeableElement(page.activeElement)), page);
   useLayoutEffect(() => keepInWindow(box.current, view));
 
   const width = measured.width ?? expectedWidth ?? 0;

@@ -45,6 +45,8 @@ export interface WarningPopupProps extends ContentProps {
   /** Warns unless it is another than "destructive". */
   intent?: string;
   showArrow?: boolean;
+  /** Also from a field, for what the user asked for there. */
+  takesFocus?: boolean;
 }
 
 export const WarningPopup = observer(function WarningPopup({
@@ -52,6 +54,7 @@ export const WarningPopup = observer(function WarningPopup({
   intent = 'destructive',
   showArrow = true,
   appearFrom,
+  takesFocus,
   ...content
 }: WarningPopupProps) {
   const theme = useTheme();
@@ -64,6 +67,7 @@ export const WarningPopup = observer(function WarningPopup({
       popupStyle="tooltip"
       hasSmallArrow={showArrow}
       appearFrom={appearFrom}
+      takesFocus={takesFocus}
       expectedWidth={kInitialWarningPopoverWidth}
       backgroundColor={fillUnderWhite(theme, color)}
       close={{ onClose: () => content.onMessageDismissed() }}

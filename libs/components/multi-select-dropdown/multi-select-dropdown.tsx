@@ -37,7 +37,7 @@ interface MultiSelectDropdownProps extends Content {
 export const MultiSelectDropdown = observer(function MultiSelectDropdown({
   name,
   title,
-  id = '',
+  id,
   disabled,
   ...forPopup
 }: MultiSelectDropdownProps) {

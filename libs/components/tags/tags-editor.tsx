@@ -53,19 +53,22 @@ export function TagsEditor(props: TagsEditorProps) {
   const [selectedIndex, setSelectedIndex] = useState(0);
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
+  const removed = useRef<() => void>(undefined);
 
   const offered = filterSuggestions(query, props.suggestions, props.maxSuggestionsLength, allowNew);
   const expandable = focused && query.length >= minQueryLength;
   const isExpanded = expandable && offered.length > 0;
 
   const clear = () => {
+    // The owner may remove the field while it hears of a tag, before the field is drawn again.
+    removed.current = undefined;
     setQuery('');
     setSelectedIndex(0);
   };
   const addTag = (tag: AddedTag) => {
     if (tag.disabled) return;
-    props.handleAddition(tag);
     clear();
+    props.handleAddition(tag);
   };
 
   const addCurrentQuery = (event?: KeyboardEvent) => {
@@ -77,7 +80,6 @@ export function TagsEditor(props: TagsEditorProps) {
     else if (allowNew) addTag({ name: query });
   };
 
-  const removed = useRef<() => void>(undefined);
   removed.current = () => {
     if (props.commitOnUnmount !== false) props.handleAddition({ name: query });
   };
@@ -160,6 +162,7 @@ export function TagsEditor(props: TagsEditorProps) {
           zIndex={100100}
           headingId={listId}
           passthroughMouseEvents
+          close={{ onClose: isEscape => isEscape && clear() }}
           {...forSuggestions}
         />
       </QueryArea>

@@ -40,6 +40,7 @@ export const Tags = observer(function Tags(props: TagsProps) {
   const add = (tag: AddedTag) => {
     const name = tag.name.trim();
     const offered = tag.type ? tag : suggestedTags?.find(suggestion => suggestion.name === tag.name);
+    if (offered?.disabled) return;
     if (offered) props.onAdd?.(offered);
     else if (name && allowNew) props.onAdd?.(createTags ? { id: '', name, type: 'GENERAL' } : { name });
   };

@@ -30,7 +30,7 @@ function FieldInBox({
 }: InputWithErrorTooltipProps & { Box: typeof Bordered }) {
   const isValid = errorMessageContent === undefined || errorMessageContent === null;
   return (
-    <Box className={className} $isValid={isValid} $disabled={rest.disabled}>
+    <Box className={className} $isValid={isValid}>
       <BareInput {...rest} $noBorder aria-invalid={!isValid || undefined} />
       {!isValid && (
         <WarningTooltip
@@ -57,7 +57,6 @@ const BareInput = styled(Input)`
 
 interface BoxStyle {
   $isValid: boolean;
-  $disabled?: boolean;
 }
 
 const boxCss = css`

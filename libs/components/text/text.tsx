@@ -145,6 +145,7 @@ export const Text = styled.span
   line-height: ${({ lineHeightInEm = 1 }) => lineHeightInEm};
   text-align: ${({ alignment = 'left' }) => alignment};
   text-indent: ${({ firstLineIndent = 0 }) => firstLineIndent}px;
+  overflow-wrap: break-word;
   ${({ forceSingleLine }) => forceSingleLine && singleLineCss}
 
   &:last-child {

@@ -10,12 +10,11 @@ export const kIconSize = 78;
 
 export const ImportContainer = styled.div`
   display: flex;
-  flex: 1;
   flex-direction: column;
   align-items: center;
   box-sizing: border-box;
   width: 100%;
-  min-height: 0;
+  height: 100%;
   padding: 24px 24px 20px;
 `;
 

@@ -108,11 +108,12 @@ const LineEntry = observer(function LineEntry(props: EntryProps) {
   const { model, item, renderItemChildren, itemWidth, itemMargin } = props;
   const { name, selected, active, swatchColor, subtitle } = item;
   const hasTicks = isChecklist(model.options);
+  const isPronounced = selected && model.options?.type === 'basic-with-select';
   const width = itemWidth === undefined ? undefined : itemWidth - (itemMargin ?? 0);
   return (
     <Line
       style={{ width, margin: itemMargin }}
-      $isPronounced={selected && model.options?.type === 'basic-with-select'}
+      $isPronounced={isPronounced}
       $isSelected={selected}
       $isActive={active}
     >
@@ -126,7 +127,7 @@ const LineEntry = observer(function LineEntry(props: EntryProps) {
         {hasTicks && <ListItemTick isChecklist isSelected={selected} />}
         {swatchColor && <SignalBadge signalColor={swatchColor} margin="0 -2px 0 0" />}
         <Name title={name}>{name}</Name>
-        {subtitle && <Subtitle>{subtitle}</Subtitle>}
+        {subtitle && <Subtitle $isPronounced={isPronounced}>{subtitle}</Subtitle>}
       </Choice>
       {renderItemChildren?.(item)}
     </Line>
@@ -189,8 +190,7 @@ const Name = styled.span`
   white-space: nowrap;
 `;
 
-const Subtitle = styled.span`
+const Subtitle = styled(Name)<LineStyle>`
   margin-left: -3px;
-  color: ${({ theme }) => theme.textColor(3)};
-  white-space: nowrap;
+  color: ${({ theme, $isPronounced }) => !$isPronounced && theme.textColor(3)};
 `;

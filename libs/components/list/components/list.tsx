@@ -177,6 +177,9 @@ const Name = styled.span<{ $isSelected?: boolean }>`
 `;
 
 const Subtitle = styled.span`
+  overflow: hidden;
   color: ${({ theme }) => theme.textColor(1)};
+  line-height: 1.4;
+  text-overflow: ellipsis;
   white-space: nowrap;
 `;

@@ -9,11 +9,11 @@ import {
   kPopupPadding,
 } from '../../multi-select-dropdown/components';
 import { DropdownContent } from '../../multi-select-dropdown/multi-select-dropdown';
+import { useUniqueElementId } from '../../use-unique-element-id';
 import type { MultiColumnListModel } from './list-models';
 import { MultiColumnList, type MultiColumnListProps } from './multi-column-list';
 
 const kColumnWidth = 150;
-const kButtonId = 'multi-column-list-button';
 
 interface MultiColumnDropdownSelectorProps {
   model: MultiColumnListModel;
@@ -37,9 +37,10 @@ export const MultiColumnDropdownSelector = observer(function MultiColumnDropdown
   children,
 }: MultiColumnDropdownSelectorProps) {
   const [open, setOpen] = useState(false);
+  const id = useUniqueElementId('multi-column-list-button');
   return (
     <DropdownButton
-      id={kButtonId}
+      id={id}
       title={title}
       aria-label={children ? title : `${title} ${currentValue ?? ''}`}
       aria-haspopup="dialog"
@@ -62,41 +63,40 @@ export const MultiColumnDropdownSelector = observer(function MultiColumnDropdown
         model={model}
         width={width}
         itemAriaLabel={itemAriaLabel}
+        headingId={id}
         onClose={() => setOpen(false)}
       />
     </DropdownButton>
   );
 });
 
-interface MultiColumnDropdownListProps {
+interface MultiColumnDropdownListProps extends Omit<MultiColumnListProps, 'closeAfterSelect'> {
   show: boolean;
-  model: MultiColumnListModel;
+  /** Pixels. */
   width: number;
-  itemAriaLabel?: string;
+  popupId?: string;
+  /** Of the button that it drops down from. */
+  headingId?: string;
   onClose: () => void;
 }
 
 export const MultiColumnDropdownList = ({
-  show,
-  model,
   width,
-  itemAriaLabel,
+  popupId = 'multi-column-dropdown-popup',
   onClose,
+  ...rest
 }: MultiColumnDropdownListProps) => (
   <Popup
-    show={show}
+    {...rest}
     close={{ onClose: () => onClose() }}
     appearFrom="top left"
     popupStyle="dropdown"
-    popupId="multi-column-dropdown-popup"
-    headingId={kButtonId}
+    popupId={popupId}
     expectedWidth={width - 2 * kPopupPadding}
     expectedHeight={300}
     offsetX={-6}
     shadowOffsetY={10}
-    model={model}
     width={width}
-    itemAriaLabel={itemAriaLabel}
     closeAfterSelect={onClose}
   />
 );

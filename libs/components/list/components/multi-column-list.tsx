@@ -39,7 +39,6 @@ export const MultiColumnList = observer(function MultiColumnList({
 
 const Columns = styled.div`
   display: flex;
-  align-items: flex-start;
   min-height: 0;
   max-height: inherit;
 `;
@@ -50,5 +49,6 @@ const Column = styled.div`
   align-items: center;
   box-sizing: border-box;
   min-width: 0;
+  min-height: 0;
   max-height: inherit;
 `;

@@ -61,6 +61,7 @@ const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
 const Whole = styled.div`
   position: relative;
   flex: none;
+  align-items: inherit;
   width: 100%;
 `;
 
@@ -68,6 +69,8 @@ const Place = styled.div`
   position: absolute;
   top: 0;
   left: 0;
-  display: flow-root;
+  display: flex;
+  flex-direction: column;
+  align-items: inherit;
   width: 100%;
 `;

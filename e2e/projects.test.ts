@@ -1,0 +1,112 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { writeZip } from 'shell/host/zip';
+import { expect, test } from 'vitest';
+import { type App, startApp } from './harness';
+
+const folderOf = (app: App): string => path.join(app.documents, 'Varnel Tarvix', 'Projects');
+
+/** The title names the project from the start; the menus are complete when it is open. */
+async function seeProject(app: App, name: string): Promise<void> {
+  const isOpen = `document.title === ${JSON.stringify(`${name} - Varnel Tarvix`)} && document.querySelector('aside')
+    && document.getElementById('menu-bar').innerText.includes('Commands')`;
+  await app.page.waitForFunction(isOpen).catch(async () => {
+    throw new Error(`${name} does not open. The window shows: ${await app.page.evaluate('document.body.innerText')}`);
+  });
+}
+
+const countRows = (app: App): Promise<number> =>
+  app.evaluate(() => document.querySelectorAll('dialog [role="listitem"]').length);
+
+test('a project is created, renamed, closed and opened again', async () => {
+  const app = await startApp();
+  await seeProject(app, 'Untitled project 1');
+  await app.menu('File', 'New Project');
+  await seeProject(app, 'Untitled project 2');
+
+  await app.menu('View', 'Project');
+  const name = await app.find('Project name', 'textbox');
+  await name.click({ count: 3 });
+  await app.type('Grip/');
+  await app.seeText('Project name cannot be a path');
+  await app.press('Backspace');
+  await app.press('Enter');
+  await seeProject(app, 'Grip');
+  expect(fs.existsSync(path.join(folderOf(app), 'Grip', 'Grip.vtxproj'))).toBe(true);
+
+  await name.click({ count: 3 });
+  await app.type('Untitled project 1');
+  await app.press('Enter');
+  await app.seeText('A project with the same name exists. Please use a different name.');
+
+  await app.menu('File', 'Close Project');
+  await app.find('Search projects', 'searchbox');
+  expect(await countRows(app)).toBe(2);
+  await app.press('Escape'); // without a project there is nothing to go back to
+  await app.picture('projects-closed');
+  const row = await app.find('Grip', 'listitem');
+  await row.click({ count: 2 });
+  await seeProject(app, 'Grip');
+});
+
+test('a project that is gone can be forgotten, and one from an old place is moved', async () => {
+  const app = await startApp();
+  await seeProject(app, 'Untitled project 1');
+  await app.menu('File', 'New Project');
+  await seeProject(app, 'Untitled project 2');
+  await app.stop();
+  const old = path.join(app.dataFolder, 'Projects', 'Class of 2019');
+  fs.renameSync(path.join(folderOf(app), 'Untitled project 1'), old);
+  fs.renameSync(path.join(old, 'Untitled project 1.vtxproj'), path.join(old, 'Class of 2019.vtxproj'));
+  const list = path.join(app.dataFolder, 'Projects', 'recent-projects.json');
+  const { paths } = JSON.parse(fs.readFileSync(list, 'utf8'));
+  fs.writeFileSync(list, JSON.stringify({ version: 2, paths: [path.join(old, 'Class of 2019.vtxproj'), ...paths] }));
+
+  await app.start();
+  await seeProject(app, 'Untitled project 2');
+  await app.menu('File', 'Projects...');
+  await (await app.find('Untitled project 1', 'listitem')).click({ count: 2 });
+  await app.seeText('Cannot locate project');
+  await app.click('Forget', 'button');
+  await app.loseText('Untitled project 1');
+  await app.click('What to do with this project', 'button');
+  await app.click('Upgrade', 'button');
+  await seeProject(app, 'Class of 2019');
+  expect(fs.existsSync(old)).toBe(false);
+  expect(fs.existsSync(path.join(folderOf(app), 'Class of 2019', 'Recordings'))).toBe(true);
+});
+
+test('a project pack becomes a project of its own', async () => {
+  const app = await startApp();
+  await seeProject(app, 'Untitled project 1');
+  await app.menu('File', 'New Project'); // the first one is whole on the disk
+  await seeProject(app, 'Untitled project 2');
+  const pack = path.join(app.data, 'Untitled project 1.vtxpak');
+  await writeZip(pack, [{ path: path.join(folderOf(app), 'Untitled project 1'), name: '' }]);
+
+  await app.menu('File', 'Open Project');
+  await app.chooseFile(pack);
+  await app.click('Import project', 'button');
+  await app.seeText('The project was imported');
+  await app.picture('projects-imported');
+  await app.click('Continue', 'button');
+  await seeProject(app, 'Untitled project 1 (1)');
+  await app.seeText('Recording 1');
+});
+
+test('what is no project says so, and the way on leads to the list of projects', async () => {
+  const app = await startApp();
+  await seeProject(app, 'Untitled project 1');
+  const file = path.join(app.data, 'Letter.vtxproj');
+  fs.writeFileSync(file, 'Dear Ada, '.repeat(1000));
+  await app.menu('File', 'Open Project');
+  await app.chooseFile(file);
+  await app.seeText('The project could not be opened');
+  await app.seeText('The file was left as it is.');
+  await app.picture('projects-damaged');
+  await app.click('View projects list', 'button');
+  await (await app.find('Untitled project 1', 'listitem')).click({ count: 2 });
+  await seeProject(app, 'Untitled project 1');
+  await app.seeText('Recording 1');
+  expect(fs.readFileSync(file, 'utf8')).toMatch(/^Dear Ada/);
+});

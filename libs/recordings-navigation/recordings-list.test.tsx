@@ -1,0 +1,200 @@
+// @vitest-environment jsdom
+import { screen, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { RecordMode } from 'engine/protocol/enums';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { makeTag, type Tag } from 'libs/chart-dataset/tags';
+import { SmallDataset } from 'libs/chart-dataset/testing/small-dataset';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { UndoHistory } from 'libs/undohistory/undo-history';
+import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { Group } from 'libs/varn-groups/group';
+import { Groups } from 'libs/varn-groups/groups';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { SearchesModel } from 'libs/varn-project/searches-model';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { beforeEach, expect, test } from 'vitest';
+import { GroupNavigation } from './group-navigation';
+import { GroupsContainer } from './groups-container';
+import { RecordingsListModel } from './recordings-list-model';
+import { type ListedRecordings, makeRecordingsListOptions } from './recordings-list-options';
+import { RecordingsSearch } from './recordings-search';
+import { describeData } from './subjects-list-item';
+
+preparePageForPopups();
+
+interface Described {
+  name: string;
+  /** "name" or "name/subject" */
+  signals?: string[];
+  tags?: Tag[];
+  daysAgo?: number;
+  isOpen?: boolean;
+}
+
+function makeRecording({ name, signals = ['ECG'], tags = [], daysAgo = 0 }: Described): Recording {
+  const dataset = new SmallDataset(...signals);
+  dataset.id = `Recordings/${name}.vtxrec`;
+  for (const tag of tags) dataset.metadata.addTag(tag);
+  Object.assign(dataset.signals, {
+    hasChannelsCorrespondingToRegions: (searched: readonly Tag[]) => !searched.some(({ type }) => type === 'REGION'),
+  });
+  const date = new Date(Date.now() - daysAgo * 86_400_000);
+  Object.assign(dataset, { getDateOfCreationOrLastRecording: () => date });
+  return cast<Recording>({ id: dataset.id, name, dataset: dataset.typed, isSampling: false });
+}
+
+const navigated: SubjectSet[] = [];
+let searches: SearchesModel;
+let groups: Groups;
+let project: object;
+
+beforeEach(() => {
+  navigated.length = 0;
+  searches = new SearchesModel();
+  groups = new Groups();
+  project = { createSession() {}, searches, groups, getProjectModelById: () => undefined };
+  setGlobalProjectInstance(project);
+  setProjectUndoHistory(new UndoHistory());
+});
+
+function makeList(described: Described[], persistState = true): RecordingsListModel {
+  const all = described.map(one => ({ ...one, recording: makeRecording(one) }));
+  const open = all.filter(({ isOpen = true }) => isOpen).map(({ recording }) => recording);
+  const recordings = cast<ListedRecordings>({
+    recordingHolders: all.map(({ name, recording, isOpen = true }) => ({
+      recordingId: recording.id,
+      name,
+      tags: [],
+      subjects: isOpen ? recording.dataset.subjects.items : [],
+      dateOfCreationOrLastRecording: isOpen ? recording.dataset.getDateOfCreationOrLastRecording() : new Date(),
+    })),
+    allRecordings: open,
+    allSubjectSets: [],
+    allSubjects: open.flatMap(({ dataset }) => dataset.subjects.items),
+    getAllTags: () => open.flatMap(({ dataset }) => dataset.metadata.getTags(undefined, true)),
+    get: (id: string) => open.find(recording => recording.id === id),
+  });
+  const chart = {
+    chartView: { recording: { id: 'Recordings/ant.vtxrec' } },
+    uaNavigateToSubjectSet: (subjectSet: SubjectSet) => void navigated.push(subjectSet),
+  };
+  const options = makeRecordingsListOptions(() => {}, recordings, groups, chart, undefined);
+  return new RecordingsListModel(options, searches, groups, recordings, chart, persistState);
+}
+
+const namesOf = (list: RecordingsListModel) =>
+  list.items.map(({ nameAccess, subjectSet }) =>
+    [nameAccess(), subjectSet.subject?.displayName].filter(Boolean).join(),
+  );
+
+test('recordings are listed by name, whatever their capitals; those that are not open only count', () => {
+  const list = makeList([{ name: 'bee' }, { name: 'Cat', isOpen: false }, { name: 'Ant' }]);
+  expect(namesOf(list)).toEqual(['Ant', 'bee']);
+  const schedule = { state: { sourceRecordingId: 'Recordings/bee.vtxrec' }, sampler: { state: { enabled: true } } };
+  setGlobalProjectInstance({
+    ...project,
+    getProjectModelById: (id: string) => (id === kScheduledRecordingsModelId ? schedule : undefined),
+  });
+  expect(namesOf(makeList([{ name: 'Ant' }, { name: 'bee' }]))).toEqual(['bee', 'Ant']);
+});
+
+test.each([
+  ['TODAY', ['new'], 1],
+  ['WEEK', ['new', 'recent'], 2],
+  ['OLDER', ['old'], 1],
+] as const)('the search %s finds %j', (search, names, count) => {
+  const list = makeList([{ name: 'old', daysAgo: 800 }, { name: 'new' }, { name: 'recent', daysAgo: 5 }]);
+  list.setActiveSearch(search);
+  expect([namesOf(list), list.numberOfItemsInSearch(search)]).toEqual([names, count]);
+});
+
+test('tags narrow what is found to subjects and signals; members of a group need no other tag', () => {
+  const baseline = makeTag('baseline');
+  const list = makeList([
+    { name: 'Day 1', signals: ['ECG/Ines', 'EMG/Jonas'], tags: [baseline] },
+    { name: 'Day 2', signals: ['ECG/Ines'] },
+  ]);
+  list.setActiveSearch('ALL SUBJECTS');
+  list.search.addTag(baseline);
+  expect(namesOf(list)).toEqual(['Day 1,ines', 'Day 1,jonas']);
+  list.search.addTag(makeTag('EMG', 'CHANNEL'));
+  expect(list.items.map(({ subjectSet }) => [subjectSet.subject?.name, subjectSet.channels])).toEqual([
+    ['jonas', ['EMG']],
+  ]);
+
+  groups.addGroup(new Group('1', 'Runners', [new SubjectDescriptor('Ines')]));
+  list.search.deleteTag(1);
+  list.search.addTag(makeTag('Runners', 'GROUP'));
+  expect(namesOf(list)).toEqual(['Day 1,ines', 'Day 2,ines']);
+  expect(list.search.getAllTagSuggestions(list.search.searchTags)).not.toContainEqual(makeTag('Runners', 'GROUP'));
+});
+
+test('a saved search lists what it finds until it is deleted', async () => {
+  const tags = [makeTag('baseline')];
+  const list = makeList([{ name: 'Day 1', tags }, { name: 'Day 2' }]);
+  searches.save(tags);
+  expect([namesOf(list), list.numberOfItemsInSearch(tags)]).toEqual([['Day 1,No subject'], 1]);
+  searches.delete(tags);
+  expect(list.items).toEqual([]);
+});
+
+test('a list of its own leaves the search of the project alone', () => {
+  const list = makeList([{ name: 'Day 1' }], false);
+  const tag = makeTag('baseline');
+  list.search.addTag(tag);
+  list.search.addTag(tag);
+  list.setActiveSearch('TODAY');
+  expect([list.search.searchTags, searches.searchTags, searches.activeSearch.searchType]).toEqual([
+    [tag, tag],
+    [],
+    'ALL SESSIONS',
+  ]);
+});
+
+test('a search is typed, chosen from and saved', async () => {
+  const list = makeList([{ name: 'Day 1', tags: [makeTag('<b>ase')] }, { name: 'Day 2' }]);
+  renderInTheme(
+    <>
+      <RecordingsSearch model={list.search} />
+      <GroupNavigation model={list} hovered />
+      <GroupsContainer model={list} />
+    </>,
+  );
+  expect(screen.getByText('No saved searches')).toBeTruthy();
+  await userEvent.type(screen.getByRole('combobox'), '<b');
+  expect(screen.getByRole('option').textContent).toBe('<b>ase');
+  await userEvent.keyboard('{Enter}');
+  const rows = () => screen.getAllByRole('listitem', { name: 'recording results' });
+  expect(rows().map(row => row.textContent)).toEqual(['Day 11 block, 1 recorded signal<b>ase']);
+
+  await userEvent.click(screen.getByRole('button', { name: 'group save button' }));
+  expect(screen.getByRole('button', { name: /^<b>ase/ })).toHaveProperty(
+    'ariaPressed',
+    'true',
+  );
+  await userEvent.click(within(rows()[0]!).getByRole('button'));
+  expect(navigated.map(({ recordingId, channels }) => [recordingId, channels])).toEqual([
+    ['Recordings/Day 1.vtxrec', undefined],
+  ]);
+  await userEvent.click(screen.getByRole('button', { name: 'Remove this search from saved searches' }));
+  expect(screen.queryAllByRole('listitem', { name: 'recording results' })).toEqual([]);
+});
+
+test.each([
+  [1, false, 1, '1 block, 1 recorded signal'],
+  [2, true, 2, '1 block, 2 recorded signals'],
+  [1, true, 1, 'No data'],
+  [3, false, 0, '3 blocks'],
+])('%i blocks, monitoring %s, %i signals: %s', (blocks, isMonitoring, signals, text) => {
+  const recording = {
+    isSampling: isMonitoring,
+    deviceManager: { recordMode: RecordMode.kMonitor },
+    dataset: { blocks: Array(blocks).fill({}), signals: { recorded: Array(signals).fill({}) } },
+  };
+  expect(describeData(cast<Recording>(recording), new SubjectSet({ recordingId: 'a' }))).toBe(text);
+});

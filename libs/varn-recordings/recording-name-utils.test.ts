@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { desiredRecordingIdFromName, nameFromRecordingId } from './recording-name-utils';
+
+test('a new name leaves folder and extension as they are', () => {
+  expect(['Recordings/Rat 1.vtxrec', 'Rat.1.vtxrec'].map(nameFromRecordingId)).toEqual(['Rat 1', 'Rat.1']);
+  expect(desiredRecordingIdFromName('Rat 2', 'Recordings/Rat 1.vtxrec')).toBe('Recordings/Rat 2.vtxrec');
+  expect(desiredRecordingIdFromName('New', 'Old.qelcht')).toBe('New.qelcht');
+  for (const name of ['', '.hidden', '../up', 'a:b']) {
+    expect(() => desiredRecordingIdFromName(name, 'a.vtxrec')).toThrow('Recording name cannot start with a .');
+  }
+});

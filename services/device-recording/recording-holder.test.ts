@@ -1,0 +1,70 @@
+import fs from 'node:fs';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine } from 'engine/testing/start-engine';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, expect, test, vi } from 'vitest';
+import { RecordingHolder } from './recording-holder';
+import type { Recordings } from './recordings';
+import { openProjectWindow } from './testing/project-window';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+const engine = startEngine();
+afterAll(() => engine.stop());
+const { uiStore, getReports } = openProjectWindow();
+
+const folder = `${getHost().facts.documents}/Study`;
+getHost().makeFolder(folder, 'make');
+const path = makeProjectFilePath(folder, 'Study');
+async function open(isNew = false) {
+  const session = new WorkspaceProject(path, isNew);
+  expect(await session.init()).toBe(true);
+  return { session, project: session.projectModel!, recordings: session.projectModel!.recordings as Recordings };
+}
+
+test('a recording that cannot be opened is reported once, stays in the project, and opens when its file is back', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const first = await open(true);
+  await first.project.createSession();
+  await first.session.save();
+  await first.session.close({ isSaved: true });
+
+  const file = `${folder}/Recordings/Recording 1.vtxrec`;
+  fs.renameSync(file, `${file}.away`);
+  const { session, recordings } = await open();
+  const [lost] = recordings.recordingHolders;
+  expect(recordings.recordingHolders.map(({ isOpen }) => isOpen)).toEqual([false, true]);
+  expect(await lost!.readRecording()).toBeUndefined();
+  const reports = getReports().filter(report => report.startsWith('Recording not loaded'));
+  expect(reports).toHaveLength(1);
+  expect(reports[0]).toContain(`The recording was last loaded at location: ${file}.`);
+  expect(lost!.write()).toEqual({
+    pLastGoodProjectPath: folder,
+    pRecordingId: 'Recordings/Recording 1.vtxrec',
+    version: 1,
+  });
+
+  fs.renameSync(`${file}.away`, file);
+  lost!.enableRetryOpen();
+  const [one, other] = await Promise.all([lost!.readRecording(), lost!.readRecording()]);
+  expect(one).toBeDefined();
+  expect(other).toBe(one);
+
+  expect(recordings.addRecordingHolder(new RecordingHolder({ recordingId: lost!.recordingId }))).toBe(true);
+  recordings.addRecordingHolder(new RecordingHolder({ recordingId: 'last' }), 99);
+  expect(recordings.getIndexOfRecording('last')).toBe(2);
+  recordings.selectRecording(one!);
+  expect(uiStore.idOfActiveProperties).toBe('RecordingProperties');
+  const all = recordings.recordingHolders;
+  for (const { recordingId } of all) recordings.remove(recordingId);
+  expect(uiStore.idOfActiveProperties).toBeUndefined();
+  for (const holder of all) recordings.addRecordingHolder(holder);
+  await session.close();
+});
+
+test('a holder says what it lacks', async () => {
+  const holder = new RecordingHolder({ recordingId: 'a' });
+  await expect(holder.createRecording()).rejects.toThrow('cannot create recording without dependencies set');
+  holder.setDependencies({ projectFolderPath: '/' });
+  await expect(holder.readRecording()).rejects.toThrow('cannot open recording without dependency datasetPaths set');
+});
