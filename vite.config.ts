@@ -1,6 +1,7 @@
 import { defineConfig } from 'vite';
 import { aliases } from './aliases.ts';
 import { nodeEntries, pageEntries } from './entries.ts';
+import { preloadEntry } from './tools/preload-entry.ts';
 
 /**
  * Two builds share this file: `vite build` makes the pages, `vite build --mode node` the programs that run in Node.js.
@@ -30,6 +31,7 @@ export default defineConfig(({ mode }) =>
     : {
         root: 'app',
         base: '/',
+        plugins: [preloadEntry('/main.html', ['app/main/main.ts', 'app/main/services.ts'])],
         publicDir: 'public-files',
         resolve: { alias: aliases },
         oxc: { target: 'es2022' },

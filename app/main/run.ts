@@ -15,11 +15,12 @@ import { startZorbel } from './zorbel-start';
 
 /** Whatever fails on the way is shown, and the start goes on: in the end there is a window with a menu. */
 export async function run(): Promise<void> {
+  const services = fatal(() => import('./services'));
   startZorbel();
   await setupMainProcessArgs();
   const { launchFile } = getHost().facts;
   createUserPreferences();
-  await fatal(() => import('./services'));
+  await services;
   renderApp();
   followWindowTitle();
   await fatal(upgradeProjects);

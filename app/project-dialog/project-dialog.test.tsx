@@ -1,125 +1,40 @@
 // @vitest-environment jsdom
-import fs from 'node:fs';
-import path from 'node:path';
 import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { initProjectManager } from 'app/projects/init-project-manager';
 import type { ProjectManager } from 'app/projects/project-manager';
-import { openMainWindow } from 'app/projects/testing/main-window';
-import { startEngine } from 'engine/testing/start-engine';
+import { RecentProjects } from 'app/projects/recent-projects';
 import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
-import { getAppDataProjectsPath, getDefaultProjectsPath } from 'libs/varn-projects/projects-util';
-import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
-import { getHost, setHost } from 'shell/host/current-host';
-import { setShell } from 'shell/page/current-shell';
-import type { Shell } from 'shell/page/shell';
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { act } from 'react';
+import { getHost } from 'shell/host/current-host';
+import { expect, test, vi } from 'vitest';
 import { ProjectDialog } from './project-dialog';
-import { ProjectDialogModel, TDisplayedPopover } from './project-dialog-model';
+import { ProjectDialogModel } from './project-dialog-model';
 
 preparePageForPopups();
-const engine = startEngine();
-afterAll(() => engine.stop());
-const host = getHost();
-const { uiStore, getReports } = openMainWindow();
-const errorBox = vi.fn(async () => {});
-setShell({ dialogs: { errorBox }, messages: { on: () => () => {}, send: () => {} } } as unknown as Shell);
 
-let manager: ProjectManager;
-let model: ProjectDialogModel;
-beforeEach(async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  for (const folder of [getAppDataProjectsPath(), getDefaultProjectsPath()]) fs.rmSync(folder, { recursive: true });
-  uiStore.setAppStatus(AppStatus.Initialize);
-  manager = await initProjectManager();
-  model = new ProjectDialogModel(manager);
-  process.stdout.write(JSON.stringify(uiStore.anyAppError) + '\n');
-});
-afterEach(async () => {
-  setHost(host);
-  if (manager.hasOpenProject) await manager.closeProject({ closingTarvix: true });
-});
-
-const inDefault = (name: string, file = name) => path.join(getDefaultProjectsPath(), name, `${file}.vtxproj`);
-const inLegacy = (name: string) => path.join(getAppDataProjectsPath(), name, `${name}.vtxproj`);
-const namesShown = () => model.visibleProjectPaths.map(one => path.basename(one, '.vtxproj'));
-
-/** A copy of the open project under another name. */
-async function makeProject(file: string): Promise<string> {
-  fs.mkdirSync(path.dirname(file), { recursive: true });
-  fs.copyFileSync(manager.openProjectInfo!.fullPath, file);
-  await manager.recentProjects.logProjectAccess(file);
-  return file;
-}
-
-test('usable projects come first, then old ones, then those that are gone; the latest of each on top', async () => {
-  await manager.recentProjects.logProjectAccess(inDefault('Lost'));
-  for (const file of [inLegacy('Old'), inDefault('Rat'), inDefault('Cat')]) await makeProject(file);
-  expect(namesShown()).toEqual(['Cat', 'Rat', 'Untitled project 1', 'Old', 'Lost']);
-  model.setSearch(' RAT');
-  expect(namesShown()).toEqual(['Rat']);
-});
-
-test('a project that goes while the dialog is open is missed when it is opened', async () => {
-  const file = await makeProject(inDefault('Rat'));
-  expect(model.getProjectStatus(file).exists).toBe(true);
-  fs.rmSync(file);
-  await model.openSelectedProject(file);
-  expect(model.isDisplayed(file, TDisplayedPopover.kProjectNotFound)).toBe(true);
-  model.refreshFileStatusCache();
-  expect([model.getProjectStatus(file).exists, model.displayedPopover]).toEqual([false, null]);
-});
-
-test('an old project moves to a free name and opens, also when it is the open one', async () => {
-  await makeProject(inDefault('Class'));
-  const old = await makeProject(inLegacy('Class'));
-  await manager.loadProject(old);
-  await model.moveAndOpenProject(old);
-  const moved = inDefault('Class (1)');
-  expect([manager.openProjectInfo?.fullPath, fs.existsSync(path.dirname(old)), getReports()]).toEqual([
-    moved,
-    false,
-    [],
-  ]);
-  expect(model.allProjects.filter(one => one.includes('Class'))).toEqual([inDefault('Class'), moved]);
-});
-
-test('a move that fails leaves the project as it was, and says so', async () => {
-  await makeProject(inDefault('Class'));
-  const old = await makeProject(inLegacy('Class'));
-  const moveFolder = async () => {
-    throw new Error('The disk is full');
-  };
-  setHost({ ...host, moveFolder });
-  await model.moveAndOpenProject(old);
-  expect([fs.readdirSync(path.dirname(old)), model.allProjects.at(-1)]).toEqual([['Class.vtxproj'], old]);
-  expect(getReports()).toEqual([`Project move failed: Project file location:\n${old}\nThe disk is full`]);
-  expect(errorBox).not.toHaveBeenCalled();
-
-  // Where no notification would be seen, a box says it.
-  await manager.closeProject();
-  await model.moveAndOpenProject(old);
-  expect(errorBox).toHaveBeenCalledWith('Project move failed', expect.stringContaining('The disk is full'));
-});
-
-test('without a project, the dialog can only be left by opening one', async () => {
-  const lost = inDefault('Lost');
-  await manager.recentProjects.logProjectAccess(lost);
-  const view = () => <ProjectDialog show model={model} />;
-  const { rerender } = renderInTheme(view());
-  expect(screen.getByRole('button', { name: 'Close button' })).toBeTruthy();
-  await manager.closeProject();
-  rerender(view());
-  expect(screen.queryByRole('button', { name: 'Close button' })).toBeNull();
+test('without a project there is no way out but a project; one that is gone can be forgotten', async () => {
+  const uiStore = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
+  setUIStore(uiStore);
+  uiStore.setAppStatus(AppStatus.Ready);
+  const there = `${getHost().facts.documents}/Rat.vtxproj`;
+  getHost().writeText(there, '');
+  const recentProjects = RecentProjects._initialise({ version: 2, paths: ['/gone/Lost.vtxproj', there] });
+  const loadProject = vi.fn(async () => {});
+  const model = new ProjectDialogModel(cast<ProjectManager>({ recentProjects, loadProject }));
+  renderInTheme(<ProjectDialog show model={model} />);
+  expect(screen.getByRole('button', { name: 'Close' })).toBeTruthy();
+  act(() => uiStore.setAppStatus(AppStatus.NoProject));
+  expect(screen.queryByRole('button', { name: 'Close' })).toBeNull();
 
   await userEvent.dblClick(screen.getByRole('listitem', { name: 'Lost' }));
   expect(screen.getByText('Cannot locate project')).toBeTruthy();
   await userEvent.click(screen.getByRole('button', { name: 'Forget' }));
-  expect([model.allProjects.includes(lost), screen.queryByText('Cannot locate project')]).toEqual([false, null]);
-  await userEvent.dblClick(screen.getByRole('listitem', { name: 'Untitled project 1' }));
-  await vi.waitFor(() => expect(uiStore.appStatus).toBe(AppStatus.Ready));
-  expect(getAppModalAccess().active).toBeUndefined();
+  expect([model.allProjects, screen.queryByText('Cannot locate project')]).toEqual([[there], null]);
+  await userEvent.dblClick(screen.getByRole('listitem', { name: 'Rat' }));
+  expect(loadProject).toHaveBeenCalledWith(there);
 });

@@ -26,7 +26,7 @@ const noEvents = (): EventDataAnswer => ({ blockChannelIsFilling: false, events:
 
 /**
  * What views ask of a dataset besides its samples, each with one question to the engine. Questions about events never fail:
- * they may be answered after the recording was closed, and nobody cares then.
+ * they may be asked or answered after the recording was closed, and nobody cares then.
  */
 export class DataQueries<Dataset extends QueriedDataset> {
   constructor(readonly dataset: Dataset) {}
@@ -43,6 +43,7 @@ export class DataQueries<Dataset extends QueriedDataset> {
     endOffset: number,
     textureRow: Uint8Array,
   ): Promise<void> {
+    if (!isAlive(this.dataset)) return Promise.resolve();
     return new Promise(resolve =>
       this.sys.getEventTextureSys(
         zorbelIdOf(signalId),
@@ -69,7 +70,7 @@ export class DataQueries<Dataset extends QueriedDataset> {
     startOffset: number,
     endOffset: number,
   ): Promise<EventDataAnswer> {
-    if (blockIndex < 0) return Promise.resolve(noEvents());
+    if (blockIndex < 0 || !isAlive(this.dataset)) return Promise.resolve(noEvents());
     return new Promise(resolve =>
       this.sys.getEventDataSys(zorbelIdOf(signalId), blockIndex, startOffset, endOffset, (error, answer) => {
         if (error) console.error(error);

@@ -100,9 +100,12 @@ export function NumberInput(props: NumberInputProps) {
     pause.current = undefined;
   };
 
+  const edited = useRef<HTMLInputElement | null>(undefined);
   const commit = (text: string) => {
     stopWaiting();
-    const { value, error: reason } = readNumber(text, format);
+    // The browser's number fields answer "" for "-" or "1e", and that would be no value.
+    const isUnreadable = text === '' && edited.current?.validity.badInput;
+    const { value, error: reason } = readNumber(isUnreadable ? 'unreadable' : text, format);
     if (reason) {
       setError(reason);
       return;
@@ -121,6 +124,7 @@ export function NumberInput(props: NumberInputProps) {
   now.current = commit;
 
   const edit = (text: string) => {
+    edited.current = field.current?.textInput;
     show(text);
     stopWaiting();
     pause.current = { text, timer: setTimeout(() => now.current(text), kCommitDelayMs) };
@@ -150,7 +154,8 @@ export function NumberInput(props: NumberInputProps) {
   const shownError = error ?? readNumber(ownersText, format).error;
   const hasSpinButtons = range && increment && !hideIncrementButtons;
   return (
-    <Box {...ofBox}>
+    // From "-" to the empty text nothing has changed for the field itself.
+    <Box onInput={() => latest.current === '' && edit('')} {...ofBox}>
       <FieldWithoutNativeArrows
         ref={field}
         initialValue={shownText}

@@ -82,7 +82,5 @@ export const LockedRateSelector = observer(function LockedRateSelector({
   hideDisabledText,
 }: LockedRateSelectorProps) {
   const id = useUniqueElementId(kButtonId);
-  return (
-    <DropdownButton id={id} text={displayValue} title={title} hideDisabledText={hideDisabledText} disabled />
-  );
+  return <DropdownButton id={id} text={displayValue} title={title} hideDisabledText={hideDisabledText} disabled />;
 });

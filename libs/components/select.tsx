@@ -2,7 +2,7 @@
 import { kUIDisabledOpacity, kUIShortAnimationDuration } from 'app/theme/theme-interfaces';
 import styled, { css } from 'libs/varn-styled-components';
 import type { ComponentProps } from 'react';
-import { getIconDrawing } from './icon-drawing';
+import { getIconAddress } from './icon-drawing';
 import { kDefaultInputBorderColourIndex } from './input';
 import { getTextFamilyFromWeight, getTextSizeFromRelativeSize } from './text/text';
 
@@ -27,8 +27,7 @@ const kSizes = {
 const sizeOf = ({ $isCompact }: SelectStyle) => ($isCompact ? kSizes.compact : kSizes.normal);
 
 /** As an image, since nothing can stand inside a select element. */
-const caret = (color: string): string =>
-  `url("data:image/svg+xml,${encodeURIComponent(getIconDrawing('caret-down', color))}")`;
+const caret = (color: string): string => `url("${getIconAddress('caret-down', color)}")`;
 
 export const baseSelectBackgroundAndBorderColours = css`
   border: 1px solid ${({ theme }) => theme.backgroundColor(kDefaultInputBorderColourIndex)};

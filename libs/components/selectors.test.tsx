@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
-import { cleanup, screen } from '@testing-library/react';
+import { act, cleanup, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { lightTheme } from 'app/theme/light-theme';
 import { addVarnApi } from 'libs/varn-api/varn-api';
+import { observable } from 'mobx';
 import { expect, test, vi } from 'vitest';
 import { preparePageForPopups } from './prepare-page-for-popups';
-import { RateSelector } from './rates-dropdown';
+import { LockedRateSelector, RateSelector } from './rates-dropdown';
 import { makeRatesModel } from './rates-model';
 import { RecordingSelectorContent } from './recording-selector-content';
 import { renderInTheme } from './render-in-theme';
@@ -42,6 +43,19 @@ test('a rate is chosen from the list, which then closes', async () => {
   expect(screen.queryByLabelText('rates 400 Hz')).toBeNull();
 });
 
+test('several rate selectors on a page do not share an id', () => {
+  const draw = () =>
+    renderInTheme(
+      <>
+        <LockedRateSelector displayValue="1 kHz" />
+        <LockedRateSelector displayValue="2 kHz" />
+      </>,
+    );
+  draw().unmount();
+  draw();
+  expect(screen.getAllByRole('button').map(({ id }) => id)).toEqual(['select-rates-button', 'select-rates-button-2']);
+});
+
 const recordings = ['Rat 1', 'Rat 2', 'Mouse'].map(name => ({ id: `Recordings/${name}.vtxrec`, name }));
 const [rat1, rat2, mouse] = recordings.map(({ id }) => id);
 
@@ -62,6 +76,15 @@ test.each<[string, 'single' | 'multiple', RecordingSelection, unknown]>([
   await userEvent.click(screen.getByRole('button', { name: 'Rat 1' }));
   expect(onSelected.mock.calls).toEqual([[expected]]);
   expect(onClose).toHaveBeenCalledTimes(selection === 'single' ? 1 : 0);
+});
+
+test('a recording that comes while the list is open is listed', () => {
+  const allRecordings = observable.array(recordings.slice(0, 1));
+  addVarnApi({ name: 'project', api: { recordings: { allRecordings } } });
+  const ignore = () => undefined;
+  renderInTheme(<RecordingSelectorContent selection="single" heading="" onSelected={ignore} onClose={ignore} />);
+  act(() => void allRecordings.push(recordings[2]));
+  expect(screen.getByRole('button', { name: 'Mouse' })).toBeTruthy();
 });
 
 test.each<[RecordingSelection, string]>([
@@ -95,6 +118,7 @@ test('signals are grouped by subject, those without one last', () => {
       ([group, signals]) => `${group}: ${signals.length}`,
     );
   expect(names('rat a', '', 'rat b', 'rat a')).toEqual(['rat a: 2', 'rat b: 1', 'No subject: 1']);
+  expect(names('No subject', 'rat', '')).toEqual(['No subject: 2', 'rat: 1']);
   expect(names('2', 'rat', '1')).toEqual(['1: 1', '2: 1', 'rat: 1', 'No subject: 0']);
 });
 

@@ -1,7 +1,8 @@
 /** The completions under a text field while the user types. */
 import styled from 'libs/varn-styled-components';
-import { useEffect, useRef } from 'react';
+import { useState } from 'react';
 import { EmphasisedText } from './emphasised-text';
+import { VirtualRows } from './list/components/virtual-rows';
 
 /** Those that hold the query, in any case, and are not the query itself. */
 export function filterSuggestions(query: string, suggestions: readonly string[]): string[] {
@@ -24,27 +25,29 @@ interface SuggestionsProps {
 
 export function Suggestions({ query, suggestions, selectedIndex, onSuggestionClicked, id }: SuggestionsProps) {
   const shown = query ? filterSuggestions(query, suggestions) : [];
-  const selected = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    selected.current?.scrollIntoView?.({ block: 'nearest' });
-  }, [selectedIndex]);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   return (
-    <List role="listbox" id={id} aria-label="Suggestions">
-      {shown.map((suggestion, index) => (
-        <Entry
-          key={suggestion}
-          ref={index === selectedIndex ? selected : undefined}
-          role="option"
-          id={id && `${id}-${index}`}
-          aria-selected={index === selectedIndex}
-          onMouseDown={event => {
-            event.preventDefault(); // the field keeps the focus
-            onSuggestionClicked(suggestion);
-          }}
-        >
-          <EmphasisedText text={suggestion} query={query} />
-        </Entry>
-      ))}
+    <List ref={setScroller} role="listbox" id={id} aria-label="Suggestions">
+      <VirtualRows
+        count={shown.length}
+        estimatedHeight={26}
+        keyOf={index => `${shown[index]}${index}`}
+        renderRow={index => (
+          <Entry
+            role="option"
+            id={id && `${id}-${index}`}
+            aria-selected={index === selectedIndex}
+            onMouseDown={event => {
+              event.preventDefault(); // the field keeps the focus
+              onSuggestionClicked(shown[index]);
+            }}
+          >
+            <EmphasisedText text={shown[index]} query={query} />
+          </Entry>
+        )}
+        rowInSight={selectedIndex}
+        scroller={scroller}
+      />
     </List>
   );
 }
@@ -52,11 +55,14 @@ export function Suggestions({ query, suggestions, selectedIndex, onSuggestionCli
 const List = styled.div`
   box-sizing: border-box;
   width: 100%;
+  max-height: 264px;
   padding: 4px;
+  overflow: hidden auto;
   background: ${({ theme }) => theme.popupBackground};
   color: ${({ theme }) => theme.foreground};
   font-size: 12px;
   cursor: pointer;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
 const Entry = styled.div`

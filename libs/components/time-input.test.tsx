@@ -57,6 +57,17 @@ test('the last digit keeps the cursor', async () => {
   expect(await edit(0, '78', 8)).toEqual([[0.008]]);
 });
 
+test('what the owner refuses stays, and is reported each time', async () => {
+  const onChange = vi.fn();
+  renderInTheme(<TimeInput valueInSeconds={2} onChange={onChange} isValid={false} />);
+  const field = screen.getByRole('spinbutton');
+  field.focus();
+  await userEvent.keyboard('-');
+  fireEvent.blur(field);
+  fireEvent.blur(field);
+  expect(onChange.mock.calls).toEqual([[-2], [-2]]);
+});
+
 test('a new value takes the place of what was typed', async () => {
   const onChange = vi.fn();
   const { rerender } = renderInTheme(<TimeInput valueInSeconds={1} onChange={onChange} />);

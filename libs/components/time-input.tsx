@@ -164,7 +164,7 @@ const Digit = styled.span<{ $isUnderCursor: boolean }>`
 `;
 
 const Unit = styled.span<{ $isLast: boolean }>`
-  margin: 0 ${({ $isLast }) => ($isLast ? 0 : 5)}px 0 2px;
+  margin: 0 ${({ $isLast }) => ($isLast ? 0 : 4)}px 0 2px;
   color: ${({ theme }) => theme.textColor(2)};
   font-size: ${({ theme }) => theme.smallFontSize};
 `;

@@ -1,26 +1,14 @@
 // @vitest-environment jsdom
-import { cleanup, screen } from '@testing-library/react';
+import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ColorPicker } from './colors/color-picker';
 import { WarningPopupIcon } from './indicators/warning-popup-icon';
+import { preparePageForPopups } from './prepare-page-for-popups';
 import { renderInTheme } from './render-in-theme';
 import { WarningPopupButton } from './warning-popup-button';
 
-beforeEach(() => {
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      disconnect() {}
-    },
-  );
-  document.body.innerHTML = '<div id="portal"></div>';
-});
-afterEach(() => {
-  cleanup();
-  vi.unstubAllGlobals();
-});
+preparePageForPopups();
 
 test('a command that has to be confirmed: the popup closes, the ticks are reported, then it runs', async () => {
   const heard: unknown[] = [];

@@ -22,7 +22,9 @@ const unreadRecords = new WeakSet<object>();
 
 /** Those that stand among the extensions as they were stored. */
 export const getUnreadExtensions = (extensions: ReadonlyMap<string, unknown>): object[] =>
-  [...extensions.values()].filter((one): one is object => typeof one === 'object' && one !== null && unreadRecords.has(one));
+  [...extensions.values()].filter(
+    (one): one is object => typeof one === 'object' && one !== null && unreadRecords.has(one),
+  );
 
 export const writeExtensions = (extensions: ReadonlyMap<string, unknown>, serialize: Serialize): StoredExtensions =>
   writeEach(extensions, getPluginReadWrite, serialize);

@@ -53,6 +53,11 @@ test('a recording that cannot be opened is reported once, stays in the project, 
   expect(recordings.addRecordingHolder(new RecordingHolder({ recordingId: lost!.recordingId }))).toBe(true);
   recordings.addRecordingHolder(new RecordingHolder({ recordingId: 'last' }), 99);
   expect(recordings.getIndexOfRecording('last')).toBe(2);
+  // Ids come from files.
+  const outside = recordings.makeRecordingHolder('../outside.vtxrec');
+  expect(await outside.readRecording()).toBeUndefined();
+  expect(getReports().at(-1)).toContain("The recording: '../outside.vtxrec' was unable to be loaded.");
+  expect(fs.existsSync(`${folder}/../outside.vtxrec`)).toBe(false);
   recordings.selectRecording(one!);
   expect(uiStore.idOfActiveProperties).toBe('RecordingProperties');
   const all = recordings.recordingHolders;

@@ -159,12 +159,15 @@ test('from a new project to one that is opened again, and the same cut off at an
 }, 120_000);
 
 test('a recording goes on without its page, and the next one ends it', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {}); // of what the first page has left behind
   const folder = `${getHost().facts.documents}/Long`;
   getHost().makeFolder(folder, 'make');
   const before = await Session.open(folder, true);
-  const started = before.recordings.openedRecordings[0]!.setSampling(true);
+  const [first] = before.recordings.openedRecordings;
+  const started = first!.setSampling(true);
   await engine.clock.advance(1);
   await started;
+  first!.suspend();
   engine.reloadPage();
   await engine.clock.advance(1);
 

@@ -45,6 +45,25 @@ test('a number out of range says why beside the field, and Escape closes only th
   expect(await texts('[role=alert]')).toEqual([]);
 });
 
+test('what is no number yet is not taken for an emptied field', async () => {
+  await (await page.$('[aria-label="Number"]'))?.click({ count: 3 });
+  await page.keyboard.type('-');
+  await page.waitForSelector('[role=alert]', { timeout: 3000 });
+  expect(await texts('[role=alert]')).toEqual(['Not a valid number']);
+  await press('Backspace');
+  await page.waitForSelector('[role=alert]', { hidden: true, timeout: 3000 });
+});
+
+test('a popup that a field opens by Enter is answered by keyboard, once, and the field has the focus again', async () => {
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+  await (await page.$('[aria-label="Channels"]'))?.click({ count: 3 });
+  await page.keyboard.type('48');
+  await press('Enter', 'Tab', 'Tab');
+  expect(await texts('#warning :focus')).toEqual(['Cancel']);
+  await press('Enter');
+  expect([await page.$('#warning'), await focused()]).toEqual([null, 'Channels']);
+});
+
 test('tags: suggestions leave the focus in the field', async () => {
   await named('Live tags').click();
   await page.keyboard.type('an');

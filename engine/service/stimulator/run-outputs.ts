@@ -8,7 +8,7 @@ import {
 import { kDefaultStimAnnotationColor, QelCommentFlags, TStimAction } from 'engine/protocol/enums';
 import type { DeviceComment } from 'engine/service/samples/block-writer';
 import type { SampleSource, Unit } from '../devices/unit';
-import { PlayedOutput, startWaveform } from './played-output';
+import { type CommentedStimulus, PlayedOutput, startWaveform } from './played-output';
 
 /** The stimulator outputs of all units of a run. They keep the time of its inputs. */
 export class RunOutputs {
@@ -60,7 +60,7 @@ export class RunOutputs {
     const comments: DeviceComment[] = [];
     for (const { unit, output } of this.outputs.values()) {
       const wasPlaying = output.isPlaying;
-      const stimuli = output.advance(seconds);
+      const stimuli = advance(output, seconds);
       const { planned } = output;
       if (!planned) continue;
       const { deviceProxyId, outputIndex, properties } = planned;
@@ -92,6 +92,16 @@ export class RunOutputs {
     if (!readback) return undefined;
     const { outputIndex, quantity } = readback;
     return this.outputs.get(outputKey({ serial: unit.serial, outputIndex }))?.output.readback(quantity, samplesPerSec);
+  }
+}
+
+/** One that cannot go on shuts down alone: the recording does not depend on it. */
+function advance(output: PlayedOutput, seconds: number): CommentedStimulus[] {
+  try {
+    return output.advance(seconds);
+  } catch {
+    output.hasShutDown = true;
+    return [];
   }
 }
 

@@ -6,7 +6,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { CircularProgressView } from '../circular-progress-view';
 import { Icon } from '../icon';
-import { getIconDrawing } from '../icon-drawing';
+import { getIconAddress } from '../icon-drawing';
 import { OpenFileButton } from '../open-file-button';
 import { StandardButton } from '../standard-buttons';
 import { StyledText } from '../text/styled-text';
@@ -147,7 +147,7 @@ function ExportedFile({ model, icon }: { model: ExportViewModel; icon: string })
   return (
     <OpenFileButton
       filePath={model.exportToPath}
-      icon={`data:image/svg+xml,${getIconDrawing(icon, theme.uiColor(9))}`}
+      icon={getIconAddress(icon, theme.uiColor(9))}
       title="Open project location"
       ariaLabel="Open project location"
       onClick={() => model.exportTask.onClick()?.()}

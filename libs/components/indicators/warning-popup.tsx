@@ -157,6 +157,10 @@ const Columns = styled.div`
   & > :first-child {
     margin: 10px 12px;
   }
+  & > ${NavigationButtonContainer} {
+    max-width: 40%;
+    overflow-wrap: anywhere;
+  }
 `;
 
 const Messages = styled.div`

@@ -37,6 +37,7 @@ test.each<[string, string, Partial<TagsProps>, string[]]>([
   ['Up from the first goes to the last', 'a{ArrowUp}{Enter}', { suggestedTags: tags('ab', 'ac') }, ['ac']],
   ['new tags not allowed', 'zzz{Enter}', { suggestedTags: tags('ab'), allowNew: false }, []],
   ['no blanks alone', '  {Enter}', {}, []],
+  ['Escape drops the text', 'fo{Escape}{Enter}', { suggestedTags: tags('Foo') }, []],
 ])('%s', async (_name, keys, props, expected) => {
   expect((await type(keys, props)).added).toEqual(expected);
 });
@@ -67,6 +68,21 @@ test.each<[string, Partial<TagsProps>, string[]]>([
   const { added, unmount } = await type('rest', props);
   unmount();
   expect(added).toEqual(expected);
+});
+
+test('an owner that removes the field when it hears of a tag hears of it once', async () => {
+  const added: string[] = [];
+  const { unmount } = renderInTheme(
+    <Tags
+      tags={[]}
+      onAdd={({ name }) => {
+        added.push(name);
+        unmount();
+      }}
+    />,
+  );
+  await userEvent.type(screen.getByRole('combobox'), 'rest{Enter}');
+  expect(added).toEqual(['rest']);
 });
 
 test('an untouched field that goes away adds nothing', async () => {

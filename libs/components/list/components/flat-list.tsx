@@ -111,12 +111,7 @@ const LineEntry = observer(function LineEntry(props: EntryProps) {
   const isPronounced = selected && model.options?.type === 'basic-with-select';
   const width = itemWidth === undefined ? undefined : itemWidth - (itemMargin ?? 0);
   return (
-    <Line
-      style={{ width, margin: itemMargin }}
-      $isPronounced={isPronounced}
-      $isSelected={selected}
-      $isActive={active}
-    >
+    <Line style={{ width, margin: itemMargin }} $isPronounced={isPronounced} $isSelected={selected} $isActive={active}>
       <Choice
         {...entryProperties(props)}
         role={hasTicks ? 'checkbox' : 'button'}

@@ -5,7 +5,7 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
 
 const kDrawnWhole = 150;
 
@@ -15,19 +15,26 @@ interface VirtualRowsProps {
   estimatedHeight: number;
   keyOf: (index: number) => string;
   renderRow: (index: number) => ReactNode;
+  /** Scrolled to whenever it is another one. Nothing but the rows may then stand in the scroller. */
+  rowInSight?: number;
   /** Held as state by its owner: it is only there after the first drawing. */
   scroller: HTMLElement | null;
 }
 
 export const VirtualRows = observer(function VirtualRows(props: VirtualRowsProps) {
-  if (props.count > kDrawnWhole) return <RowsInSight {...props} />;
-  return Array.from({ length: props.count }, (_, index) => (
+  const { count, rowInSight = -1, scroller } = props;
+  const isDrawnWhole = count <= kDrawnWhole;
+  useEffect(() => {
+    if (isDrawnWhole && rowInSight >= 0) scroller?.children[rowInSight]?.scrollIntoView?.({ block: 'nearest' });
+  }, [isDrawnWhole, rowInSight, scroller]);
+  if (!isDrawnWhole) return <RowsInSight {...props} />;
+  return Array.from({ length: count }, (_, index) => (
     <Fragment key={props.keyOf(index)}>{props.renderRow(index)}</Fragment>
   ));
 });
 
 const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
-  const { count, estimatedHeight, keyOf, renderRow, scroller } = props;
+  const { count, estimatedHeight, keyOf, renderRow, rowInSight = -1, scroller } = props;
   const [focusedRow, setFocusedRow] = useState<number>();
   const rows = useVirtualizer({
     count,
@@ -41,6 +48,9 @@ const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
       return [...inSight, focusedRow].sort((a, b) => a - b);
     },
   });
+  useEffect(() => {
+    if (rowInSight >= 0 && rowInSight < count) rows.scrollToIndex(rowInSight);
+  }, [rowInSight]);
   return (
     <Whole style={{ height: rows.getTotalSize() }} onBlur={() => setFocusedRow(undefined)}>
       {rows.getVirtualItems().map(({ key, index, start }) => (
