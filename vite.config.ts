@@ -3,6 +3,15 @@ import { aliases } from './aliases.ts';
 import { nodeEntries, pageEntries } from './entries.ts';
 import { preloadEntry } from './tools/preload-entry.ts';
 
+/** What the main page imports one after the other while it starts. */
+const mainPageParts = [
+  'shell/page/main-page-parts.ts',
+  'shell/page/engine-connection.ts',
+  'engine/objects/connection.ts',
+  'app/main/main.ts',
+  'app/main/services.ts',
+];
+
 /**
  * Two builds share this file: `vite build` makes the pages, `vite build --mode node` the programs that run in Node.js.
  * Class names are kept, since stored documents contain them.
@@ -31,7 +40,7 @@ export default defineConfig(({ mode }) =>
     : {
         root: 'app',
         base: '/',
-        plugins: [preloadEntry('/main.html', ['app/main/main.ts', 'app/main/services.ts'])],
+        plugins: [preloadEntry('/main.html', mainPageParts)],
         publicDir: 'public-files',
         resolve: { alias: aliases },
         oxc: { target: 'es2022' },

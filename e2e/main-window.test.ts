@@ -9,9 +9,9 @@ const readPreferences = (app: App) =>
 
 test('starts into a project, and into the same one again with what was done in it', async () => {
   const app = await startApp();
-  await app.seeText('New group');
   const title = await app.page.title();
   expect(title).toMatch(/^Untitled project 1 - Varnel Tarvix/);
+  await app.menu('View', 'Groups');
   await app.click('Create new group');
   await app.seeText('0 subjects');
   await app.picture('main-window');
@@ -26,7 +26,9 @@ test('starts into a project, and into the same one again with what was done in i
 test('the menus work by keyboard, and the chosen theme stays', async () => {
   const app = await startApp();
   await app.press('Alt+KeyV');
+  await app.find('Theme', 'menuitem');
   await app.press('KeyM');
+  await app.find('Dark', 'menuitemcheckbox');
   await app.press('KeyD');
   await app.page.waitForFunction(`document.documentElement.dataset.theme === 'dark'`);
   await app.picture('main-window-dark');
@@ -88,7 +90,7 @@ test('a project that cannot be read leaves a way on', async () => {
   const [name] = title.split(' - ');
   fs.writeFileSync(path.join(app.documents, 'Varnel Tarvix', 'Projects', name, `${name}.vtxproj`), 'no project');
   await app.start();
-  await app.seeText('A problem was encountered');
+  await app.seeText('The project could not be opened');
   await app.picture('main-window-error');
   await app.click('View projects list', 'button');
   await app.click('New Project', 'button');

@@ -5,6 +5,7 @@ import { getOsDocumentPath } from 'libs/varn-config';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { kQelSupportRequestUrl } from 'services/help-and-support/help-and-support-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { getShell } from 'shell/page/current-shell';
 import { zipAllLogs } from './log-archive';
@@ -18,7 +19,6 @@ export interface ErrorAction {
   onClick(): unknown;
 }
 
-const kSupportRequestUrl = 'https://www.brennick.example/contact/technical-support';
 const kLogArchiveName = 'Varnel Tarvix Logs.zip';
 
 /** Opening a project from the list ends the error. */
@@ -34,7 +34,7 @@ export const openSupportAction = (): ErrorAction => ({
   icon: 'vki-support-chatbubbles',
   onClick: () =>
     telling(localise('error-screen.openSupportAction.failed', 'The support page was not opened'), () =>
-      getHost().openOutside(kSupportRequestUrl),
+      getHost().openOutside(kQelSupportRequestUrl),
     ),
 });
 

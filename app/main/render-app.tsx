@@ -6,7 +6,6 @@ import { getServices } from 'libs/service-api/service-api';
 import { log } from 'libs/varn-log/log';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { createRoot } from 'react-dom/client';
-import { followSystemTheme } from './system-theme';
 
 /** An error that no view below has caught takes the place of the whole window's content, but for the menu. */
 export function renderApp(): void {
@@ -15,7 +14,6 @@ export function renderApp(): void {
     console.error('Failed to render the app - missing reactMain element in DOM');
     return;
   }
-  followSystemTheme();
   createRoot(place).render(
     <AppThemeProvider>
       <ErrorBoundary

@@ -10,6 +10,7 @@ import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { getHost } from 'shell/host/current-host';
 import { createWebWorkers, ZorbelWebWorkers } from './engine-workers';
 import { renderApp } from './render-app';
+import { followSystemTheme } from './system-theme';
 import { followWindowTitle } from './window-title';
 import { startZorbel } from './zorbel-start';
 
@@ -20,6 +21,7 @@ export async function run(): Promise<void> {
   await setupMainProcessArgs();
   const { launchFile } = getHost().facts;
   createUserPreferences();
+  followSystemTheme();
   await services;
   renderApp();
   followWindowTitle();

@@ -202,12 +202,13 @@ test.each<[string, () => unknown, message: string, wayOn: string]>([
   ],
 ])('a project that is %s says so, and how to go on', async (name, make, message, wayOn) => {
   await make();
-  const before = host.exists(at(name)) && fs.readFileSync(at(name));
+  const contents = () => host.exists(at(name)) && fs.readFileSync(at(name), 'latin1');
+  const before = contents();
   expect(await manager.loadProject(at(name))).toBeUndefined();
   expect([manager.hasOpenProject, uiStore.appStatus]).toEqual([false, AppStatus.Error]);
   expect(uiStore.anyAppError?.details.join()).toContain(message);
   expect(uiStore.anyAppError?.description?.join() ?? '').toContain(wayOn);
-  expect(host.exists(at(name)) && fs.readFileSync(at(name))).toEqual(before);
+  expect(contents() === before).toBe(true);
 
   await manager.createProject();
   expect([manager.hasActiveProject, uiStore.anyAppError]).toEqual([true, undefined]);

@@ -306,10 +306,10 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     writeWorkspace({ activeProjectPath: path, version: 2, renamedProjectPath: newPath });
     try {
       workspaceProject.setName(newPath);
+      await this.recentProjects.updateProjectPath(path, workspaceProject.path);
     } finally {
       this.updateWorkspace(workspaceProject.path);
     }
-    await this.recentProjects.updateProjectPath(path, newPath);
   }
 
   /** Whether the project is in its file as it is now. */

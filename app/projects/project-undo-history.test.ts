@@ -75,7 +75,7 @@ test('each step is one line, for a recording also in its own file, which knows i
   expect(projectLines()).toEqual(['Create new group A', ...lines, 'RedoV2 Add note first']);
 });
 
-test('a run of edits is one line when it has come to rest, and ends there', () => {
+test('a run of edits is one step however long it rests, and written anew when it goes on', async () => {
   recording.uaAdd('note');
   vi.useFakeTimers();
   for (const text of ['a', 'b', 'c']) {
@@ -86,14 +86,26 @@ test('a run of edits is one line when it has come to rest, and ends there', () =
   vi.advanceTimersByTime(500);
   expect(recordingLines().slice(1)).toEqual(['Edit note note to c']);
 
+  vi.advanceTimersByTime(3_600_000);
   recording.uaEdit(0, 'd');
   recording.uaSetTitle('title'); // another kind of step
-  recording.uaEdit(0, 'e');
-  history().undo();
-  expect([recordingLines().slice(2), recording.notes]).toEqual([
-    ['Edit note c to d', 'Set title to title', 'Edit note d to e', 'UndoV2 Edit note d to e'],
-    ['d'],
+  expect(recordingLines().slice(2)).toEqual([
+    'UndoV2 Edit note note to c',
+    'Edit note note to d',
+    'Set title to title',
   ]);
+  expect(recordingLines()).toEqual(projectLines());
+
+  vi.useRealTimers();
+  history().undo();
+  await session.close();
+  await open();
+  recording.uaEdit(0, 'e'); // goes on with the step of the session before
+  await session.close();
+  await open();
+  expect([recording.notes, history().actions.length]).toEqual([['e'], 2]);
+  history().undo();
+  expect(recording.notes).toEqual(['note']);
 });
 
 test('a recording is renamed between two lines, and the project saved after them', async () => {
@@ -117,6 +129,14 @@ test('a name that another file has gets a number before it is announced', async 
   ]);
   await history().undo();
   expect(second?.recordingId).toBe('Recordings/Recording 2.vtxrec');
+
+  // One that differs from its own in capitals only may still be that of another.
+  for (const name of ['recording 1', 'Recording 1']) await projectModel!.uaSetRecordingName(second!, name);
+  await history().undo();
+  expect([first?.recordingId, second?.recordingId]).toEqual([
+    'Recordings/Recording 1.vtxrec',
+    'Recordings/recording 1.vtxrec',
+  ]);
 });
 
 test('what cannot be written stays done and undoable, and is written with the next step', () => {
@@ -131,6 +151,17 @@ test('what cannot be written stays done and undoable, and is written with the ne
   commit.mockRestore();
   history().undo();
   expect(recordingLines()).toHaveLength(3);
+});
+
+test('a step is written also when an observer fails', () => {
+  const observer = {
+    onCAFEvent: () => {
+      throw new Error('not interested');
+    },
+  };
+  getCAFEventMap().subscribeToCAFEvents(history(), observer, [UndoHistoryCAFEventIds.kActionPostDo]);
+  expect(() => recording.uaAdd('note')).toThrow('not interested');
+  expect([recordingLines(), history().canUndo]).toEqual([['Add note note'], true]);
 });
 
 test('observers hear of each step, and of none that is restored', async () => {

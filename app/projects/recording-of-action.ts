@@ -52,7 +52,7 @@ export function getRecordingForAction(
     if (isRenameAction(between)) {
       if (between.originalId === id) id = between.recordingId;
     } else if (between.recordingId === id && isDeleteRecordingAction(between)) {
-      return [...project.recordingsToDelete].find(holder => holder.recordingId === id)?.recording;
+      return project.findDeletedRecording(id)?.recording;
     }
   }
   return project.recordings.getRecordingHolder(id)?.recording;

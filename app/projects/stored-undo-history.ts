@@ -1,11 +1,18 @@
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
-import { isProjectUserAction, isRecordingUserAction, isRenameAction } from 'libs/undohistory/persistent-action-queries';
-import type { StoredAction } from 'libs/undohistory/stored-actions';
+import {
+  isProjectOrRecordingUserAction,
+  isProjectUserAction,
+  isRecordingUserAction,
+  isRenameAction,
+} from 'libs/undohistory/persistent-action-queries';
+import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { UndoHistoryCAFEventIds as EventIds } from 'libs/undohistory/undohistory-interfaces';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
+import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { isPromise } from 'libs/utility/promise-util';
 import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -46,7 +53,8 @@ interface ActionMembers {
 /**
  * The undo history of an open project. Each action, undo and redo is on the disk when the call that did it returns: one
  * line in the project file and, for a change to a recording, the same line in the recording's file. A run of actions that
- * merge is written when it has come to rest or something else follows, and takes no more actions from then on.
+ * merge is written when it has come to rest or something else follows. When it goes on after that, it is written anew, after
+ * a line that undoes what was written before.
  */
 export class StoredUndoHistory extends UndoHistory {
   /** Actions are being done again from their lines: nothing is written. */
@@ -54,6 +62,8 @@ export class StoredUndoHistory extends UndoHistory {
   readonly lastActionTimer = new ActionTimer();
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
+  /** Of an action that has merged with others since it was written: what it was then. */
+  private readonly written = new WeakMap<StoredAction, AnyUserAction>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -92,9 +102,22 @@ export class StoredUndoHistory extends UndoHistory {
     });
   }
 
-  /** The line of a merged action stands for what it was when it was written, so what comes later is a step of its own. */
+  /** However long ago the earlier action was done, also in another session. */
   override getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
-    return this.lastActionTimer.hasTimer() ? super.getPreviousCollapsibleAction(action) : undefined;
+    const previous = this.nextUndoCandidate;
+    const mayMerge = action.collapseRepeatedActions && previous?.constructor === action.constructor;
+    if (!mayMerge || previous === this.unwritten || !isProjectOrRecordingUserAction(previous)) {
+      return super.getPreviousCollapsibleAction(action);
+    }
+    const before = handleError(() => {
+      void this.setActionDependencies(previous); // one that was read has none yet
+      return copyOf(previous);
+    });
+    const target = before && super.getPreviousCollapsibleAction(action);
+    if (!target) return undefined;
+    if (!this.written.has(target)) this.written.set(target, before);
+    this.unwritten = target;
+    return target;
   }
 
   // Around each step
@@ -117,9 +140,7 @@ export class StoredUndoHistory extends UndoHistory {
       this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
       return;
     }
-    this.notifyCAF(EventIds.kActionPostDo, action);
-    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
-    this.store(action);
+    this.tellAndStore(EventIds.kActionPostDo, action, action);
   }
 
   override postExecuteComplete(action: AnyUserAction): unknown {
@@ -136,9 +157,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postUndo(action: AnyUserAction): unknown {
     if (this.restoring) return undefined;
-    this.notifyCAF(EventIds.kActionPostUndo, action);
-    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
-    this.store(new UndoMetaAction(action));
+    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
     return this.postExecuteComplete(action);
   }
 
@@ -150,9 +169,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postRedo(action: AnyUserAction): unknown {
     if (this.restoring) return undefined;
-    this.notifyCAF(EventIds.kActionPostRedo, action);
-    this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
-    this.store(new RedoMetaAction(action));
+    this.tellAndStore(EventIds.kActionPostRedo, action, new RedoMetaAction(action));
     return this.postExecuteComplete(action);
   }
 
@@ -185,9 +202,15 @@ export class StoredUndoHistory extends UndoHistory {
     const recordingStorage = streams & IncrementStreamsToWrite.kRecording ? found.recordingStorage : undefined;
     const recording = recordingStorage && this.requireOpenRecording(recordingStorage);
 
-    projectStorage?.writeActionToIncremental(action, false);
+    const before = this.written.get(action);
+    // One commit for both: what was written before must not be undone without the new state, which is another object to
+    // whoever reads the lines.
+    for (const line of before ? [new UndoMetaAction(before), copyOf(action as AnyUserAction)] : [action]) {
+      projectStorage?.writeActionToIncremental(line, false);
+      recordingStorage?.writeActionToIncremental(line, false);
+    }
+    this.written.delete(action);
     if (recordingStorage && recording) {
-      recordingStorage.writeActionToIncremental(action, false);
       if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
       this.noteLastAction(recording, action);
     }
@@ -260,11 +283,27 @@ export class StoredUndoHistory extends UndoHistory {
     }
   }
 
+  /** The line is written also when an observer fails. */
+  private tellAndStore(eventId: EventIds, action: AnyUserAction, line: StoredAction): void {
+    try {
+      this.notifyCAF(eventId, action);
+      this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
+    } finally {
+      this.store(line);
+    }
+  }
+
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
   private store(action: StoredAction): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     handleError(() => this.writeActionToStorage(action), kHandleUnwrittenAction);
   }
+}
+
+/** As a stream would give it back, with what it takes to write it again. */
+function copyOf(action: AnyUserAction): AnyUserAction {
+  const record = JSON.parse(JSON.stringify(writeUserAction(action, new PersistenceContextImpl())));
+  return Object.assign(readUserAction(record) as AnyUserAction, { storage: (action as ActionMembers).storage });
 }
 
 const kHandleUnwrittenAction: HowToHandle = {

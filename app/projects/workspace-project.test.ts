@@ -25,6 +25,41 @@ async function open(isNew = false) {
   return { workspaceProject, isOpen, project, recordings: project?.recordings as NotesRecordings };
 }
 
+const recordingFiles = () =>
+  getHost()
+    .list(`${getHost().facts.documents}/${number}/Recordings`)
+    .flatMap(({ name }) => (name.endsWith('.vtxrec') ? name : []));
+
+test('a deleted recording that is taken in again keeps its file and what was done in it', async () => {
+  const { workspaceProject, project, recordings } = await open(true);
+  recordings.openedRecordings[0]!.uaAdd('before');
+  const id = 'Recordings/Recording 1.vtxrec';
+  expect(() => project.uaAddRecordingToProject(id)).toThrow('is in the project already');
+  await project.uaDeleteSession(id);
+  await project.uaAddRecordingToProject(id);
+  recordings.openedRecordings[0]!.uaAdd('after');
+  await workspaceProject.saveDuringSession();
+  expect(await workspaceProject.save()).toBe(true);
+  await workspaceProject.close({ isSaved: true });
+  expect(recordingFiles()).toEqual(['Recording 1.vtxrec']);
+  const again = await open();
+  expect(again.recordings.openedRecordings[0]?.notes).toEqual(['before', 'after']);
+  await again.workspaceProject.close();
+});
+
+test('a deleted recording whose file is gone does not keep the project from closing', async () => {
+  const { workspaceProject, project } = await open(true);
+  for (let i = 0; i < 2; i++) await project.createSession();
+  for (const i of [1, 2]) await project.uaDeleteSession(`Recordings/Recording ${i}.vtxrec`);
+  await workspaceProject.saveDuringSession();
+  await workspaceProject.close();
+  getHost().remove(`${getHost().facts.documents}/${number}/Recordings/Recording 1.vtxrec`);
+  const again = await open();
+  await again.workspaceProject.save();
+  await again.workspaceProject.close({ isSaved: true });
+  expect(recordingFiles()).toEqual(['Recording 3.vtxrec']);
+});
+
 test('a new project has a recording, and comes back as it was saved', async () => {
   const { workspaceProject, isOpen, project, recordings } = await open(true);
   expect(uiStore.anyAppError).toBeUndefined();

@@ -134,8 +134,8 @@ export class WorkspaceProject {
    */
   async close({ isSaved = false }: { isSaved?: boolean } = {}): Promise<void> {
     const { projectModel, projectStorage } = this;
-    this.actionsHistory?.commitAnyUnfinishedAction(true);
     try {
+      this.actionsHistory?.commitAnyUnfinishedAction(true);
       if (isSaved) await projectModel?.commitRecordingDeletions();
       await projectModel?.close();
     } finally {

@@ -4,7 +4,7 @@ import { Spinner } from 'libs/components/spinner-new';
 import { TarvixLogo } from 'libs/components/tarvix-logo';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
-import styled from 'libs/varn-styled-components';
+import styled, { css, keyframes } from 'libs/varn-styled-components';
 import { type ReactNode, useState } from 'react';
 
 export const NoProject = () => (
@@ -25,7 +25,7 @@ interface AwaitingProjectProps {
 }
 
 export const AwaitingProject = ({ title, message }: AwaitingProjectProps) => (
-  <Screen>
+  <Screen isLate>
     <Spinner mode="color" sizeInPixels={64} />
     <Heading>
       <StyledText styleName="Title2">{title}</StyledText>
@@ -46,10 +46,16 @@ export function FadeOut({ show, children }: { show: boolean; children?: ReactNod
   );
 }
 
-const Screen = ({ children }: { children: ReactNode }) => (
+interface ScreenProps {
+  /** Mostly the screen is gone before its words could be read. */
+  isLate?: boolean;
+  children: ReactNode;
+}
+
+const Screen = ({ isLate = false, children }: ScreenProps) => (
   <Whole>
     <BackgroundGrid>
-      <Column>{children}</Column>
+      <Column $isLate={isLate}>{children}</Column>
     </BackgroundGrid>
   </Whole>
 );
@@ -59,12 +65,17 @@ const Whole = styled.div`
   inset: 0;
 `;
 
-const Column = styled.div`
+const appear = keyframes`
+  from { opacity: 0; }
+`;
+
+const Column = styled.div<{ $isLate: boolean }>`
   display: flex;
   flex-direction: column;
   align-items: center;
   justify-content: center;
   height: 100%;
+  ${({ $isLate }) => $isLate && css`animation: ${appear} 200ms 500ms backwards;`}
 `;
 
 const Heading = styled.div`

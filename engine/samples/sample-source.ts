@@ -10,6 +10,8 @@ export interface SampleSource {
   readonly isFinished: boolean;
   /** The items from `position * kItemsPerChunk[level]` on, as many as there are; undefined when they were discarded. */
   chunk(level: Level, position: number): Float32Array | undefined;
+  /** The items `from … to)` of a chunk, for sources that can find them without reading all of it. */
+  part?(level: Level, position: number, from: number, to: number): Float32Array | undefined;
 }
 
 /**
@@ -32,10 +34,12 @@ export function readItems(
     const position = Math.floor(item / size);
     const offset = item - position * size;
     const wanted = Math.min(end - item, size - offset);
-    const chunk = source.chunk(level, position);
+    const part = source.part
+      ? source.part(level, position, offset, offset + wanted)
+      : source.chunk(level, position)?.subarray(offset, offset + wanted);
     const target = at + item - first;
-    if (chunk) {
-      into.set(chunk.subarray(offset, offset + wanted), target);
+    if (part) {
+      into.set(part, target);
     } else {
       into.fill(Number.NaN, target, target + wanted);
       discarded += wanted;

@@ -1,15 +1,17 @@
+import type { ChannelIdRecord } from 'engine/protocol/types';
 import { beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { cast } from 'libs/varn-testing/partial-impl';
-import { SysEventType } from 'libs/zorbel/index';
+import { CalculationsSysImpl, SysEventType } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NUMBER_OF_ITEMS_PER_CHUNK } from './chunk';
 import { anyOutstandingFetches } from './data-access';
 import { Dataset } from './dataset';
 import type { ChunkDescriptor } from './dataset-interfaces';
-import { eventDataForSignalsInRange, eventTextureForSignalsInRange } from './signal-events';
-import type { SignalId } from './signal-id';
+import { eventDataForSignalsInRange, eventDataInRange, eventTextureForSignalsInRange } from './signal-events';
+import { SignalId } from './signal-id';
 import { makeDatasetSys } from './testing/recorded-dataset';
+import { makeTickPosition } from './types';
 
 let engine: TestEngine;
 let dataset: Dataset;
@@ -145,6 +147,51 @@ test('finds the range of values, and refuses what is no range of time', async ()
   await expect(dataAccess.calculateMeanOfSelection(rising, -1, 0, 0, 0)).rejects.toThrow('invalid range specified');
   expect(() => dataAccess.getAutoscaledRangeImpl(cast<SignalId>({}), 0, 0, 0, 1)).toThrow('Invalid signal zorbel id');
   expect(await dataAccess.getEventDataImpl(rising, -1, 0, 0)).toMatchObject({ events: [] });
+});
+
+const kCycles = `class Cycles {
+  constructor() { this.name = 'Cycles'; this.inputs = []; }
+  apply(params, Calculations) { const a = params[0]; const b = Calculations.CyclicMeasurement(a, 'Period'); return { Out: b }; }
+}
+new Cycles;`;
+
+test('means, results and events of ranges are those of the samples; a closed recording has no events', async () => {
+  const { dataAccess, datasetSys, signals } = dataset;
+  const triangle = { value: (k: number) => Math.min(k % 12, 12 - (k % 12)) };
+  for (const _ of [1, 2]) await recordBlock(engine, datasetSys, [triangle], 60);
+  dataset.onSysEvent(null, SysEventType.kOnSetupChannels);
+  const [rising] = signals.ids as [SignalId];
+  expect(await dataAccess.calculateMeanOfSelection(rising, 0, 0, 0, 11)).toBe(5);
+  const ask = (what: string) => dataAccess.applyDataCalculationAndWaitForFirstResult(what, '0', '0', '', 0, 0, 0, 11);
+  expect(await ask('Maximum')).toBe(10);
+  await expect(ask('Nothing')).rejects.toThrow('There is no range calculation "Nothing".');
+
+  const source = datasetSys.getCalculationsSys().createCalcSource('0');
+  const wanted = new Map([['Out', { id: '', _userName: '', _calcName: '' }]]);
+  const [made] = await new Promise<ChannelIdRecord[]>(done =>
+    datasetSys.applySignalCalculation(kCycles, new CalculationsSysImpl(), [source], wanted, (_, answer) =>
+      done(answer?.outputSignalIdOutputNames ?? []),
+    ),
+  );
+  const events = signals.addSignal(SignalId.fromNewCalcOutput('Out', 'calc', 'Cycles'), undefined, true);
+  events.onCalculationApplied(made!);
+  await engine.settle();
+  const [left, right] = [makeTickPosition(1, 20), makeTickPosition(2)];
+  const ticksIn = async () =>
+    (await eventDataInRange(dataset, events.id, left, right)).map(({ position }) => position.offsetInBlock);
+  expect(await ticksIn()).toEqual([30, 42, 54, 6, 18, 30, 42, 54]);
+
+  const lanes = {
+    lanes: [{ hasSignalId: (id: SignalId) => id.equals(events.id) }],
+    blocksView: { blockPixelMap: { ticksPerPixel: 6, getBlockDataStartPix: (block: number) => (block - 1) * 12 } },
+  };
+  const texture = new Uint8Array(24).fill(7);
+  await eventTextureForSignalsInRange(dataset, lanes, signals.ids, left, right, 24, texture);
+  expect([...texture].flatMap((mark, pixel) => (mark ? pixel : []))).toEqual([5, 7, 9, 13, 15, 17, 19, 21]);
+
+  dataset.dispose();
+  expect(await ticksIn()).toEqual([]);
+  await eventTextureForSignalsInRange(dataset, lanes, signals.ids, left, right, 24, texture);
 });
 
 test('event marks: each lane is emptied before others add to it, and a lane without signals at once', async () => {

@@ -1,7 +1,7 @@
 /**
  * What a recording has besides its signals and their samples. The libraries of these parts stand above this one and refer to
  * the dataset, so each gives the way to make its part here as it loads. A dataset works without them, and writes what it read
- * of a part that nobody knows as it was.
+ * of a part that nobody knows as it was; only annotations, which the engine keeps, are left out then.
  */
 import type { AnnotationRecord } from 'engine/protocol/types';
 import type { Deserialize } from 'libs/persistence/load';

@@ -177,7 +177,10 @@ export class Signals {
     this.updateNumberOfNonEmptyChannels();
 
     const removed = this.recorded.filter(signal => !inputIds.includes(signal.id.zorbelId ?? ''));
-    for (const signal of removed) this.gone.set(signal.id.zorbelId ?? '', signal);
+    for (const signal of removed) {
+      this.gone.set(signal.id.zorbelId ?? '', signal);
+      signal.dispose();
+    }
     if (removed.length > 0) this.items = this.items.filter(signal => !removed.includes(signal));
 
     const added = inputIds.flatMap((zorbelId, index) => {

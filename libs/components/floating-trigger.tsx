@@ -29,7 +29,11 @@ export function FloatingTrigger({
   const child = asChild && isValidElement(children) ? (children as AnyElement) : undefined;
   const ref = useMergeRefs([...references, ownRef, child?.props.ref]);
   const state = { 'data-state': isOpen ? 'open' : 'closed' };
-  if (child) return cloneElement(child, { ...getReferenceProps({ ...rest, ...child.props }), ref, ...state });
+  if (child) {
+    // What the child leaves open, such as its id, must not wipe out the one that names the menu.
+    const given = Object.entries({ ...rest, ...child.props }).filter(([, value]) => value !== undefined);
+    return cloneElement(child, { ...getReferenceProps(Object.fromEntries(given)), ref, ...state });
+  }
   return (
     <button type="button" ref={ref} {...state} {...getReferenceProps(rest)}>
       {children}

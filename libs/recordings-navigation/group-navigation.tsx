@@ -113,8 +113,8 @@ const Entry = ({ name, label, count, countLabel, showsZero, isSelected, onClick,
     onClick={onClick}
   >
     <Name>{name}</Name>
-    <Count aria-label={count > 0 ? countLabel : undefined}>{(count > 0 || showsZero) && count}</Count>
     {children}
+    <Count aria-label={count > 0 ? countLabel : undefined}>{(count > 0 || showsZero) && count}</Count>
   </ListRow>
 );
 

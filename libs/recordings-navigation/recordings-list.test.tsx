@@ -173,10 +173,7 @@ test('a search is typed, chosen from and saved', async () => {
   expect(rows().map(row => row.textContent)).toEqual(['Day 11 block, 1 recorded signal<b>ase']);
 
   await userEvent.click(screen.getByRole('button', { name: 'group save button' }));
-  expect(screen.getByRole('button', { name: /^<b>ase/ })).toHaveProperty(
-    'ariaPressed',
-    'true',
-  );
+  expect(screen.getByRole('button', { name: /^<b>ase/ })).toHaveProperty('ariaPressed', 'true');
   await userEvent.click(within(rows()[0]!).getByRole('button'));
   expect(navigated.map(({ recordingId, channels }) => [recordingId, channels])).toEqual([
     ['Recordings/Day 1.vtxrec', undefined],

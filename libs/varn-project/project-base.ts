@@ -140,6 +140,10 @@ export abstract class ProjectBase extends ProjectPersistable {
     if (!keepsFile) this.recordingsToDelete.add(holder);
     this.recordingsToDispose.add(holder);
   }
+  /** One that left the project and may come back. Nobody else may open its file. */
+  findDeletedRecording(recordingId: string): RecordingHolder | undefined {
+    return [...this.recordingsToDelete].find(holder => holder.recordingId === recordingId);
+  }
   takeBackRecording(holder: RecordingHolder): void {
     this.recordingsToDelete.delete(holder);
     this.recordingsToDispose.delete(holder);

@@ -58,7 +58,12 @@ export class ProjectUxPlugins {
     this.disposeModels();
   }
 
+  /** Not those of the project, which a tool only shows. */
   private disposeModels(): void {
-    for (const { model } of this.items) handleError(() => (model as { dispose?(): void } | undefined)?.dispose?.());
+    const { models } = this.project;
+    for (const { model } of this.items) {
+      if (models.some(other => other === model)) continue;
+      handleError(() => (model as { dispose?(): void } | undefined)?.dispose?.());
+    }
   }
 }

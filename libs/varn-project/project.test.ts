@@ -189,6 +189,25 @@ test.each([
   vi.restoreAllMocks();
 });
 
+test('a model of the project that a tool shows outlives the tool', async () => {
+  const dispose = vi.fn();
+  const tool = (id: string, modelProvider: (project: ProjectImpl) => object | undefined) =>
+    ({ id, title: id, component: () => null, modelProvider }) as const;
+  setServices({
+    models: [{ id: 'Notes', modelFactory: () => ({ dispose: () => dispose('model') }) }],
+    sidebarPanels: [
+      tool('shown', project => project.getProjectModelById('Notes')),
+      tool('made', () => ({ dispose: () => dispose('made') })),
+    ],
+  });
+  const project = new ProjectImpl(path);
+  await project.init(path);
+  project.sidebarTools?.refreshFromServices();
+  expect(dispose.mock.calls).toEqual([['made']]);
+  await project.close();
+  expect(dispose.mock.calls).toEqual([['made'], ['made'], ['model']]);
+});
+
 test('the program stays open while a recording is sampling', async () => {
   const project = new ProjectImpl(path);
   await project.init(path);

@@ -199,10 +199,11 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
     if (this.error) return;
     const projectFolder = this.getProjectFolderPath();
     for (const holder of this.recordingsToDelete) {
-      const { recordingId, recording, storage } = holder;
+      const { recordingId, recording } = holder;
       this.recordingsToDelete.delete(holder);
       try {
         const file = fullPathFromRecordingId(projectFolder, recordingId);
+        const storage = holder.isOpen ? holder.storage : undefined; // which would open it
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
           (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();

@@ -6,7 +6,7 @@ import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
-import { getHost } from 'shell/host/current-host';
+import { getHost, setHost } from 'shell/host/current-host';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { getAppDataProjectsPath, makeProjectFilePath } from './projects-util';
 import { readRecentProjectsFile, writeRecentProjectsFile } from './recent-projects-storage';
@@ -87,6 +87,22 @@ test('old project folders become projects under the names that their users gave 
   ).toEqual(['a_b.vtxproj', 'recorded data']);
   expect(onFatalError).not.toHaveBeenCalled();
   expect(isUpgradingProjects()).toBe(false);
+});
+
+test('a project file has its name only when it is whole', async () => {
+  const file = makeLegacyProject('Rat', { defaultName: 'Rat' }, { ...kFiles, 'Snapshots/history.json': 'old' });
+  host.writeText(`${file}.tmp`, 'left by a crash');
+  writeRecentProjectsFile({ version: 2, paths: [file] });
+  const seen: boolean[] = [];
+  const loadText = (path: string) => {
+    seen.push(host.exists(file));
+    return host.loadText(path);
+  };
+  setHost({ ...host, loadText });
+  await upgradeProjects();
+  setHost(host);
+  expect([new Set(seen), host.exists(`${file}.tmp`)]).toEqual([new Set([false]), false]);
+  expect(streamsOf(file)).toMatchObject({ snapshot: '{"a":"model"}' });
 });
 
 test('a project that fails is reported with the others, and can be upgraded when its trouble is gone', async () => {

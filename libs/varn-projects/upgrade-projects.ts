@@ -81,10 +81,17 @@ export async function upgradeProjects(): Promise<void> {
   state.setIsUpgrading(false);
 }
 
-/** Copies the old files of the project's folder into a new project file. When that fails, there is no project file. */
+/**
+ * Copies the old files of the project's folder into a new project file. It gets its name when it is whole: one that a crash
+ * left unfinished would pass for the project.
+ */
 export async function upgradeProjectFiles(projectFile: Path): Promise<void> {
+  const host = getHost();
   const files = determineFilesForUpgrade(getPath().dirname(projectFile));
-  const storage = createRootFileStorage(projectFile, QelStorageSysMode.kQelStgReadWrite);
+  if (host.exists(projectFile)) throw new Error('The file already exists.');
+  const unfinished = `${projectFile}.tmp`;
+  if (host.exists(unfinished)) host.remove(unfinished);
+  const storage = createRootFileStorage(unfinished, QelStorageSysMode.kQelStgReadWrite);
   try {
     for (const { filePath, streamName } of files) {
       await writeFileDataToProject(storage, streamName, await readLegacyData(filePath));
@@ -92,10 +99,11 @@ export async function upgradeProjectFiles(projectFile: Path): Promise<void> {
     await commitPromise(storage);
   } catch (error) {
     storage.release();
-    removePartialFile(projectFile);
+    removePartialFile(unfinished);
     throw error;
   }
   storage.release();
+  host.rename(unfinished, projectFile);
 }
 
 async function upgradeProject(legacyFolder: Path): Promise<void> {

@@ -42,7 +42,12 @@ export class ChartSampling {
   async stopAsync(): Promise<unknown> {
     if (!this.recording.isSampling) return { type: 'RECORDING_STOPPED' };
     this.inCleanup = true;
-    return this.recording.setSamplingAsync(false);
+    try {
+      return await this.recording.setSamplingAsync(false);
+    } finally {
+      // A run that never began a block ends without `onRecordingStopped`.
+      this.inCleanup = false;
+    }
   }
 
   stop(): void {

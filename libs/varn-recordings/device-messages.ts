@@ -22,6 +22,8 @@ export const kContinueSampling = localise('recording.device-message.continue', '
 export interface SamplingOfMessage {
   readonly recordingId: string;
   stopSampling(): void;
+  /** A start that waits for an answer does not come about. */
+  preventSampling(): void;
   /** The user gave up: the run ends, and none that waits for an answer begins. */
   cancelSampling(): void;
   allowSampling(): void;
@@ -61,6 +63,8 @@ export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMes
   console.trace('Device message', message, severity, onceOnly);
   const isWarning = severity === TMessageSeverity.kMessageWarn;
   const act = () => {
+    // The popup closes with all its messages, among them perhaps the question that a start waits for.
+    sampling.preventSampling();
     if (event.severity !== TMessageSeverity.kMessageError) return;
     sampling.stopSampling();
     sampling.cancelSampling();
@@ -71,7 +75,7 @@ export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMes
     title: isWarning ? 'Sampling warning' : 'Sampling failed',
     details: `${message}\n${kFixDisconnectionDialog}`,
     severity,
-    onceOnly,
+    onceOnly: onceInRecording(sampling.recordingId, onceOnly),
     actions: [
       fixup(kOpenDevices, () => {
         act();
@@ -94,7 +98,11 @@ export function showDeviceNotification(
     title: deviceName,
     details: message,
     severity: severity || defaultSeverity,
-    onceOnly,
+    onceOnly: onceInRecording(recordingId, onceOnly),
     actions,
   });
 }
+
+/** Devices know nothing of recordings. What one of them has been told, another one has yet to hear. */
+const onceInRecording = (recordingId: string, onceOnly: string | undefined): string | undefined =>
+  onceOnly ? `${recordingId} ${onceOnly}` : undefined;

@@ -18,11 +18,13 @@ const { basename, dirname, extname, join } = pathRulesOf('linux');
 
 export const nameFromRecordingId = (recordingId: string): string => basename(recordingId, extname(recordingId));
 
+/** Whether a file can have the name. */
+export const isRecordingName = (name: string): boolean =>
+  name !== '' && !name.startsWith('.') && !kIllegalFileNameChars.some(character => name.includes(character));
+
 /** The recording stays in its folder and keeps its extension. Fails for a name that a file cannot have. */
 export function desiredRecordingIdFromName(name: string, existingId: string): string {
-  if (!name || name.startsWith('.') || kIllegalFileNameChars.some(character => name.includes(character))) {
-    throw new Error(kInvalidRecordingNameMessage);
-  }
+  if (!isRecordingName(name)) throw new Error(kInvalidRecordingNameMessage);
   return join(dirname(existingId), name + extname(existingId));
 }
 
@@ -48,11 +50,25 @@ export function fullPathFromRecordingId(projectFolder: Path, recordingId: string
  */
 export function freeRecordingId(projectFolder: Path, desiredId: string, ownId: string): string {
   const extension = extname(desiredId);
-  const isFree = (id: string) =>
-    id.toLowerCase() === ownId.toLowerCase() || !getHost().exists(fullPathFromRecordingId(projectFolder, id));
+  const isFree = (id: string) => {
+    const file = fullPathFromRecordingId(projectFolder, id);
+    if (id === ownId || !getHost().exists(file)) return true;
+    // Where capitals do not count, the recording itself is found.
+    const names = () => getHost().list(getPath().dirname(file));
+    return id.toLowerCase() === ownId.toLowerCase() && !names().some(({ name }) => name === basename(id));
+  };
   let id = desiredId;
   for (let number = 1; !isFree(id); number++) {
     id = `${desiredId.slice(0, desiredId.length - extension.length)} (${number})${extension}`;
   }
   return id;
+}
+
+/** For a recording that nobody has named, as the engine names those that it makes. */
+export function freeRecordingName(projectFolder: Path): string {
+  for (let number = 1; ; number++) {
+    const name = `Recording ${number}`;
+    const id = `Recordings/${name}${kRecordingFileExtension}`;
+    if (!getHost().exists(fullPathFromRecordingId(projectFolder, id))) return name;
+  }
 }

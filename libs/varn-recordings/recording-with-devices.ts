@@ -152,6 +152,7 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
     return {
       recordingId: this.id,
       stopSampling: () => void this.deviceManager.setSampling(false).catch(error => console.warn(error)),
+      preventSampling: () => this.releaseSamplingSuspender(false),
       cancelSampling: () => {
         this.releaseSamplingSuspender(false);
         this.sessionRecording.onSamplingCancelled();

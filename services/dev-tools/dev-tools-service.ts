@@ -1,5 +1,6 @@
 /** For developers: starts the window again, and its tools. */
 import { kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
+import { forceReloadApp, reloadApp } from 'app/support/reload-app';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { defineService, ServiceBase } from 'libs/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
@@ -21,12 +22,12 @@ export class ServiceImpl extends ServiceBase {
         label: kForDevelopersLabel,
         priority: kMenuGroupPriorities.kGroupForDevelopers,
         submenu: [
-          { label: '&Reload', accelerator: 'CmdOrCtrl+R', priority: 0, click: () => getShell().reload() },
+          { label: '&Reload', accelerator: 'CmdOrCtrl+R', priority: 0, click: reloadApp },
           {
             label: '&Force Reload',
             accelerator: 'CmdOrCtrl+Shift+R',
             priority: 1,
-            click: () => getShell().reload(true),
+            click: forceReloadApp,
           },
           { label: '&Toggle Developer Tools', role: 'toggleDevTools', priority: 2 },
           { type: 'separator', priority: 4 },

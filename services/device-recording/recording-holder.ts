@@ -14,7 +14,7 @@ import type {
 } from 'libs/varn-project/recording-interfaces';
 import { Recording } from 'libs/varn-recordings/recording';
 import { makeMetadataAccess } from 'libs/varn-recordings/recording-metadata-key-cache';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult } from 'libs/zorbel/zorbel-project';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { observable, observableRef, runInAction } from 'mobx';
@@ -303,10 +303,14 @@ export class RecordingHolder implements HolderInProject {
     copyData: boolean,
     desiredName?: string,
   ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl } {
-    const dependencies = this.requireDependencies(['addRecordingStorage'], 'cannot clone zorbel recording');
+    const dependencies = this.requireDependencies(
+      ['addRecordingStorage', 'projectFolderPath'],
+      'cannot clone zorbel recording',
+    );
     const { zorbelRecording: source } = this.opened ?? {};
     if (!source) throw new Error('cannot clone zorbel recording');
-    const { id, recording, rootStorage } = source.clone(copyData, desiredName);
+    const name = desiredName || freeRecordingName(dependencies.projectFolderPath);
+    const { id, recording, rootStorage } = source.clone(copyData, name);
     if (!recording || !rootStorage) throw new Error('did not obtain a storageSys from clone()');
     const recordingHolder = new RecordingHolder({ ...dependencies, recordingId: id });
     recordingHolder.keptStorage = dependencies.addRecordingStorage(id, rootStorage);

@@ -8,6 +8,7 @@ import type { Groups } from 'libs/varn-groups/groups';
 import { isScheduleSourceRecording } from 'libs/varn-project/actions/recording-blocks';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { isRecordingName } from 'libs/varn-recordings/recording-name-utils';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { observable, reaction, runInAction } from 'mobx';
@@ -81,22 +82,32 @@ export class RecordingPropertiesModel {
     return this.cachedName ?? this.activeRecordingHolder?.name;
   }
 
-  /** Typing makes one change of the name, when it has come to rest. */
+  /** Typing makes one change of the name, when it has come to rest. One that no file can have changes nothing. */
   setRecordingName(name: string, immediate = false): void {
     const holder = this.activeRecordingHolder;
     this.cancelRename();
     if (!holder) return;
-    this.setCachedName(name && name !== holder.name ? name : holder.name);
-    if (!name || name === holder.name) return;
+    this.setCachedName(name || holder.name);
+    if (name === holder.name || !isRecordingName(name)) return;
     const run = () => {
       this.cancelRename();
       void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
-        // It may have got another one, or none for a name that no file can have.
+        // It may have got another one, or have kept its own.
         if (holder === this.activeRecordingHolder) this.setCachedName(holder.name);
       });
     };
     if (immediate) run();
     else this.pendingRename = { timeout: requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms), run };
+  }
+
+  /** Nothing more is typed. */
+  commitRecordingName(): void {
+    if (this.pendingRename) this.pendingRename.run();
+    else if (!this.isNameValid) this.setCachedName(this.activeRecordingHolder?.name);
+  }
+
+  get isNameValid(): boolean {
+    return this.cachedName === undefined || isRecordingName(this.cachedName);
   }
 
   private cancelRename(): void {

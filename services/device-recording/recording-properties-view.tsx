@@ -5,8 +5,10 @@ import { StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
+import { generateUUID } from 'libs/utility/uuid';
+import { kInvalidRecordingNameMessage } from 'libs/varn-recordings/recording-name-utils';
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import type { RecordingPropertiesModel } from './recording-properties-model';
 import { MultipleSubjectsRow, SameSubjectOnAllChansControlSet } from './subject-controls';
 import { SubjectRadioButtons } from './subject-elements';
@@ -24,6 +26,8 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
   children,
 }: RecordingPropertiesViewProps) {
   const { activeRecordingHolder: holder, dataset, options, existingRecordingPath } = model;
+  // Another recording has another field; one that gets another name keeps it, and its focus.
+  const { fieldKey } = useMemo(() => ({ holder, fieldKey: generateUUID() }), [holder]);
   if (!holder) {
     return (
       <StyledText styleName="Paragraph">
@@ -33,18 +37,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
   }
   return (
     <Rows role="region" aria-label={kRecordingPropertiesTitle}>
-      <Row>
-        <RowLabel as="span">Name</RowLabel>
-        <RowValue>
-          <FocusInput
-            key={holder.recordingId}
-            ariaLabel={localise('recording-properties.name', 'Recording name')}
-            initialValue={model.getRecordingName ?? ''}
-            onValueChanged={name => model.setRecordingName(name)}
-            onValueCommitted={name => model.setRecordingName(name, true)}
-          />
-        </RowValue>
-      </Row>
+      <RecordingName key={fieldKey} model={model} />
       <Row topAlign>
         <RowLabel as="span">Location</RowLabel>
         <RowValue title={existingRecordingPath}>{existingRecordingPath}</RowValue>
@@ -88,5 +81,36 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
       </Row>
       {children}
     </Rows>
+  );
+});
+
+const RecordingName = observer(function RecordingName({ model }: { model: RecordingPropertiesModel }) {
+  const { isNameValid } = model;
+  return (
+    <>
+      <Row>
+        <RowLabel as="span">Name</RowLabel>
+        <RowValue>
+          <FocusInput
+            ariaLabel={localise('recording-properties.name', 'Recording name')}
+            initialValue={model.getRecordingName ?? ''}
+            isInvalid={!isNameValid}
+            commitOnUnmount={false}
+            onValueChanged={name => model.setRecordingName(name)}
+            onValueCommitted={name => model.setRecordingName(name, true)}
+            onKeyDown={({ key }) => key === 'Enter' && model.commitRecordingName()}
+            onLostFocus={() => {
+              model.commitRecordingName();
+              return true;
+            }}
+          />
+        </RowValue>
+      </Row>
+      {!isNameValid && (
+        <div role="alert">
+          <StyledText styleName="WarningMessage">{kInvalidRecordingNameMessage}</StyledText>
+        </div>
+      )}
+    </>
   );
 });

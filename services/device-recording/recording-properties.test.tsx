@@ -77,6 +77,20 @@ test('a name that is typed becomes the name of the file once, when it has come t
   expect(model.existingRecordingPath).toMatch(/Rat\.vtxrec$/);
 });
 
+test('the field of the name keeps its focus when the recording gets it, and says which names cannot be used', async () => {
+  renderInTheme(<RecordingPropertiesView model={model} />);
+  const field = screen.getByLabelText<HTMLInputElement>('Recording name');
+  field.focus();
+  await type(field, 'Rat');
+  await enter(field);
+  await vi.waitFor(() => expect(recording.name).toBe('Rat'));
+  await type(field, 'Rat/1');
+  expect(screen.getByRole('alert').textContent).toMatch(/^Recording name cannot start with a \./);
+  expect(document.activeElement).toBe(field);
+  await act(async () => field.blur());
+  expect([field.value, recording.name, screen.queryByRole('alert')]).toEqual(['Rat', 'Rat', null]);
+});
+
 test('subjects get names, signals and groups', async () => {
   renderInTheme(<RecordingPropertiesView model={model} />);
   await type(screen.getByLabelText('Subject name'), 'Ada');

@@ -131,7 +131,8 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
     return recording;
   }
 
-  onEvent({ type, data }: ProjectEvent): void {
+  /** In one change: whoever shows the recording must not lose it in between. */
+  @action onEvent({ type, data }: ProjectEvent): void {
     if (type !== 'DatasetIdChanged') return;
     for (const holder of this.recordingHolders) if (holder.recordingId === data.oldId) holder.pRecordingId = data.newId;
     const active = getUIStore()?.persistentStore?.activeProperties;

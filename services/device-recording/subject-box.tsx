@@ -49,7 +49,7 @@ export const SubjectBox = observer(function SubjectBox({ dataset, name, options,
 
   const commit = (text: string) => {
     const newName = text.trim().toLowerCase();
-    if (newName && isTaken(newName)) return;
+    if (newName === name || (newName && isTaken(newName))) return;
     for (const signal of signals) void signal.uaSetSubject(newName);
     onRenamed(newName);
   };
@@ -129,7 +129,7 @@ export const SubjectSignalList = observer(function SubjectSignalList({
   const isAvailable = (signal: Signal) => !signal.subject.hasSubject || signal.subject.equals(subject);
   const others = dataset.subjects.userDefinedSubjects.filter(other => !other.equals(subject));
   const options = {
-    [localise('signal-list-column.availibleSignalsHeading', 'Available Signals')]: recorded.filter(isAvailable),
+    [localise('subject-signal-list-column.availibleSignalsHeading', 'Available Signals')]: recorded.filter(isAvailable),
     ...Object.fromEntries(
       others.map(other => [other.displayName, recorded.filter(signal => signal.subject.equals(other))]),
     ),

@@ -21,11 +21,7 @@ interface GroupsProps {
 }
 
 /** The tab in the sidebar. */
-export const GroupsPanel = observer(function GroupsPanel({
-  model: { groups: model },
-}: {
-  model: { groups?: GroupsProjectModel };
-}) {
+export const GroupsPanel = observer(function GroupsPanel({ model }: Partial<GroupsProps>) {
   if (!model) return null;
   return (
     <Panel aria-label={kGroupsPanelTitle}>

@@ -23,8 +23,7 @@ export class ServiceImpl extends ServiceBase {
       id: kGroupsPanelId,
       title: kGroupsPanelTitle,
       component: GroupsPanel,
-      // A model of its own, since the model of a panel is disposed with the panel.
-      modelProvider: project => ({ groups: getModel(project) }),
+      modelProvider: getModel,
       priority: 130,
     },
   ];

@@ -74,7 +74,7 @@ it('makes, fills, names and deletes a group', async () => {
   const { project, model } = await open();
   renderInTheme(
     <>
-      <GroupsPanel model={{ groups: model }} />
+      <GroupsPanel model={model} />
       <GroupProperties model={model.groupProperties} />
     </>,
   );

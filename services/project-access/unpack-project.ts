@@ -6,7 +6,7 @@ import { getProjectPackNameFromPath, makeProjectFilePath } from 'libs/varn-proje
 import { upgradeProjectFiles } from 'libs/varn-projects/upgrade-projects';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
-import { HostError } from 'shell/host/host-error';
+import type { HostError } from 'shell/host/host-error';
 
 const noSpace = () =>
   localise('unpack-project.no-space', 'There is not enough disk space available to import this project.');
@@ -55,8 +55,12 @@ async function unpack(packPath: Path, folder: Path, run: LongRun): Promise<void>
   try {
     await getHost().readZip(packPath, folder, run);
   } catch (error) {
-    if (error instanceof HostError && error.code === 'ENOSPC') throw new Error(noSpace(), { cause: error });
-    throw error;
+    const { code, message } = error as HostError;
+    if (code === 'ENOSPC') throw new Error(noSpace(), { cause: error });
+    // Any other code comes from the file system, whose words name the file that is in trouble.
+    if (code !== 'EIO') throw error;
+    const text = 'The file is damaged, or was not made by this program. Get a new copy of it. (${0})';
+    throw new Error(localise('unpack-project.damaged', text, message), { cause: error });
   }
 }
 

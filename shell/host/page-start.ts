@@ -9,12 +9,22 @@ export interface PageStart {
 
 const id = 'page-start';
 
-/** The page's HTML with its start record before the first script, and a colour for the time before its first style. */
-export function embedPageStart(html: string, start: PageStart, background = 'Canvas'): string {
+/** Light, dark, or as the system has it */
+export type ColourScheme = 'light' | 'dark' | 'light dark';
+
+/** For the head of a page: the ground of the theme before it is there, so that no other colour flashes up. */
+export function groundUntilThemed(scheme: ColourScheme): string {
+  const ground = 'html { background: light-dark(rgb(255, 255, 255), rgb(15, 18, 22)) }';
+  const untilThemed = `html:not([data-theme]) { color-scheme: ${scheme} }`;
+  return `<meta name="color-scheme" content="${scheme}"><style>${ground} ${untilThemed}</style>`;
+}
+
+/** The page's HTML with its start record before the first script. */
+export function embedPageStart(html: string, start: PageStart, scheme: ColourScheme): string {
   // A path may hold "</script>".
   const json = JSON.stringify(start).replaceAll('<', '\\u003c');
-  const style = `<style>html { background: ${background} }</style>`;
-  return html.replace(/<head>/i, () => `<head>${style}<script type="application/json" id="${id}">${json}</script>`);
+  const record = `<script type="application/json" id="${id}">${json}</script>`;
+  return html.replace(/<head>/i, () => `<head>${groundUntilThemed(scheme)}${record}`);
 }
 
 export function readPageStart(page: Document): PageStart {

@@ -3,9 +3,9 @@ import type { Connection } from 'puppeteer-core';
 import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
 import { BrowserWindows } from './browser-windows';
 import { HangWatch } from './hang-watch';
-import { blankPage } from './local-server';
+import { blankPage, noticePage } from './local-server';
 import { MainPage } from './main-page';
-import { NoticeWindow, noticePage } from './notice-window';
+import { NoticeWindow } from './notice-window';
 import { report } from './report';
 import { type Bounds, boundsOnScreen } from './window-state';
 

@@ -14,7 +14,7 @@ beforeAll(async () => {
       ['/main.html', file('<head><title>Main</title></head>')],
       ['/notice.html', file('notice')],
     ]),
-    background: 'black',
+    theme: () => ({ scheme: 'light dark', shown: 'light' }),
     pageStart: () => ({ load: '7', facts: { current: '/</script>' } as never }),
     offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
     expectsSocket: address => address === '/expected',

@@ -6,15 +6,16 @@ import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex, Readable } from 'node:stream';
-import { embedPageStart, type PageStart } from 'shell/host/page-start';
+import { embedPageStart, groundUntilThemed, type PageStart } from 'shell/host/page-start';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PageFile } from './page-files';
 import { report } from './report';
+import type { WindowTheme } from './window-theme';
 
 export interface LocalServerOptions {
   files: ReadonlyMap<string, PageFile>;
-  /** Of the empty page that stands in the window while the program starts */
-  background: string;
+  /** Asked anew at every load of a page */
+  theme(): WindowTheme;
   /** Asked anew at every load of the main page */
   pageStart(): PageStart;
   /** Text of a plug-in script that the page was offered */
@@ -27,8 +28,10 @@ export interface LocalServerOptions {
   devServer?: string;
 }
 
+/** Stands in the window while the program starts */
 export const blankPage = '/blank';
 export const mainPage = '/main.html';
+export const noticePage = '/notice.html';
 /** POST with the file's name as `name` */
 export const dropAddress = '/drop';
 const cookieName = 'varnel-run';
@@ -99,10 +102,10 @@ export class LocalServer {
 
   private async answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
     const [address = ''] = (request.url ?? '').split('?');
-    const { files, background, devServer, offeredScript, pageStart } = this.options;
+    const { files, devServer, offeredScript, pageStart, theme } = this.options;
     if (address === blankPage && request.method === 'GET' && this.isAddressedHere(request)) {
-      const page = `<!doctype html><title>Varnel Tarvix</title><link rel="icon" href="data:,"><style>html { background: ${background} }</style>`;
-      return this.send(response, 'text/html; charset=utf-8', page);
+      const head = `<title>Varnel Tarvix</title><link rel="icon" href="data:,">${groundUntilThemed(theme().scheme)}`;
+      return this.send(response, 'text/html; charset=utf-8', `<!doctype html>${head}`);
     }
     if (!this.isOurs(request)) return this.refuse(response);
     if (address === dropAddress && request.method === 'POST') {
@@ -114,8 +117,13 @@ export class LocalServer {
     if (script !== undefined) return this.send(response, 'text/javascript; charset=utf-8', script);
     const file = devServer ? await fetchPageFile(devServer, request.url ?? '') : files.get(address);
     if (!file) return this.refuse(response);
-    if (address === mainPage)
-      return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart(), background));
+    if (address === mainPage) {
+      return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart(), theme().scheme));
+    }
+    if (address === noticePage) {
+      const html = file.read().toString().replace('<html', `<html data-theme="${theme().shown}"`);
+      return this.send(response, file.type, html);
+    }
     return this.send(response, file.type, file.read(), file.lasting);
   }
 

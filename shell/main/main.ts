@@ -17,15 +17,17 @@ async function main(): Promise<number> {
   const commandLine = readCommandLine(process.argv.slice(2), process.cwd(), build.development);
   const facts = readFacts(commandLine, build);
   const dataFolder = appFoldersOf(facts).data;
-  const instance = await SingleInstance.claim(socketName(dataFolder), commandLine.files);
+  // A fresh account has neither.
+  for (const folder of [dataFolder, facts.documents]) fs.mkdirSync(folder, { recursive: true });
+  // A link may lead to the same folder by another name.
+  const instance = await SingleInstance.claim(socketName(fs.realpathSync(dataFolder)), commandLine.files);
   if (!instance) return exitCodes.good;
 
-  const browser = commandLine.browser ?? process.env.VARNEL_BROWSER ?? findBrowser();
+  const browser = commandLine.browser || process.env.VARNEL_BROWSER || findBrowser();
   if (!browser || !fs.existsSync(browser)) return explainMissingBrowser(browser, commandLine);
   if (process.platform === 'linux' && !commandLine.headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     throw new Error('There is no display on which Varnel Tarvix could open a window.');
   }
-  fs.mkdirSync(dataFolder, { recursive: true });
   const setup = { program: browser, profile: path.join(dataFolder, 'Browser'), headless: commandLine.headless };
   return new Program({ commandLine, facts, dataFolder, browser: setup, instance }).run();
 }

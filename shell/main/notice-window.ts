@@ -6,7 +6,6 @@ import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserWindows } from './browser-windows';
 import { report } from './report';
 
-export const noticePage = '/notice.html';
 const size = { width: 420, height: 180 };
 
 /** The value of the button that the user presses. The page needs no script of its own. */

@@ -22,8 +22,8 @@ import { answerPage } from './page-requests';
 import { report } from './report';
 import type { SingleInstance } from './single-instance';
 import { watchSleep } from './sleep-watch';
-import { readWindowBackground } from './window-background';
 import { readWindowState, type WindowState, writeWindowState } from './window-state';
+import { readWindowTheme } from './window-theme';
 
 export interface ProgramOptions {
   commandLine: CommandLine;
@@ -82,7 +82,7 @@ export class Program {
     const drops = new Drops();
     const server = await LocalServer.open({
       files: listPageFiles(path.join(facts.program, 'dist', 'pages')),
-      background: readWindowBackground(dataFolder),
+      theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
       offeredScript: address => this.host.offered.get(address)?.script,
       expectsSocket: address => this.bridge.expects(address),

@@ -1,4 +1,6 @@
 /** What the main page needs of the program before its entry loads. Imported when its host is there: modules read files. */
+import { changeTheme, getActiveThemeId } from 'app/theme/active-theme';
+import { getSystemThemeId } from 'app/theme/system-theme';
 import { createUserPreferences, getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import type { Host } from 'shell/host/host';
 import { findDroppedFiles } from './browser/dropped-files';
@@ -12,6 +14,8 @@ import type { Messages } from './shell';
 
 export function setUpMainPage(): void {
   createUserPreferences(); // some libraries read the theme while they load
+  const isSetByUser = getUserPreferencesStore().getUserPreference('themeSetByUser');
+  if (!isSetByUser && getActiveThemeId() !== getSystemThemeId()) changeTheme(getSystemThemeId(), true, false);
   followTheme(document);
 }
 

@@ -98,7 +98,7 @@ test('a press on the button of an open dropdown closes it and leaves it closed',
   await named('Rate 1 kHz').click();
   await page.locator('::-p-aria([name="rates 20 kHz"])').click();
   await settle();
-  expect([await page.$(rates), await texts('#select-rates-button')]).toEqual([null, ['20 kHz', '1 kHz']]);
+  expect([await page.$(rates), await texts('#select-rates-button')]).toEqual([null, ['20 kHz']]);
 });
 
 test('several entries are chosen in turn', async () => {

@@ -26,6 +26,10 @@ export class StoredSeries implements SampleSource {
   chunk(level: Level, position: number): Float32Array | undefined {
     return this.cache.get(this.file, this.id, level, position);
   }
+
+  part(level: Level, position: number, from: number, to: number): Float32Array | undefined {
+    return this.cache.part(this.file, this.id, level, position, from, to);
+  }
 }
 
 /**

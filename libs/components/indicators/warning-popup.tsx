@@ -1,7 +1,7 @@
 /** A coloured popup beside a control: warnings, what can be done about them, and the buttons to decide. */
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, useId, useState } from 'react';
 import { LabelledCheckbox } from '../forms/checkbox';
 import { withPopupBase } from '../hoc/with-popup';
 import { Icon } from '../icon';
@@ -59,11 +59,13 @@ export const WarningPopup = observer(function WarningPopup({
 }: WarningPopupProps) {
   const theme = useTheme();
   const color = theme.otherColor(intent === 'destructive' ? 'warningBackground' : 'accent');
+  const messagesId = useId();
   return (
     <BasePopup
       show={showMessage}
       popupId="warning"
-      headingId="none"
+      headingId={messagesId}
+      messagesId={messagesId}
       popupStyle="tooltip"
       hasSmallArrow={showArrow}
       appearFrom={appearFrom}
@@ -83,7 +85,8 @@ const HoverTipContent = observer(function HoverTipContent({
   dismissText,
   onMessageDismissed,
   popupIcon = 'vki-warning',
-}: ContentProps) {
+  messagesId,
+}: ContentProps & { messagesId: string }) {
   const [ticks, setTicks] = useState(() => messages.map(({ message }) => message.checkbox?.checked ?? false));
 
   const confirm = (option: ConfirmOption) => {
@@ -96,7 +99,7 @@ const HoverTipContent = observer(function HoverTipContent({
   return (
     <Columns role="alert">
       <Icon iconId={popupIcon} size={kWarningIconSize} color="white" />
-      <Messages>
+      <Messages id={messagesId}>
         {messages.map((message, index) => (
           <MessageBlock
             // biome-ignore lint/suspicious/noArrayIndexKey: a message is known by its place

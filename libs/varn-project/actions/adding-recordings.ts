@@ -43,6 +43,7 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   } catch (error) {
     const { recordingHolder } = action;
     if (recordingHolder?.recording) removeRecording(project, recordingHolder, recordingHolder.recording, addition);
+    else if (makesRecording && recordingHolder?.recordingId) project.putAsideRecording(recordingHolder); // a file is there
     throw error;
   }
 }
@@ -58,7 +59,9 @@ export async function undoAddition(action: AddsRecording, addition: Addition): P
 
 /** Opens the recording that the action made in an earlier session, or before it was undone. */
 export async function reopenRecording(action: AddsRecording): Promise<RecordingHolder> {
-  const holder = action.getProject().recordings.makeRecordingHolder(action.recordingId);
+  const { recordingId = '' } = action;
+  const project = action.getProject();
+  const holder = project.findDeletedRecording(recordingId) ?? project.recordings.makeRecordingHolder(recordingId);
   action.recordingHolder = holder;
   await holder.openRecording();
   return holder;

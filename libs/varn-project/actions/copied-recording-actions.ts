@@ -61,8 +61,8 @@ export class CreateRecordingAction extends ProjectUserActionV2<FullProject, { so
       throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
     const { name: newName } = this;
     const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, newName);
-    recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
     this.recordingHolder = recordingHolder;
+    recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
     this.recordingId = recordingHolder.recordingId;
     return recordingHolder;
   }
@@ -99,12 +99,12 @@ export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProje
     const { recordings, devices } = this.getProject();
     const settings = await ExportedRecordingSettings.read(await getHost().loadText(this.filePath));
     const holder = recordings.makeRecordingHolder(undefined);
+    this.recordingHolder = holder;
     const zorbelRecording = await holder.createZorbelRecording();
     settings.recording.id = holder.recordingId;
     const recording = await recordings.makeFromSettings(settings.recording, zorbelRecording, devices);
     await settings.applyUnitsTo(recording.dataset);
     holder.setRecording(recording, holder.recordingId);
-    this.recordingHolder = holder;
     this.recordingId = holder.recordingId;
     return holder;
   }
@@ -117,7 +117,11 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
   recordingHolder: RecordingHolder | undefined;
 
   override storeInputs({ recordingId }: { recordingId: string }): void {
-    fullPathFromRecordingId(this.getProject().getProjectFolderPath(), recordingId);
+    const project = this.getProject();
+    fullPathFromRecordingId(project.getProjectFolderPath(), recordingId);
+    if (project.recordings.getRecordingHolder(recordingId)) {
+      throw new Error(`The recording "${nameFromRecordingId(recordingId)}" is in the project already`);
+    }
     this.recordingId = recordingId;
   }
   getActionType() {

@@ -29,12 +29,13 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     return whyRecordingMustStay(this.recordingHolder, this.recordingId);
   }
 
-  async do(): Promise<void> {
+  async do(restoring = false): Promise<void> {
     const project = this.getProject();
     const holder = this.recordingHolder ?? project.recordings.getRecordingHolder(this.recordingId);
     const recording = await holder?.readRecording();
     if (!holder || !recording) throw new Error('cannot delete recording');
-    const reasonToStay = whyRecordingMustStay(holder, this.recordingId);
+    // What was done before may be done again, whatever is the case by now.
+    const reasonToStay = restoring ? undefined : whyRecordingMustStay(holder, this.recordingId);
     if (reasonToStay) throw new Error(reasonToStay);
     this.recordingHolder = holder;
     runInAction(() => {
@@ -47,9 +48,7 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
 
   async undo(): Promise<void> {
     const project = this.getProject();
-    this.recordingHolder ??= [...project.recordingsToDelete].find(
-      ({ recordingId }) => recordingId === this.recordingId,
-    );
+    this.recordingHolder ??= project.findDeletedRecording(this.recordingId);
     const holder = requireExists(this.recordingHolder);
     const recording = requireExists(await holder.readRecording());
     runInAction(() => {

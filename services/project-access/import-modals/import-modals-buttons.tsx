@@ -8,7 +8,8 @@ interface ModelProps {
   model: ImportProjectViewModel;
 }
 
-const kButtonWidth = 100;
+/** Wider for a longer text. */
+const kButtonWidth = { minWidth: 100 };
 
 export const CentredButton = (props: StandardButtonProps) => (
   <ControlRow>
@@ -20,7 +21,7 @@ export const CentredButton = (props: StandardButtonProps) => (
 
 export const StartImportButton = ({ model }: ModelProps) => (
   <CentredButton
-    width={kButtonWidth}
+    style={kButtonWidth}
     intent="info"
     text={localise('import-modals-buttons.start-import', 'Import project')}
     onClick={() => model.startImport()}
@@ -29,7 +30,7 @@ export const StartImportButton = ({ model }: ModelProps) => (
 
 export const CancelImportButton = ({ model }: ModelProps) => (
   <CentredButton
-    width={kButtonWidth}
+    style={kButtonWidth}
     text={localise('import-modals-buttons.cancel-import', 'Cancel')}
     onClick={() => void model.dismiss()}
   />

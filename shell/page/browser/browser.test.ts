@@ -64,7 +64,10 @@ it('puts text on the clipboard before the page can copy anything itself', async 
 
 it('gives the page its start record, whatever its paths hold', () => {
   const start = { facts: { documents: '/a</script><script>$&' }, load: '1' } as never;
-  const page = new DOMParser().parseFromString(embedPageStart('<html><head></head></html>', start), 'text/html');
+  const page = new DOMParser().parseFromString(
+    embedPageStart('<html><head></head></html>', start, 'dark'),
+    'text/html',
+  );
   expect(readPageStart(page)).toEqual(start);
   expect(page.querySelectorAll('script')).toHaveLength(1);
 });

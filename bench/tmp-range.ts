@@ -1,0 +1,2 @@
+import measure from './range-table';
+export default measure;

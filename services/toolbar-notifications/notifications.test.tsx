@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+import { act, fireEvent, screen, within } from '@testing-library/react';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { NotificationsStore, setNotificationsStore } from 'libs/varn-state/notifications-store';
+import { ErrorNotification } from 'services/project-errors/error-notification';
+import { StatusBarNotifications } from 'services/status-bar-notifications/status-bar-notifications';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ToolbarNotifications } from './toolbar-notifications';
+
+const plugins = [
+  { id: kProjectErrorNotificationId, title: 'Errors', component: ErrorNotification },
+  { id: 'b', title: 'Battery', component: () => <p>Low</p> },
+];
+
+preparePageForPopups();
+
+let store: NotificationsStore;
+beforeEach(() => {
+  store = new NotificationsStore();
+  setNotificationsStore(store);
+});
+
+it('each place has a button for every kind of its notifications, and they open and close together', () => {
+  store.showNotification('b', { location: 'status bar' });
+  store.showNotification('b', { location: 'toolbar' });
+  store.showNotification(kProjectErrorNotificationId, { title: 'First' });
+  store.showNotification(kProjectErrorNotificationId, { title: 'Second', location: 'toolbar' });
+  store.showNotification('unknown');
+  store.showNotification('b', { location: 'sampling' });
+  renderInTheme(<ToolbarNotifications notificationPlugins={plugins} />);
+  expect(screen.getAllByRole('button', { name: /Battery|Errors/ }).map(({ title }) => title)).toEqual([
+    'Battery',
+    'Errors',
+  ]);
+  expect(document.querySelectorAll('dialog')).toHaveLength(2);
+  act(() => store.toggleShowingNotifications('toolbar'));
+  expect(document.querySelectorAll('dialog')).toHaveLength(0);
+
+  renderInTheme(<StatusBarNotifications notificationPlugins={plugins} />);
+  expect(screen.getAllByText('Low')).toHaveLength(1);
+});
+
+it('an action of an error runs, and takes that error off the list', () => {
+  const performAction = vi.fn();
+  const error = (title: string) => ({ title, details: 'one\ntwo', actions: [{ type: 'ignore' as const }] });
+  store.showNotification('b', { location: 'status bar' });
+  store.showNotification(kProjectErrorNotificationId, error('First'));
+  store.showNotification(kProjectErrorNotificationId, {
+    ...error('Second'),
+    actions: [{ type: 'fixup', text: 'Repair', performAction }],
+  });
+  renderInTheme(<ToolbarNotifications notificationPlugins={plugins} />);
+  const dialog = within(document.querySelector('dialog') as HTMLElement);
+  expect(dialog.getByText('Tarvix has encountered 2 errors')).toBeTruthy();
+  fireEvent.click(dialog.getByText('Repair'));
+  expect(performAction).toHaveBeenCalledOnce();
+  expect(dialog.getByText('Tarvix has encountered 1 error')).toBeTruthy();
+  fireEvent.click(dialog.getByText('Ignore'));
+  expect(store.notifications.map(({ id }) => id)).toEqual(['b']);
+});
