@@ -61,7 +61,8 @@ function isRunning(processId) {
 async function build(mode, name) {
   const next = path.join(dist, `${name}.next`);
   const vite = path.join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-  const words = ['build', '--mode', mode, '--logLevel', 'warn', '--outDir', next, '--emptyOutDir'];
+  // The pages and the programs are built at once, which Vite would refuse: the lock above is the one that counts.
+  const words = ['build', '--bypass-lock', '--mode', mode, '--logLevel', 'warn', '--outDir', next, '--emptyOutDir'];
   const code = await new Promise(done =>
     spawn(process.execPath, [vite, ...words], { cwd: root, stdio: ['ignore', 2, 2] }).on('exit', done),
   );

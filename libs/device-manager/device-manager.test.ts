@@ -233,10 +233,14 @@ test('a recording that is not in use is asked whether it can sample, and is left
   devices.suspend();
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   expect(await devices.querySamplingAvailable(false)).toBe(true);
-  const resumed = devices.resume();
-  devices.suspend();
-  await resumed;
+  const copy = devices.clone();
+  for (const left of [devices, copy]) {
+    const resumed = left.resume();
+    left.suspend();
+    await resumed;
+  }
   await engine.settle();
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
+  await copy.dispose();
 });

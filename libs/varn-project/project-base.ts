@@ -140,7 +140,7 @@ export abstract class ProjectBase extends ProjectPersistable {
     if (!keepsFile) this.recordingsToDelete.add(holder);
     this.recordingsToDispose.add(holder);
   }
-  /** One that left the project and may come back. Nobody else may open its file. */
+  /** One that left the project and may come back. */
   findDeletedRecording(recordingId: string): RecordingHolder | undefined {
     return [...this.recordingsToDelete].find(holder => holder.recordingId === recordingId);
   }

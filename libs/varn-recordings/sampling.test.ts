@@ -152,8 +152,10 @@ test('a start that fails says why', async () => {
   expect([recording.idle, other.isSampling]).toEqual([true, true]);
   await during(other.setSampling(false));
 
-  // A device that does not answer speaks for itself.
+  // A device that does not answer speaks for itself, to each recording.
   simulation.fail('Q8-0001', 'hang');
+  await during(other.setSampling(true));
+  expect(other.sessionRecording.samplingFailedReasons).toHaveLength(1);
   await during(recording.setSampling(true));
   await during(recording.completeEffects());
   expect(reasons()).toEqual([expect.stringContaining('is not responding')]);
@@ -171,17 +173,20 @@ test('a device that asks first waits for the answer', async () => {
   const recording = await newRecording(engine, hardware);
   const { sessionRecording: session } = recording;
   const press = (text: string) => session.confirmOptions.find(option => option.text === text)?.onConfirm();
-  for (const [button, samples] of [
+  for (const [button, samples, alert] of [
     ['Cancel', false],
+    // Closes the popup, and with it the question.
+    ['Dismiss', false, AlertTypes.kMainsLost],
     ['Continue Sampling', true],
   ] as const) {
     simulation.suspendNextStart('Q8-0001', 'Is the animal ready?');
     await during(recording.setSampling(true));
+    if (alert) simulation.alert('Q8-0001', alert);
     await engine.clock.advance(1);
-    expect([session.confirmOptions.length, recording.deviceManager.isSampling]).toEqual([2, false]);
+    expect([session.confirmOptions.length, recording.deviceManager.isSampling]).toEqual([alert ? 4 : 2, false]);
     press(button);
     await engine.clock.advance(1);
-    expect([recording.isSampling, session.confirmOptions]).toEqual([samples, []]);
+    expect([recording.isSampling, recording.idle, session.confirmOptions]).toEqual([samples, !samples, []]);
   }
   simulation.alert('Q8-0001', AlertTypes.kMainsLost);
   await engine.clock.advance(1);

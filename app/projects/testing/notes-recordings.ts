@@ -164,6 +164,7 @@ export class NotesRecordings implements ProjectRecordings {
     return this.recordingHolders.findIndex(({ recordingId }) => recordingId === id);
   }
   addRecordingHolder(holder: RecordingHolder, index = this.recordingHolders.length): void {
+    if (this.getRecordingHolder(holder.recordingId)) return;
     this.change(this.recordingHolders.toSpliced(index, 0, holder as NotesHolder));
   }
   remove(id: string): void {

@@ -59,12 +59,16 @@ export async function undoAddition(action: AddsRecording, addition: Addition): P
 
 /** Opens the recording that the action made in an earlier session, or before it was undone. */
 export async function reopenRecording(action: AddsRecording): Promise<RecordingHolder> {
-  const { recordingId = '' } = action;
-  const project = action.getProject();
-  const holder = project.findDeletedRecording(recordingId) ?? project.recordings.makeRecordingHolder(recordingId);
+  const holder = getHolder(action.getProject(), action.recordingId);
   action.recordingHolder = holder;
   await holder.openRecording();
   return holder;
+}
+
+/** One that knows the recording already, since two would each save their own state into its file. Else a new one. */
+export function getHolder({ recordings, recordingsToDelete }: FullProject, recordingId: string | undefined) {
+  const known = [...recordings.recordingHolders, ...recordingsToDelete];
+  return known.find(holder => holder.recordingId === recordingId) ?? recordings.makeRecordingHolder(recordingId);
 }
 
 function removeRecording(

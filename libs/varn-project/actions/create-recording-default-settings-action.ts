@@ -5,7 +5,7 @@ import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohisto
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
-import { type Addition, doAddition, undoAddition } from './adding-recordings';
+import { type Addition, doAddition, getHolder, undoAddition } from './adding-recordings';
 import { addDefaultDevices, addRecording, completeEffectsForRecordingCreation } from './new-recording';
 import { whyRecordingMustStay } from './recording-blocks';
 
@@ -42,7 +42,7 @@ export class CreateRecordingDefaultSettingsAction extends ProjectUserActionV2<Fu
 
   async makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder> {
     if (this.recordingHolder) return this.recordingHolder;
-    const holder = this.getProject().recordings.makeRecordingHolder(this.recordingId);
+    const holder = getHolder(this.getProject(), this.recordingId);
     this.recordingHolder = holder;
     const { recording } = await (this.recordingId === undefined ? holder.createRecording() : holder.openRecording());
     await recording.deviceManager?.completeEffects(); // by then the id is the engine's

@@ -1,2 +1,0 @@
-import measure from './range-table';
-export default measure;

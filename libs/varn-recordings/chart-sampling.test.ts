@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest';
+import { ChartSampling } from './chart-sampling';
+
+const frames = (count: number) => vi.advanceTimersByTime(count * 16);
+
+test('each frame is told once while blocks fill, also after a stop that came before the first block', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16));
+  const recording = { isSampling: false, setSamplingAsync: vi.fn(async () => {}) };
+  const target = { onRecordingUpdate: vi.fn(), onRecordingUpdateSlow: vi.fn(), onRecordingUpdateVerySlow: vi.fn() };
+  const sampling = new ChartSampling(recording, target);
+  expect(await sampling.stopAsync()).toEqual({ type: 'RECORDING_STOPPED' });
+  recording.isSampling = true;
+  await sampling.stopAsync();
+  expect(recording.setSamplingAsync.mock.calls).toEqual([[false]]);
+
+  sampling.onRecordingStarted();
+  sampling.onRecordingStarted();
+  frames(63);
+  expect(target.onRecordingUpdate).toHaveBeenCalledTimes(63);
+  expect(target.onRecordingUpdateSlow).toHaveBeenCalledTimes(15);
+  expect(target.onRecordingUpdateVerySlow).toHaveBeenCalledOnce();
+  sampling.onRecordingStopped();
+  frames(10);
+  expect(target.onRecordingUpdate).toHaveBeenCalledTimes(63);
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
