@@ -239,7 +239,7 @@ export class App {
     for (const end = Date.now() + patience; Date.now() < end; await wait(10)) {
       const found = await look();
       if (found) return found;
-      if (this.process.exitCode !== null) break;
+      if (this.process.exitCode !== null || this.process.signalCode !== null) break;
     }
     throw new Error(`Waited in vain for ${what}.\n${this.said}`);
   }

@@ -1,55 +1,34 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { startApp } from './harness';
+import { type App, startApp } from './harness';
 
-test('explore', async () => {
+/** Presses the button of the sampling toolbar for the last recording, when its devices are there. Answers its blocks. */
+const toggleSampling = (app: App): Promise<unknown> =>
+  app.page.evaluate(`(async () => {
+    const recording = __varn.project.recordings.openedRecordings.at(-1);
+    while (!recording.canSample) await new Promise(done => setTimeout(done, 10));
+    await recording.toggleRecording();
+    return [...recording.dataset.blockLengths];
+  })()`);
+
+test('a recording that was sampled is there with its block when the program starts again', async () => {
   const app = await startApp();
-  await app.seeText('Recording 1');
-  await app.page.evaluate(`__varn.project.recordings.selectRecording(__varn.project.recordings.openedRecordings[0])`);
-  await wait(500);
-  await app.picture('p1');
-  const name = await app.find('Recording name');
-  await name.click({ count: 3 });
-  await app.press('Backspace');
-  await wait(200);
-  console.log('after clearing:', await name.evaluate(n => (n as HTMLInputElement).value));
-  await app.type('Rat');
-  console.log('after typing:', await name.evaluate(n => (n as HTMLInputElement).value));
-  await wait(2500);
-  console.log(
-    'after wait:',
-    await name.evaluate(n => (n as HTMLInputElement).value),
-    await app.page.evaluate(`__varn.project.recordings.openedRecordings[0].name`),
-  );
-  await app.type('/x');
-  await app.press('Enter');
-  await wait(1000);
-  await app.picture('p2-illegal');
-  console.log(
-    'illegal:',
-    await (await app.find('Recording name')).evaluate(n => (n as HTMLInputElement).value),
-    await app.page.evaluate(`__varn.project.recordings.openedRecordings[0].name`),
-  );
-  console.log(await app.page.evaluate('document.body.innerText'));
-  await app.click('Multiple subjects');
-  await wait(300);
-  await app.click('Edit...');
-  await wait(500);
-  await app.picture('p3-multi');
-  await (await app.find('New subject')).click();
-  await app.type('Ada');
-  await app.press('Enter');
-  await wait(500);
-  await app.picture('p4-subject');
-  await app.click('Choose the signals of this subject');
-  await wait(500);
-  await app.picture('p5-signals');
-  await app.press('Escape');
-  await wait(200);
-  await app.press('Escape');
-  await wait(200);
-  await app.picture('p6-escaped');
-  console.log(app.errors);
-  app.errors.length = 0;
-  expect(1).toBe(1);
+  await app.menu('File', 'New Project');
+  await app.page.waitForFunction(`document.title.startsWith('Untitled project 2')`);
+  await app.click('New recording', 'button');
+  await app.seeText('Recording 2');
+
+  await toggleSampling(app);
+  await app.seeText('1 block, 8 recorded signals');
+  await app.picture('recording-samples');
+  const blocks = await toggleSampling(app);
+  expect(blocks).toEqual([expect.any(Number)]);
+  await app.menu('File', 'Exit');
+  expect(await app.ended()).toBe(0);
+
+  await app.start();
+  await app.page.waitForFunction(`document.title.startsWith('Untitled project 2')`);
+  await app.seeText('1 block, 8 recorded signals');
+  expect(
+    await app.page.evaluate('[...__varn.project.recordings.get("Recordings/Recording 2.vtxrec").dataset.blockLengths]'),
+  ).toEqual(blocks);
 });

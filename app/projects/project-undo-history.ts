@@ -225,6 +225,12 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       const { storage } = action as { storage?: RecordingStorage };
       const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.findStorageOf(action);
       if (!file || this.outOfStep.has(file)) return;
+      if (!findHolderByStorage(this.project, file)) {
+        // It was changed before the action that made it had ended: it gets its own lines when it is there.
+        this.outOfStep.add(file);
+        this.upToDate.delete(file);
+        return;
+      }
     }
     await this.recoverWithErrorHandling(action as AnyUserAction, isUndo);
   }

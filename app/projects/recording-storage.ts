@@ -34,6 +34,8 @@ export class RecordingStorage implements RecordingStorageAccess {
   /** The last line that was written or read, in the form of the snapshot's position. */
   private lastLine: string | undefined;
   private isReleased = false;
+  /** There is a snapshot from which the recording can be opened. Not yet for one that was just made. */
+  isSaved = false;
 
   private constructor(readonly rootStorage: RootStorageSys) {
     this.incrementalStorage = new QelStreamIncrementalStorage(rootStorage);
@@ -145,11 +147,13 @@ export class RecordingStorage implements RecordingStorageAccess {
     await Promise.all(writes);
     // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
     await commitPromise(this.rootStorage);
+    this.isSaved = true;
   }
 
   private readSnapshotText(): string {
     const text = this.readText(kSnapshotStreamName);
     if (!text) throw new Error('Failed to read recording snapshot');
+    this.isSaved = true;
     return text;
   }
 

@@ -247,7 +247,11 @@ export class WorkspaceProject {
     getSession: () => ProjectSessionUndoHistory,
   ): Promise<void> {
     const document = {
-      preSerialize: () => holder.preSerialize(),
+      preSerialize: async () => {
+        await holder.preSerialize();
+        // Those that are being made now are in the project already.
+        await this.saveRecordings(holder.project.recordings.recordingHolders.filter(isUnsaved));
+      },
       write: () => {
         history.commitAnyUnfinishedAction(true);
         holder.project.setSessionUndoHistory(getSession());
@@ -283,6 +287,7 @@ function readable<T>(read: () => T): T {
 /** A holder opens its file when it is asked for the storage: only open ones are. */
 const hasActions = (holder: RecordingHolder): boolean =>
   holder.isOpen && (holder.storage as RecordingStorage).hasActions;
+const isUnsaved = (holder: RecordingHolder): boolean => holder.isOpen && !(holder.storage as RecordingStorage).isSaved;
 
 const kHandleUnsavedRecovery: HowToHandle = {
   type: 'notify and log',

@@ -1,11 +1,14 @@
 import { LevelBuilder } from './level-builder';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from './levels';
+import { packMoments } from './moments';
 import type { SampleSource } from './sample-source';
 
 /** Keeps a series in memory, all of it or, with `keep`, about that many of its newest samples. */
 export class MemorySeries implements SampleSource {
   private readonly chunks = new Map<string, Float32Array>();
+  private readonly kept = new Map<number, Float64Array>();
   private readonly builder = new LevelBuilder((level, position, items) => {
+    if (level === 1) this.kept.set(position, packMoments(items));
     // A piece may hold little of a buffer that was made for more.
     this.chunks.set(`${level}:${position}`, items.slice());
     this.discardOld(level, position);
@@ -33,9 +36,14 @@ export class MemorySeries implements SampleSource {
     return this.builder.openChunk(level, position) ?? this.chunks.get(`${level}:${position}`);
   }
 
+  moments(position: number): Float64Array | undefined {
+    return this.kept.get(position);
+  }
+
   private discardOld(level: Level, newest: number): void {
     const kept = Math.ceil(this.keep / (level * kItemsPerChunk[level]));
     this.chunks.delete(`${level}:${newest - kept - 1}`);
+    if (level === 1) this.kept.delete(newest - kept - 1);
   }
 }
 

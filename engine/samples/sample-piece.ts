@@ -1,4 +1,13 @@
-import { finerLevel, itemCount, type Level, writeExtremes } from './levels';
+import { finerLevel, itemCount, kItemsPerChunk, type Level, writeExtremes } from './levels';
+import {
+  addMoments,
+  chunkOfSample,
+  kSamplesPerMoments,
+  type Moments,
+  momentsOf,
+  noMoments,
+  unpackMoments,
+} from './moments';
 import { readItems, type SampleSource } from './sample-source';
 
 /** Levels counted from a sample inside the source's own bins, made once because they need every sample. */
@@ -72,6 +81,36 @@ export class SamplePiece {
     const end = this.firstSample + Math.min(to, this.samples);
     if (end > first) this.widen(found, 8000, first, end);
     return found.min <= found.max ? found : { min: Number.NaN, max: Number.NaN };
+  }
+
+  /** Moments of the samples `from … to)`. Reads few samples of a long range. */
+  moments(from: number, to: number): Moments {
+    const found = noMoments();
+    const end = this.firstSample + Math.min(to, this.samples);
+    for (let at = this.firstSample + Math.max(0, from); at < end; ) {
+      const position = chunkOfSample(at);
+      const start = position * kItemsPerChunk[1];
+      const stop = Math.min(end, start + kItemsPerChunk[1]);
+      const firstBin = Math.ceil((at - start) / kSamplesPerMoments);
+      const endBin = Math.floor((stop - start) / kSamplesPerMoments);
+      const packed = firstBin < endBin ? this.source.moments?.(position) : undefined;
+      if (packed) {
+        this.addSamples(found, at, start + firstBin * kSamplesPerMoments);
+        for (let bin = firstBin; bin < endBin; bin++) addMoments(found, unpackMoments(packed, bin));
+        this.addSamples(found, start + endBin * kSamplesPerMoments, stop);
+      } else {
+        this.addSamples(found, at, stop);
+      }
+      at = stop;
+    }
+    return found;
+  }
+
+  private addSamples(found: Moments, from: number, to: number): void {
+    if (to <= from) return;
+    const samples = new Float32Array(to - from);
+    const { items } = readItems(this.source, 1, from, samples.length, samples);
+    addMoments(found, momentsOf(samples, 0, items));
   }
 
   private readBins(

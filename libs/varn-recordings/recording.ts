@@ -267,10 +267,11 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   get idle(): boolean {
     return this.sessionRecording.idle && !this.isSampling;
   }
-  /** Also true while it does. */
+  /** Also true while it does, and not while the hardware is still being looked for. */
   get canSample(): boolean {
     const { isSamplingAvailable, deviceProxies } = this.deviceManager;
-    return this.isSampling || (isSamplingAvailable && deviceProxies.length > 0);
+    const isSearching = this.devicesRef?.searchStatus.type === 'started';
+    return this.isSampling || (!isSearching && isSamplingAvailable && deviceProxies.length > 0);
   }
 
   /** Never fails, and ends when the devices are started, or when the last samples are on the disk. */

@@ -100,7 +100,7 @@ export class RecordingPropertiesModel {
     else this.pendingRename = { timeout: requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms), run };
   }
 
-  /** Nothing more is typed. */
+  /** The user has typed all of it. A name that cannot be used is given up. */
   commitRecordingName(): void {
     if (this.pendingRename) this.pendingRename.run();
     else if (!this.isNameValid) this.setCachedName(this.activeRecordingHolder?.name);

@@ -98,7 +98,7 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
             commitOnUnmount={false}
             onValueChanged={name => model.setRecordingName(name)}
             onValueCommitted={name => model.setRecordingName(name, true)}
-            onKeyDown={({ key }) => key === 'Enter' && model.commitRecordingName()}
+            onKeyDown={({ key }) => key === 'Enter' && isNameValid && model.commitRecordingName()}
             onLostFocus={() => {
               model.commitRecordingName();
               return true;

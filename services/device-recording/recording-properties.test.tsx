@@ -85,6 +85,7 @@ test('the field of the name keeps its focus when the recording gets it, and says
   await enter(field);
   await vi.waitFor(() => expect(recording.name).toBe('Rat'));
   await type(field, 'Rat/1');
+  await enter(field);
   expect(screen.getByRole('alert').textContent).toMatch(/^Recording name cannot start with a \./);
   expect(document.activeElement).toBe(field);
   await act(async () => field.blur());

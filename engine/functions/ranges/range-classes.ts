@@ -40,23 +40,26 @@ export interface RangeClass {
   isRelative: boolean;
   /** Makes no sense over several blocks. */
   needsOneBlock: boolean;
+  /** Needs few samples of a long range, if any: the rest follows from what is kept beside them. */
+  isQuick: boolean;
   /** undefined: there is nothing to work it out from. */
   calculate: (view: RangeView) => number | string | undefined;
 }
 
-type Marks = Partial<Pick<RangeClass, 'isRelative' | 'needsOneBlock'>>;
+type Marks = Partial<Pick<RangeClass, 'isRelative' | 'needsOneBlock' | 'isQuick'>>;
 const relative: Marks = { isRelative: true };
 const oneBlock: Marks = { needsOneBlock: true };
+const quick: Marks = { isQuick: true };
 
 /** In the order of lists. */
 export const kRangeClasses: readonly RangeClass[] = [
-  ofValues('Mean', 'Average value.', mean, relative),
+  ofValues('Mean', 'Average value.', mean, { ...relative, ...quick }),
   ofValues('Median', 'Middle value.', median, relative),
-  ofValues('Maximum', 'Highest value.', largest, relative),
-  ofValues('Minimum', 'Lowest value.', smallest, relative),
-  ofValues('Peak to Peak', 'Highest minus lowest value.', peakToPeak),
-  ofValues('Standard Deviation', 'Spread of the values around their average.', deviation),
-  ofValues('RMS', 'Root mean square: strength of the signal.', rootMeanSquare),
+  ofValues('Maximum', 'Highest value.', largest, { ...relative, ...quick }),
+  ofValues('Minimum', 'Lowest value.', smallest, { ...relative, ...quick }),
+  ofValues('Peak to Peak', 'Highest minus lowest value.', peakToPeak, quick),
+  ofValues('Standard Deviation', 'Spread of the values around their average.', deviation, quick),
+  ofValues('RMS', 'Root mean square: strength of the signal.', rootMeanSquare, quick),
   { ...ofValues('Slope', 'Average rate of change.', slope, oneBlock), unit: perTime },
   {
     ...ofValues(
@@ -74,10 +77,15 @@ export const kRangeClasses: readonly RangeClass[] = [
   ofValues('End Value', 'Last value.', lastValue, relative),
   ofValues('Change', 'Last minus first value.', change),
 
-  other('Time', 'Region Duration', 's', 'Length of the range.', ({ parts }) =>
-    parts.length === 0 ? undefined : parts.reduce((sum, { left, right }) => sum + right - left, 0),
+  other(
+    'Time',
+    'Region Duration',
+    's',
+    'Length of the range.',
+    ({ parts }) => (parts.length === 0 ? undefined : parts.reduce((sum, { left, right }) => sum + right - left, 0)),
+    quick,
   ),
-  other('Time', 'Start Time', 's', 'Time from the start of the block.', ({ parts }) => parts[0]?.left),
+  other('Time', 'Start Time', 's', 'Time from the start of the block.', ({ parts }) => parts[0]?.left, quick),
   other('Time', 'Time of Maximum', 's', 'When the highest value occurs.', view => timeOfExtreme(view, 1), oneBlock),
   other('Time', 'Time of Minimum', 's', 'When the lowest value occurs.', view => timeOfExtreme(view, -1), oneBlock),
 
@@ -92,10 +100,15 @@ export const kRangeClasses: readonly RangeClass[] = [
   ofCycles('Cycle Period SD', 's', 'Variation of the cycle length.', periodDeviation),
   ofCycles('Cycle Period RMSSD', 's', 'Beat-to-beat variation of the cycle length.', periodChange),
 
-  other('Comments', 'Full Comment Text', '', 'Comments in the range.', ({ comments }) =>
-    comments.filter(text => text !== '').join('; '),
+  other(
+    'Comments',
+    'Full Comment Text',
+    '',
+    'Comments in the range.',
+    ({ comments }) => comments.filter(text => text !== '').join('; '),
+    quick,
   ),
-  other('Comments', 'Comment Count', '', 'Number of comments in the range.', view => view.comments.length),
+  other('Comments', 'Comment Count', '', 'Number of comments in the range.', view => view.comments.length, quick),
 ];
 
 function ofValues(
@@ -112,6 +125,7 @@ function ofValues(
     isInSignalUnit: true,
     isRelative: false,
     needsOneBlock: false,
+    isQuick: false,
     ...marks,
     calculate: ({ samples }) => calculate(samples),
   };
@@ -125,7 +139,7 @@ function other(
   calculate: RangeClass['calculate'],
   marks: Marks = {},
 ): RangeClass {
-  const base = { isInSignalUnit: false, isRelative: false, needsOneBlock: false };
+  const base = { isInSignalUnit: false, isRelative: false, needsOneBlock: false, isQuick: false };
   return { className, groupName, description, unit: () => unit, ...base, ...marks, calculate };
 }
 

@@ -49,6 +49,8 @@ export class RangeSamples {
   /** Parts with anything but gaps. */
   get filledParts(): SampledPart[] {
     return this.parts.filter(part => {
+      const { signal, first, end } = part;
+      if (signal.extremes) return !Number.isNaN(signal.extremes(first, end).min);
       // Most begin with a sample, so the first look nearly always settles it.
       for (const { values, count } of piecesOf(part)) {
         if (values.subarray(0, count).some(value => !Number.isNaN(value))) return true;
@@ -76,7 +78,7 @@ function sampleBefore(part: SampledPart): SampledPart[] {
 /** Kept from range to range: making such a large array takes longer than filling it. */
 let spare: Float64Array | undefined;
 
-function* piecesOf(part: SampledPart): Generator<Piece> {
+export function* piecesOf(part: SampledPart): Generator<Piece> {
   const { signal, end } = part;
   const values = spare ?? new Float64Array(kSamplesAtOnce);
   spare = undefined;

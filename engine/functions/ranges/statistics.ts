@@ -1,41 +1,41 @@
-import type { RangeSamples } from './range-samples';
+import { addMoments, type Moments, momentsOf, noMoments } from 'engine/samples/moments';
+import { piecesOf, type RangeSamples } from './range-samples';
 
 /** Each answers undefined when the range has no sample. */
 type Statistic = (samples: RangeSamples) => number | undefined;
 
 export const mean: Statistic = samples => {
-  const { count, sum } = sumOf(samples, value => value);
-  return count > 0 ? sum / count : undefined;
+  const found = momentsIn(samples);
+  return found.count > 0 ? found.mean : undefined;
 };
 
 export const rootMeanSquare: Statistic = samples => {
-  const { count, sum } = sumOf(samples, value => value * value);
-  return count > 0 ? Math.sqrt(sum / count) : undefined;
+  const { count, mean, squares } = momentsIn(samples);
+  return count > 0 ? Math.sqrt(squares / count + mean * mean) : undefined;
 };
 
-/** Population deviation, from the deviations of pieces around their own means. */
+/** Population deviation. */
 export const deviation: Statistic = samples => {
-  let total = 0;
-  let middle = 0;
-  let squares = 0;
-  for (const { values, count } of samples.pieces()) {
-    let sum = 0;
-    let valid = 0;
-    for (let i = 0; i < count; i++) {
-      if (Number.isNaN(values[i])) continue;
-      sum += values[i];
-      valid++;
-    }
-    if (valid === 0) continue;
-    const own = sum / valid;
-    for (let i = 0; i < count; i++) if (!Number.isNaN(values[i])) squares += (values[i] - own) ** 2;
-    const distance = own - middle;
-    squares += (distance * distance * total * valid) / (total + valid);
-    total += valid;
-    middle += (distance * valid) / total;
-  }
-  return total > 0 ? Math.sqrt(squares / total) : undefined;
+  const { count, squares } = momentsIn(samples);
+  return count > 0 ? Math.sqrt(squares / count) : undefined;
 };
+
+/** From what is kept beside the samples where the signal has that, else from every sample. */
+function momentsIn(samples: RangeSamples): Moments {
+  const found = noMoments();
+  for (const part of samples.parts) {
+    const { signal } = part;
+    const stored = signal.moments?.(part.first, part.end);
+    if (stored) {
+      const { factor, offset } = signal;
+      const { count, mean, squares } = stored;
+      addMoments(found, { count, mean: mean * factor + offset, squares: squares * factor * factor });
+    } else {
+      for (const { values, count } of piecesOf(part)) addMoments(found, momentsOf(values, 0, count));
+    }
+  }
+  return found;
+}
 
 export const largest: Statistic = samples => extremesOf(samples)?.max;
 export const smallest: Statistic = samples => extremesOf(samples)?.min;
@@ -146,17 +146,4 @@ export function placeOfExtreme(samples: RangeSamples, sign: 1 | -1): number | un
     }
   }
   return place;
-}
-
-function sumOf(samples: RangeSamples, change: (value: number) => number): { count: number; sum: number } {
-  let count = 0;
-  let sum = 0;
-  for (const { values, count: length } of samples.pieces()) {
-    for (let i = 0; i < length; i++) {
-      if (Number.isNaN(values[i])) continue;
-      sum += change(values[i]);
-      count++;
-    }
-  }
-  return { count, sum };
 }

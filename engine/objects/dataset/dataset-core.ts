@@ -165,7 +165,8 @@ export class DatasetCore extends Core implements SampledDataset {
     const rates = [...this.channels.all].flatMap(({ input }) =>
       input?.willSample ? input.settings.samplesPerSec : [],
     );
-    return Number((1 / Math.max(0, ...rates) || 0.001).toPrecision(15));
+    const fastest = Math.max(0, ...rates);
+    return fastest > 0 ? Number((1 / fastest).toPrecision(15)) : 0.001;
   }
 
   unitsToCome(): Map<string, UnitSysImpl> {

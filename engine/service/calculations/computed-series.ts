@@ -1,5 +1,6 @@
 import { LevelBuilder } from 'engine/samples/level-builder';
 import type { Level } from 'engine/samples/levels';
+import { packMoments } from 'engine/samples/moments';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { ScratchFile, Stored } from './scratch-file';
 
@@ -16,7 +17,9 @@ export class ComputedSeries implements SampleSource {
   private readonly events: number[] = [];
   private readonly gaps: number[] = [];
   private readonly chunks = new Map<string, Stored>();
+  private readonly kept = new Map<number, Float64Array>();
   private readonly builder = new LevelBuilder((level, position, items) => {
+    if (level === 1) this.kept.set(position, packMoments(items));
     this.chunks.set(`${level}:${position}`, this.scratch.put(items));
   });
 
@@ -49,6 +52,10 @@ export class ComputedSeries implements SampleSource {
     return stored && this.scratch.get(stored);
   }
 
+  moments(position: number): Float64Array | undefined {
+    return this.kept.get(position);
+  }
+
   /** `from … to)` */
   eventsBetween(from: number, to: number): Float64Array {
     return Float64Array.from(this.events.slice(firstFrom(this.events, from), firstFrom(this.events, to)));
@@ -70,6 +77,7 @@ export class ComputedSeries implements SampleSource {
   drop(): void {
     for (const stored of this.chunks.values()) this.scratch.remove(stored);
     this.chunks.clear();
+    this.kept.clear();
   }
 }
 

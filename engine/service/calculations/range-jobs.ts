@@ -10,6 +10,7 @@ import type { WorkerPool } from '../workers/worker-pool';
 
 /** Handing so few over to another thread would take longer than looking at them. */
 const kFewSamples = 10_000;
+const kFewForQuick = 10_000_000;
 
 /** Answers what is asked about ranges. One that fails has its error as the answer; a cancelled one an empty text. */
 export class RangeJobs {
@@ -49,9 +50,11 @@ export class RangeJobs {
 
   private calculate(question: RangeQuestion): RangeAnswer | Promise<RangeAnswer> {
     const { id, className, parts, preset } = question;
-    const needsCycles = findRangeClass(className).groupName === 'Cyclic Measurements';
+    const { groupName, isQuick } = findRangeClass(className);
+    const needsCycles = groupName === 'Cyclic Measurements';
     const samples = parts.reduce((sum, { signal, left, right }) => sum + (right - left) * signal.samplesPerSec, 0);
-    if (!needsCycles && samples <= kFewSamples) return this.own.do(this.describe(question)) as RangeAnswer;
+    const isShort = samples <= (isQuick ? kFewForQuick : kFewSamples);
+    if (!needsCycles && isShort) return this.own.do(this.describe(question)) as RangeAnswer;
     const lane = needsCycles
       ? this.pool.laneFor(JSON.stringify([parts[0]?.signal.piece, preset]))
       : this.pool.freestLane;

@@ -155,7 +155,11 @@ export class SeriesJobs implements CalculatedHolder {
 
   private take(job: Job, { samples, marks, isFinished }: Advanced): void {
     this.setBusy(job, false);
-    if (!this.jobs.has(job.series)) return;
+    if (!this.jobs.has(job.series)) {
+      // What others have become meanwhile waits for this job too.
+      this.tellSoon();
+      return;
+    }
     try {
       job.results.append(samples, marks);
       if (isFinished) job.results.finish();

@@ -1,42 +1,29 @@
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import type { DatabaseFile } from '../storage/database-file';
+import { kItemsPerRow } from '../storage/schema';
 
 const kLimitBytes = 96e6;
-/** Reading so small a part takes a tenth of the time that the whole chunk needs. */
-const kSmallPart = 1 / 10;
-const kMostTouched = 10_000;
+/** Of a chunk that is needed for less than this part, only the rows that are needed are read. */
+const kSmallPart = 1 / 8;
+
+export const kRowsPerChunk: Record<Level, number> = {
+  1: kItemsPerChunk[1] / kItemsPerRow,
+  10: kItemsPerChunk[10] / kItemsPerRow,
+  200: kItemsPerChunk[200] / kItemsPerRow,
+  8000: kItemsPerChunk[8000] / kItemsPerRow,
+};
 
 /** Pieces of series lately read from files; scrolling and pointing read the same ones again and again. */
 export class ChunkCache {
-  private readonly chunks = new Map<string, Float32Array>();
+  /** Whole chunks, and single rows of others. */
+  private readonly pieces = new Map<string, Float32Array>();
   private size = 0;
-  /** Chunks of which a small part was read. Those that are asked for again are worth keeping. */
-  private readonly touched = new Set<string>();
 
   get(file: DatabaseFile, series: number, level: Level, position: number): Float32Array | undefined {
-    const key = keyOf(file, series, level, position);
-    const cached = this.chunks.get(key);
-    if (cached) {
-      // The map keeps the order of insertion, so the first entries are those used longest ago.
-      this.chunks.delete(key);
-      this.chunks.set(key, cached);
-      return cached;
-    }
-    const row = file.read(() =>
-      file
-        .prepare('select items from chunk where series = ? and level = ? and position = ?')
-        .get(series, level, position),
-    ) as { items: Uint8Array } | undefined;
-    if (!row) return undefined;
-    const items = toFloats(row.items);
-    this.chunks.set(key, items);
-    this.size += items.byteLength;
-    for (const [oldest, { byteLength }] of this.chunks) {
-      if (this.size <= kLimitBytes) break;
-      this.chunks.delete(oldest);
-      this.size -= byteLength;
-    }
-    return items;
+    return this.find(keyOf(file, series, level, position), () => {
+      const rows = kRowsPerChunk[level];
+      return readRows(file, series, level, position * rows, (position + 1) * rows);
+    });
   }
 
   /** The items `from … to)` of a chunk. */
@@ -49,19 +36,68 @@ export class ChunkCache {
     to: number,
   ): Float32Array | undefined {
     const key = keyOf(file, series, level, position);
-    const isSmall = to - from <= kSmallPart * kItemsPerChunk[level];
-    if (!isSmall || this.chunks.has(key) || this.touched.delete(key)) {
+    if (to - from > kSmallPart * kItemsPerChunk[level] || this.pieces.has(key)) {
       return this.get(file, series, level, position)?.subarray(from, to);
     }
-    if (this.touched.size >= kMostTouched) this.touched.clear();
-    this.touched.add(key);
-    const row = file.read(() =>
-      file
-        .prepare('select substr(items, ?, ?) as items from chunk where series = ? and level = ? and position = ?')
-        .get(4 * from + 1, 4 * (to - from), series, level, position),
-    ) as { items: Uint8Array } | undefined;
-    return row && toFloats(row.items);
+    const first = Math.floor(from / kItemsPerRow);
+    const last = Math.floor((to - 1) / kItemsPerRow);
+    const items = first === last ? undefined : new Float32Array(to - from);
+    for (let row = first; row <= last; row++) {
+      const place = position * kRowsPerChunk[level] + row;
+      const found = this.find(`${key}:${row}`, () => readRows(file, series, level, place, place + 1));
+      if (!found) return undefined;
+      const start = row * kItemsPerRow;
+      const part = found.subarray(Math.max(0, from - start), to - start);
+      if (!items) return part;
+      items.set(part, Math.max(0, start - from));
+    }
+    return items;
   }
+
+  private find(key: string, read: () => Float32Array | undefined): Float32Array | undefined {
+    const cached = this.pieces.get(key);
+    if (cached) {
+      // The map keeps the order of insertion, so the first entries are those used longest ago.
+      this.pieces.delete(key);
+      this.pieces.set(key, cached);
+      return cached;
+    }
+    const items = read();
+    if (!items) return undefined;
+    this.pieces.set(key, items);
+    this.size += items.byteLength;
+    for (const [oldest, { byteLength }] of this.pieces) {
+      if (this.size <= kLimitBytes) break;
+      this.pieces.delete(oldest);
+      this.size -= byteLength;
+    }
+    return items;
+  }
+}
+
+/** undefined: they are not in the file any more. */
+function readRows(
+  file: DatabaseFile,
+  series: number,
+  level: Level,
+  first: number,
+  end: number,
+): Float32Array | undefined {
+  const rows = file.read(() =>
+    file
+      .prepare(
+        'select items from chunk where series = ? and level = ? and position >= ? and position < ? order by position',
+      )
+      .all(series, level, first, end),
+  ) as { items: Uint8Array }[];
+  if (rows.length <= 1) return rows[0] && toFloats(rows[0].items);
+  const bytes = new Uint8Array(rows.reduce((length, { items }) => length + items.length, 0));
+  let at = 0;
+  for (const { items } of rows) {
+    bytes.set(items, at);
+    at += items.length;
+  }
+  return toFloats(bytes);
 }
 
 function keyOf(file: DatabaseFile, series: number, level: Level, position: number): string {

@@ -4,7 +4,7 @@ import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { DatabaseFile } from '../storage/database-file';
 import type { NeededTicks } from '../storage/open-file';
-import type { ChunkCache } from './chunk-cache';
+import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
 import { FillingSeries, StoredSeries } from './stored-series';
 
 interface BlockRow {
@@ -157,6 +157,7 @@ export class FileBlocks {
   private freeGaps(block: RecordedBlock, gaps: { from: number; to: number }[]): number {
     let freed = 0;
     const remove = 'delete from chunk where series = ? and level = ? and position >= ? and position < ?';
+    const removeMoments = 'delete from moments where series = ? and position >= ? and position < ?';
     this.file.transaction(() => {
       block.channels.forEach(({ samplesPerTick }, place) => {
         const id = this.seriesId(block.number, place);
@@ -170,7 +171,9 @@ export class FileBlocks {
               to === block.ticks
                 ? Math.ceil(samplesBeforeTick(to, samplesPerTick) / samples)
                 : Math.floor((to * samplesPerTick + 1e-9) / samples);
-            freed += this.file.prepare(remove).run(id, level, first, position).changes;
+            const rows = kRowsPerChunk[level];
+            freed += this.file.prepare(remove).run(id, level, first * rows, position * rows).changes / rows;
+            if (level === 1) this.file.prepare(removeMoments).run(id, first, position);
           }
         }
       });

@@ -8,9 +8,11 @@ import {
   type Level,
   writeExtremes,
 } from 'engine/samples/levels';
+import { packMoments } from 'engine/samples/moments';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { DatabaseFile } from '../storage/database-file';
-import { type ChunkCache, toBytes, toFloats } from './chunk-cache';
+import { kItemsPerRow } from '../storage/schema';
+import { type ChunkCache, kRowsPerChunk, toBytes, toFloats } from './chunk-cache';
 
 /** One channel of a finished block in a file. */
 export class StoredSeries implements SampleSource {
@@ -29,6 +31,10 @@ export class StoredSeries implements SampleSource {
 
   part(level: Level, position: number, from: number, to: number): Float32Array | undefined {
     return this.cache.part(this.file, this.id, level, position, from, to);
+  }
+
+  moments(position: number): Float64Array | undefined {
+    return readMoments(this.file, this.id, position);
   }
 }
 
@@ -73,13 +79,26 @@ export class FillingSeries implements SampleSource {
     );
   }
 
+  moments(position: number): Float64Array | undefined {
+    return this.builder.openChunk(1, position) || this.unwritten.has(`1:${position}`)
+      ? undefined
+      : readMoments(this.file, this.id, position);
+  }
+
   /** Part of a transaction; `forget` follows when that has succeeded. */
   store(): void {
     const insert = this.file.prepare('insert into chunk (series, level, position, items) values (?, ?, ?, ?)');
+    const insertMoments = this.file.prepare('insert into moments (series, position, bins) values (?, ?, ?)');
     let chunkEnd = 0;
     for (const { level, position, items } of this.unwritten.values()) {
-      insert.run(this.id, level, position, toBytes(items));
-      if (level === 1) chunkEnd = position * kItemsPerChunk[1] + items.length;
+      for (let row = 0; row * kItemsPerRow < items.length; row++) {
+        const part = items.subarray(row * kItemsPerRow, (row + 1) * kItemsPerRow);
+        insert.run(this.id, level, position * kRowsPerChunk[level] + row, toBytes(part));
+      }
+      if (level !== 1) continue;
+      chunkEnd = position * kItemsPerChunk[1] + items.length;
+      const { buffer } = packMoments(items);
+      insertMoments.run(this.id, position, new Uint8Array(buffer));
     }
     if (chunkEnd > 0) this.file.prepare('delete from tail where series = ? and sample < ?').run(this.id, chunkEnd);
     if (this.samples > chunkEnd && !this.isFinished) {
@@ -119,7 +138,7 @@ export class FillingSeries implements SampleSource {
     const row = this.file
       .prepare('select position from chunk where series = ? and level = ? order by position desc limit 1')
       .get(this.id, level) as { position: number } | undefined;
-    return row ? row.position + 1 : 0;
+    return row ? Math.floor(row.position / kRowsPerChunk[level]) + 1 : 0;
   }
 
   private readTail(from: number): Float32Array {
@@ -150,4 +169,11 @@ export class FillingSeries implements SampleSource {
     }
     return all;
   }
+}
+
+function readMoments(file: DatabaseFile, series: number, position: number): Float64Array | undefined {
+  const row = file.read(() =>
+    file.prepare('select bins from moments where series = ? and position = ?').get(series, position),
+  ) as { bins: Uint8Array } | undefined;
+  return row && new Float64Array(row.bins.slice().buffer);
 }

@@ -4,6 +4,8 @@
 export const kApplicationId = 0x56547866;
 export const kFileVersion = 1;
 export const kPageSize = 16_384;
+/** Items in a row of "chunk": with its numbers such a row just fits on a page, so a few samples cost one page. */
+export const kItemsPerRow = 4000;
 
 export const kSchema = `
   create table stream (id integer primary key, name text not null unique);
@@ -17,7 +19,10 @@ export const kSchema = `
   create table block (number integer primary key autoincrement, setup text not null, ticks integer not null, finished integer not null);
   create table series (id integer primary key, block integer not null, place integer not null, samples integer not null);
   create index series_of_block on series (block, place);
-  create table chunk (series integer, level integer, position integer, items blob not null, primary key (series, level, position)) without rowid;
+  -- Row by row the items of each level. The table grows at its end, whatever channel comes next.
+  create table chunk (series integer, level integer, position integer, items blob not null, primary key (series, level, position));
+  -- Number, mean and squares of every 4000 samples, for as many as a chunk has.
+  create table moments (series integer, position integer, bins blob not null, primary key (series, position));
   -- Samples that do not fill a chunk yet, second by second.
   create table tail (series integer, sample integer, samples blob not null, primary key (series, sample)) without rowid;
   -- Coarse levels counted from another sample than the first, for blocks that a deletion cut.

@@ -14,6 +14,7 @@ export class PieceReader implements SignalReader {
   readonly min: number;
   readonly max: number;
   readonly extremes: SignalReader['extremes'];
+  readonly moments: SignalReader['moments'];
   readonly readMarks: SignalReader['readMarks'];
 
   constructor(
@@ -31,6 +32,7 @@ export class PieceReader implements SignalReader {
     this.min = described.min;
     this.max = described.max;
     if (piece) this.extremes = (first, end) => access.extremes(piece, first, end);
+    if (piece) this.moments = (first, end) => access.moments(piece, first, end);
     if (piece && hasEvents) this.readMarks = (first, into) => access.readMarks(piece, first, into);
   }
 

@@ -1,4 +1,5 @@
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { Moments } from 'engine/samples/moments';
 import { CancelledError, type SampleAccess } from './work';
 
 const kHeader = 64;
@@ -8,7 +9,8 @@ export const kSharedBytes = kHeader + 4 * kMostSamples;
 /** What a worker asks of the service while it waits. */
 export type ReadRequest =
   | { kind: 'samples' | 'marks'; piece: PieceRef; first: number; count: number }
-  | { kind: 'extremes'; piece: PieceRef; first: number; end: number };
+  | { kind: 'extremes'; piece: PieceRef; first: number; end: number }
+  | { kind: 'moments'; piece: PieceRef; first: number; end: number };
 
 enum State {
   kWaiting = 0,
@@ -19,13 +21,13 @@ enum State {
 /** The memory through which samples reach a worker thread. */
 class SharedRoom {
   readonly state: Int32Array;
-  readonly extremes: Float64Array;
+  readonly numbers: Float64Array;
   readonly samples: Float32Array;
   readonly marks: Uint8Array;
 
   constructor(shared: SharedArrayBuffer) {
     this.state = new Int32Array(shared, 0, 1);
-    this.extremes = new Float64Array(shared, 16, 2);
+    this.numbers = new Float64Array(shared, 16, 3);
     this.samples = new Float32Array(shared, kHeader, kMostSamples);
     this.marks = new Uint8Array(shared, kHeader);
   }
@@ -52,8 +54,14 @@ export class SharedAccess implements SampleAccess {
 
   extremes(piece: PieceRef, first: number, end: number): { min: number; max: number } {
     this.wait({ kind: 'extremes', piece, first, end });
-    const [min = Number.NaN, max = Number.NaN] = this.room.extremes;
+    const [min = Number.NaN, max = Number.NaN] = this.room.numbers;
     return { min, max };
+  }
+
+  moments(piece: PieceRef, first: number, end: number): Moments {
+    this.wait({ kind: 'moments', piece, first, end });
+    const [count = 0, mean = 0, squares = 0] = this.room.numbers;
+    return { count, mean, squares };
   }
 
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void {
@@ -85,10 +93,13 @@ export class SharedAnswers {
   }
 
   answer(request: ReadRequest): void {
-    const { samples, marks, extremes } = this.room;
+    const { samples, marks, numbers } = this.room;
     if (request.kind === 'extremes') {
       const { min, max } = this.access.extremes(request.piece, request.first, request.end);
-      extremes.set([min, max]);
+      numbers.set([min, max]);
+    } else if (request.kind === 'moments') {
+      const { count, mean, squares } = this.access.moments(request.piece, request.first, request.end);
+      numbers.set([count, mean, squares]);
     } else if (request.kind === 'samples') {
       this.access.read(request.piece, request.first, samples.subarray(0, request.count));
     } else {

@@ -1,5 +1,6 @@
 import { EventMark } from 'engine/functions/run/signal-reader';
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import { type Moments, noMoments } from 'engine/samples/moments';
 import { ComputedSeries } from '../calculations/computed-series';
 import type { Pieces } from '../samples/pieces';
 import type { Known, SampleAccess } from './work';
@@ -20,6 +21,10 @@ export class StoreAccess implements SampleAccess {
 
   extremes(ref: PieceRef, first: number, end: number): { min: number; max: number } {
     return this.pieces.find(ref)?.piece.extremes(first, end) ?? { min: Number.NaN, max: Number.NaN };
+  }
+
+  moments(ref: PieceRef, first: number, end: number): Moments {
+    return this.pieces.find(ref)?.piece.moments(first, end) ?? noMoments();
   }
 
   readMarks(ref: PieceRef, first: number, into: Uint8Array): void {

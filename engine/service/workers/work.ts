@@ -1,6 +1,7 @@
 import type { Expression } from 'engine/functions/calls/expression';
 import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { Moments } from 'engine/samples/moments';
 import type { Marks } from '../calculations/computed-series';
 import type { ExportJob } from '../exports/run-export';
 
@@ -41,6 +42,7 @@ export interface SampleAccess {
   /** Fills `into`; gaps are NaN. */
   read(piece: PieceRef, first: number, into: Float32Array): void;
   extremes(piece: PieceRef, first: number, end: number): { min: number; max: number };
+  moments(piece: PieceRef, first: number, end: number): Moments;
   /** Fills `into` with `EventMark`s. */
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void;
 }

@@ -1,0 +1,220 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
+import { expect, test } from 'vitest';
+import { type App, startApp } from './harness';
+
+/** VARNEL_KILLS asks for more, which takes some five seconds each; VARNEL_SEED for other moments. */
+const numKills = Number(process.env.VARNEL_KILLS ?? 5);
+const seed = Number(process.env.VARNEL_SEED ?? 1);
+
+interface Step {
+  name: string;
+  work: (app: App) => Promise<void>;
+  /** Whether it changes anything that a person sees. */
+  isSilent?: boolean;
+  /** Its change is in the files only a while later, or with the next one: typing may go on. */
+  isWrittenLater?: boolean;
+  /** What a kill may leave besides the states before and after it. */
+  between?: (before: State) => State[];
+}
+
+/** What a person finds in the open project, and what can be undone and redone in it. */
+interface State {
+  title: string;
+  groups: string[];
+  searches: string[];
+  recordings: string[];
+  history: string[];
+}
+
+const kNoProject: State = { title: 'Varnel Tarvix', groups: [], searches: [], recordings: [], history: [] };
+
+/** Nothing while a project opens or closes. */
+const lookAt = (app: App) =>
+  app.page.evaluate(`(() => {
+    const { projectBusy, workspaceProject } = __varn.projectManager ?? { projectBusy: true };
+    if (projectBusy) return undefined;
+    if (!workspaceProject) return ${JSON.stringify(kNoProject)};
+    const { projectModel: { groups, searches, recordings }, actionsHistory } = workspaceProject;
+    return {
+      title: document.title.replace(/\\d+/, 'N'), // a project that was begun keeps its number
+      groups: groups.savedGroups.map(({ name, comments }) => name + ': ' + comments),
+      searches: searches.savedSearches.map(({ name }) => name),
+      recordings: recordings.recordingHolders.map(({ name }) => name),
+      history: actionsHistory.actions.map(({ shortDescription, longDescription }, i) =>
+        [i > actionsHistory.currentPositionIndex ? 'undone:' : 'done:', shortDescription, longDescription].join(' ')),
+    };
+  })()`) as Promise<State | undefined>;
+
+const fill = async (app: App, field: string, text: string) => {
+  const element = await app.find(field, 'textbox');
+  await element.click({ count: 3 });
+  await app.type(text);
+};
+
+const inGroup = (name: string, field: string, text: string) => async (app: App) => {
+  await app.menu('View', 'Groups');
+  await app.click(name, 'listitem');
+  await fill(app, field, text);
+};
+
+const search = (tag: string) => async (app: App) => {
+  await app.menu('View', 'Recordings');
+  await app.click('Search recordings...');
+  await app.type(tag);
+  await app.press('Enter');
+  await app.click('group save button');
+};
+
+const undo = (app: App) => app.page.click('#history-view-undo-button');
+const redo = (app: App) => app.page.click('#history-view-redo-button');
+
+/** Closing saves what is open, which ends its history, before it lets go of it. */
+const closed = (before: State) => [{ ...before, history: [] }, kNoProject];
+
+const session: Step[] = [
+  {
+    name: 'create a group',
+    work: async app => {
+      await app.menu('View', 'Groups');
+      await app.click('Create new group');
+    },
+  },
+  {
+    name: 'rename the group',
+    work: async app => {
+      await inGroup('New group', 'Group name', 'Rats')(app);
+      await app.press('Enter');
+    },
+  },
+  { name: 'comment on the group', work: inGroup('Rats', 'Comments', 'grey'), isWrittenLater: true },
+  {
+    name: 'create a recording',
+    work: async app => {
+      await app.menu('View', 'Recordings');
+      await app.click('New recording');
+    },
+  },
+  { name: 'save a search', work: search('Rats') },
+  { name: 'undo the search', work: undo },
+  { name: 'undo the recording', work: undo },
+  { name: 'redo the recording', work: redo },
+  {
+    name: 'save and keep the history',
+    work: app => app.menu('For Developers', 'Projects', 'Save Project Snapshot (keeping undo history)'),
+    isSilent: true,
+  },
+  { name: 'undo the recording that was saved', work: undo },
+  {
+    name: 'rename the project',
+    work: async app => {
+      await app.menu('View', 'Project');
+      await fill(app, 'Project name', 'Grip');
+      await app.press('Enter');
+    },
+  },
+  { name: 'redo it in the renamed project', work: redo },
+  { name: 'create a project', work: app => app.menu('File', 'New Project'), between: closed },
+  {
+    name: 'create a group in it',
+    work: async app => {
+      await app.menu('View', 'Groups');
+      await app.click('Create new group');
+    },
+  },
+  {
+    name: 'go back to the first project',
+    work: async app => {
+      // Without a project the list is there.
+      if (!(await app.page.$('dialog'))) await app.menu('File', 'Projects...');
+      await (await app.find('Grip', 'listitem')).click({ count: 2 });
+    },
+    between: closed,
+  },
+  {
+    name: 'delete the group',
+    work: async app => {
+      await app.menu('View', 'Groups');
+      await app.click('Rats', 'listitem');
+      await app.click('Delete group');
+    },
+  },
+  {
+    name: 'save',
+    work: app => app.menu('For Developers', 'Projects', 'Save Project Snapshot'),
+  },
+];
+
+/** Numbers below 1, the same in each run. */
+function makeRandom(): () => number {
+  let state = seed * 7919 + 1;
+  return () => {
+    state = (state * 48271) % 2147483647;
+    return state / 2147483647;
+  };
+}
+
+async function startSession(): Promise<App> {
+  // Units that are found would add themselves to the recordings, each time at another moment.
+  const app = await startApp({ words: ['--suppress-device-search'] });
+  await app.page.evaluate(`__varn.toggleFeatureFlag('For Developers Menu')`);
+  return app;
+}
+
+/** Answers what is there after the step, which was different before it. */
+async function perform(app: App, { name, work, isSilent }: Step, before: State): Promise<State> {
+  await work(app);
+  return app.until(async () => {
+    const state = await lookAt(app);
+    return state && (isSilent || !isDeepStrictEqual(state, before)) ? state : undefined;
+  }, name);
+}
+
+/** Ends the program when part of the usual time of the work has passed. */
+async function killDuring(app: App, work: Promise<unknown>, milliseconds: number): Promise<void> {
+  const ended = work.catch(() => {});
+  await wait(milliseconds);
+  expect(app.errors).toEqual([]);
+  app.process.kill('SIGKILL');
+  await app.ended();
+  await ended;
+  app.errors.length = 0; // the windows outlive the program for a moment
+}
+
+test('killed at any moment, the program comes back with all that was done, and with its undo history', async () => {
+  const random = makeRandom();
+  const undisturbed = await startSession();
+  const states = [(await lookAt(undisturbed)) as State];
+  const durations: number[] = [];
+  for (const step of session) {
+    const start = performance.now();
+    states.push(await perform(undisturbed, step, states.at(-1) as State));
+    durations.push(performance.now() - start);
+  }
+  await undisturbed.stop();
+
+  let app = await startSession();
+  let next = 0;
+  for (let kill = 1; kill <= numKills; kill++) {
+    const last = next + Math.floor((random() * session.length) / 2);
+    for (; next < last && next < session.length; next++) {
+      expect(await perform(app, session[next], states[next]), session[next].name).toEqual(states[next + 1]);
+    }
+    if (next === session.length) {
+      await app.dispose();
+      app = await startSession();
+      next = 0;
+    }
+    const step = session[next];
+    await killDuring(app, perform(app, step, states[next]), random() * durations[next]);
+
+    if (random() < 0.3) await killDuring(app, app.start(), random() * 1500);
+    await app.start();
+    const found = await lookAt(app);
+    const first = next > 0 && session[next - 1].isWrittenLater ? next - 1 : next;
+    const possible = states.slice(first, next + 2);
+    const at = possible.findLastIndex(state => isDeepStrictEqual(state, found));
+    if (at >= 0) next = first + at;
+    else expect(step.between?.(states[next]) ?? possible, `killed in "${step.name}"`).toContainEqual(found);
+  }
+});
