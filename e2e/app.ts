@@ -56,10 +56,28 @@ export class App {
     return path.join(this.data, 'home', 'Documents');
   }
 
+  private get portFile(): string {
+    return path.join(this.dataFolder, 'Browser', 'DevToolsActivePort');
+  }
+
   /** Again on the same data, after the program has ended. */
   async start(words = this.options.words ?? []): Promise<void> {
-    const portFile = path.join(this.dataFolder, 'Browser', 'DevToolsActivePort');
-    fs.rmSync(portFile, { force: true });
+    this.launch(words);
+    const [port, address] = await this.until(() => {
+      const lines = fs.existsSync(this.portFile) ? fs.readFileSync(this.portFile, 'utf8').split('\n') : [];
+      return lines.length > 1 ? lines : undefined;
+    }, 'the browser');
+    this.browser = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${address}`, defaultViewport: null });
+    this.browser.on('targetcreated', async target => {
+      const page = await target.page().catch(() => null);
+      if (page && page !== this.page) this.listen(page);
+    });
+    await this.findMainPage();
+  }
+
+  /** Starts the program and does not wait for its window. */
+  launch(words = this.options.words ?? []): void {
+    fs.rmSync(this.portFile, { force: true });
     const child = spawn(process.execPath, [program, '--headless', `--data=${this.data}`, ...words], {
       env: { ...process.env, VARNEL_DEBUGGING_PORT: '0', ...this.options.environment },
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -74,16 +92,6 @@ export class App {
         this.said += text;
       });
     }
-    const [port, address] = await this.until(() => {
-      const lines = fs.existsSync(portFile) ? fs.readFileSync(portFile, 'utf8').split('\n') : [];
-      return lines.length > 1 ? lines : undefined;
-    }, 'the browser');
-    this.browser = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${address}`, defaultViewport: null });
-    this.browser.on('targetcreated', async target => {
-      const page = await target.page().catch(() => null);
-      if (page && page !== this.page) this.listen(page);
-    });
-    await this.findMainPage();
   }
 
   /** After the main page was replaced by a new one, as by a crash. */
@@ -228,8 +236,8 @@ export class App {
 
   /** Ends the program without letting it save, and removes a folder that was made for it. */
   async dispose(): Promise<void> {
-    // The second signal tells it not to wait for the page.
-    this.process.kill('SIGINT');
+    // Without its browser the program has nobody to wait for.
+    await this.browser?.close().catch(() => {});
     await this.stop();
     if (this.ownsData) fs.rmSync(this.data, { recursive: true, force: true, maxRetries: 5 });
   }

@@ -29,18 +29,20 @@ interface State {
 
 const kNoProject: State = { title: 'Varnel Tarvix', groups: [], searches: [], recordings: [], history: [] };
 
-/** Nothing while a project opens or closes. */
+/** Nothing while something is on its way. */
 const lookAt = (app: App) =>
   app.page.evaluate(`(() => {
     const { projectBusy, workspaceProject } = __varn.projectManager ?? { projectBusy: true };
     if (projectBusy) return undefined;
     if (!workspaceProject) return ${JSON.stringify(kNoProject)};
     const { projectModel: { groups, searches, recordings }, actionsHistory } = workspaceProject;
+    if (actionsHistory.actionInProgress) return undefined;
+    const withoutNumber = name => name.replace(/\\d+/, 'N'); // what a kill has left unfinished keeps its number
     return {
-      title: document.title.replace(/\\d+/, 'N'), // a project that was begun keeps its number
+      title: withoutNumber(document.title),
       groups: groups.savedGroups.map(({ name, comments }) => name + ': ' + comments),
       searches: searches.savedSearches.map(({ name }) => name),
-      recordings: recordings.recordingHolders.map(({ name }) => name),
+      recordings: recordings.recordingHolders.map(({ name }) => withoutNumber(name)),
       history: actionsHistory.actions.map(({ shortDescription, longDescription }, i) =>
         [i > actionsHistory.currentPositionIndex ? 'undone:' : 'done:', shortDescription, longDescription].join(' ')),
     };
@@ -86,6 +88,7 @@ const session: Step[] = [
       await inGroup('New group', 'Group name', 'Rats')(app);
       await app.press('Enter');
     },
+    isWrittenLater: true,
   },
   { name: 'comment on the group', work: inGroup('Rats', 'Comments', 'grey'), isWrittenLater: true },
   {
@@ -161,7 +164,7 @@ async function startSession(): Promise<App> {
   return app;
 }
 
-/** Answers what is there after the step, which was different before it. */
+/** Answers what is there when the step has had its effect. */
 async function perform(app: App, { name, work, isSilent }: Step, before: State): Promise<State> {
   await work(app);
   return app.until(async () => {
@@ -183,7 +186,9 @@ async function killDuring(app: App, work: Promise<unknown>, milliseconds: number
 
 test('killed at any moment, the program comes back with all that was done, and with its undo history', async () => {
   const random = makeRandom();
+  const startOfStart = performance.now();
   const undisturbed = await startSession();
+  const startDuration = performance.now() - startOfStart;
   const states = [(await lookAt(undisturbed)) as State];
   const durations: number[] = [];
   for (const step of session) {
@@ -208,7 +213,10 @@ test('killed at any moment, the program comes back with all that was done, and w
     const step = session[next];
     await killDuring(app, perform(app, step, states[next]), random() * durations[next]);
 
-    if (random() < 0.3) await killDuring(app, app.start(), random() * 1500);
+    if (random() < 0.3) {
+      app.launch();
+      await killDuring(app, Promise.resolve(), random() * startDuration);
+    }
     await app.start();
     const found = await lookAt(app);
     const first = next > 0 && session[next - 1].isWrittenLater ? next - 1 : next;

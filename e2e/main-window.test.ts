@@ -55,7 +55,7 @@ const startTask = `(() => {
 })()`;
 
 test('closing asks while something runs, and ends the program when the user agrees', async () => {
-  const app = await startApp();
+  const app = await startApp({ words: ['--suppress-device-search'] }); // which would be asked about first
   await app.page.evaluate(startTask);
   await app.seeText('Exporting:');
   await app.clickClose();

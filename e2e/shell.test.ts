@@ -87,7 +87,7 @@ test('nobody else is served', async () => {
 });
 
 test('nothing of the browser is left when the program has ended', async () => {
-  const app = await startApp();
+  const app = await startApp({ words: ['--suppress-device-search'] });
   await app.clickClose();
   expect(await app.ended()).toBe(0);
   expect(browsersOf(app)).toEqual([]);

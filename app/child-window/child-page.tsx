@@ -1,5 +1,6 @@
 /** The page of a child window that works on models of the main window. */
 import { changeTheme, getThemeFromId } from 'app/theme/active-theme';
+import { PartBoundary } from 'app/window/part-boundary';
 import { MinimalUIStore } from 'libs/varn-state/minimal-ui-store';
 import { setMinimalUIStore } from 'libs/varn-state/minimal-ui-store-access';
 import { ThemeProvider } from 'libs/varn-styled-components';
@@ -34,7 +35,9 @@ const Window = observer(function Window({ model }: { model: object }) {
   useEffect(() => getShell().messages.send(kEventsChannel, { type: MainWindowEventType.LoadComplete }), []);
   return (
     <ThemeProvider theme={store.theme}>
-      <PanelOfWindow model={model} />
+      <PartBoundary isView>
+        <PanelOfWindow model={model} />
+      </PartBoundary>
     </ThemeProvider>
   );
 });

@@ -60,6 +60,8 @@ export class StoredUndoHistory extends UndoHistory {
   /** Actions are being done again from their lines: nothing is written. */
   restoring = false;
   readonly lastActionTimer = new ActionTimer();
+  /** Lines of renames that the saved project does not contain. */
+  numUnsavedRenames = 0;
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
   /** Of an action that has merged with others since it was written: what it was then. */
@@ -75,6 +77,11 @@ export class StoredUndoHistory extends UndoHistory {
   /** Called by actions after which the project file must name the recordings as their files are called. */
   saveSnapshots(): Promise<void> {
     return this.input.saveSnapshots();
+  }
+
+  /** Nothing to do as a rule: a rename is saved when it is done. */
+  async saveRenames(): Promise<void> {
+    if (this.numUnsavedRenames > 0) await this.saveSnapshots();
   }
 
   getActions(): ProjectSessionUndoHistory {
@@ -202,6 +209,7 @@ export class StoredUndoHistory extends UndoHistory {
     const recordingStorage = streams & IncrementStreamsToWrite.kRecording ? found.recordingStorage : undefined;
     const recording = recordingStorage && this.requireOpenRecording(recordingStorage);
 
+    if (isRenameAction(changedAction(action))) this.numUnsavedRenames++;
     const before = this.written.get(action);
     // One commit for both: what was written before must not be undone without the new state, which is another object to
     // whoever reads the lines.

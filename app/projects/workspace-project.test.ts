@@ -3,7 +3,7 @@ import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { openMainWindow } from './testing/main-window';
-import type { NotesRecordings } from './testing/notes-recordings';
+import { NotesRecording, type NotesRecordings } from './testing/notes-recordings';
 import { WorkspaceProject } from './workspace-project';
 
 const engine = startEngine();
@@ -58,6 +58,38 @@ test('a deleted recording whose file is gone does not keep the project from clos
   await again.workspaceProject.save();
   await again.workspaceProject.close({ isSaved: true });
   expect(recordingFiles()).toEqual(['Recording 3.vtxrec']);
+});
+
+test('a new recording that gets the old name of another is not taken for it after a crash', async () => {
+  const { workspaceProject, project, recordings } = await open(true);
+  recordings.openedRecordings[0]!.uaAdd('in the first');
+  vi.spyOn(workspaceProject, 'saveDuringSession').mockReturnValueOnce(new Promise(() => {})); // takes too long
+  const [holder] = recordings.recordingHolders;
+  void project.uaSetRecordingName(holder!, 'Rat');
+  await vi.waitUntil(() => holder?.recordingId.includes('Rat'));
+  await project.createSession();
+  await workspaceProject.close();
+  const again = await open();
+  expect(
+    again.recordings.recordingHolders.map(({ recordingId, recording }) => [recordingId, recording?.notes]),
+  ).toEqual([
+    ['Recordings/Rat.vtxrec', ['in the first']],
+    ['Recordings/Recording 1.vtxrec', []],
+  ]);
+  await again.workspaceProject.close();
+});
+
+test('what is done in a recording that is still being made is not lost in a crash', async () => {
+  const { workspaceProject, project, recordings } = await open(true);
+  vi.spyOn(NotesRecording.prototype, 'completeEffects').mockImplementationOnce(async () => {
+    recordings.openedRecordings[1]?.uaAdd('early');
+  });
+  await project.createSession();
+  await workspaceProject.close();
+  const again = await open();
+  expect(again.recordings.openedRecordings[1]?.notes).toEqual(['early']);
+  expect(getReports()).toEqual([]);
+  await again.workspaceProject.close();
 });
 
 test('a new project has a recording, and comes back as it was saved', async () => {

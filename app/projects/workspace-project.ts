@@ -258,11 +258,14 @@ export class WorkspaceProject {
         return holder.write();
       },
     };
+    let numRenames = 0;
     await storage.writeSnapshot(document, () => {
+      numRenames = history.numUnsavedRenames;
       history.clearProjectIncrementalStream();
       return storage.writeAuditHistory(auditHistory);
     });
     await storage.commit();
+    history.numUnsavedRenames -= numRenames;
   }
 
   private afterLastSave<T>(save: () => Promise<T>): Promise<T> {

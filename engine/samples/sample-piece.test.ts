@@ -98,3 +98,23 @@ test('a series that keeps only its newest samples answers gaps for what is gone'
   expect(read(piece, 1, 0, 2)).toMatchObject({ items: [Number.NaN, Number.NaN], hitDiscarded: true });
   expect(read(piece, 1, 540_000, 2)).toMatchObject({ items: [8, 8], hitDiscarded: false });
 });
+
+test.each([
+  [10_001, 654_321, 0, 644_320],
+  [0, undefined, 64_000, 128_000],
+  [0, undefined, 63_999, 700_123],
+  [3, undefined, 100_000, 100_007],
+  // Nothing but a gap.
+  [0, undefined, 5000, 5400],
+])('the moments of a stretch are those of its samples: from %i to %s, %i to %i', (first, end, from, to) => {
+  const far = kNoise.map(value => value + 1000);
+  const valid = [...far.subarray(first + from, first + to)].filter(value => !Number.isNaN(value));
+  const mean = valid.reduce((sum, value) => sum + value, 0) / (valid.length || 1);
+  const squares = valid.reduce((sum, value) => sum + (value - mean) ** 2, 0);
+  for (const isFinished of [true, false]) {
+    const found = new SamplePiece(seriesOf(far, isFinished), first, end).moments(from, to);
+    expect(found.count).toBe(valid.length);
+    expect(found.mean).toBeCloseTo(mean, 9);
+    expect(found.squares / (squares || 1)).toBeCloseTo(squares && 1, 9);
+  }
+});

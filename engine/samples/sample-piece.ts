@@ -1,4 +1,4 @@
-import { finerLevel, itemCount, kItemsPerChunk, type Level, writeExtremes } from './levels';
+import { itemCount, kItemsPerChunk, type Level, writeExtremes } from './levels';
 import {
   addMoments,
   chunkOfSample,
@@ -9,6 +9,9 @@ import {
   unpackMoments,
 } from './moments';
 import { readItems, type SampleSource } from './sample-source';
+
+/** So few samples lie close together in a file: reading them costs no more than reading a few items of a coarse level. */
+const kFewSamples = 8000;
 
 /** Levels counted from a sample inside the source's own bins, made once because they need every sample. */
 export interface ShiftedLevels {
@@ -174,17 +177,17 @@ export class SamplePiece {
     writeExtremes(samples, 0, samples.length, into, at);
   }
 
-  /** Whole bins of the level count at once; what is left on both sides is looked at one level below. */
-  private widen(found: { min: number; max: number }, level: Level, from: number, to: number): void {
+  /** Whole bins of the level count at once; what is left on both sides is looked at more closely. */
+  private widen(found: { min: number; max: number }, level: 1 | 200 | 8000, from: number, to: number): void {
     if (to <= from) return;
-    if (level === 1) {
+    if (level === 1 || to - from <= kFewSamples) {
       this.widenBy(found, 1, from, to);
       return;
     }
     const binSize = 2 * level;
     const firstBin = Math.ceil(from / binSize);
     const endBin = Math.floor(to / binSize);
-    const finer = finerLevel(level);
+    const finer = level === 8000 ? 200 : 1;
     if (endBin <= firstBin) {
       this.widen(found, finer, from, to);
       return;

@@ -4,6 +4,7 @@ import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { Tag } from 'libs/chart-dataset/tags';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 
@@ -31,6 +32,17 @@ export interface ChartViewAccess {
   /** The view that is shown. */
   readonly chartView?: { readonly recording?: { readonly id: string } };
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
+}
+
+/** Looked up at each use: the chart may join the project later than who steers it. */
+export function chartViewsOf(project: FullProject): ChartViewAccess {
+  const find = () => project.getProjectModelById('Chart') as Partial<ChartViewAccess> | undefined;
+  return {
+    get chartView() {
+      return find()?.chartView;
+    },
+    uaNavigateToSubjectSet: subjectSet => find()?.uaNavigateToSubjectSet?.(subjectSet),
+  };
 }
 
 export interface RecordingsListOptions {

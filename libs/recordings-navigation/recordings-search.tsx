@@ -6,6 +6,7 @@ import { Tags } from 'libs/components/tags';
 import { Container, List, ListItem, markIt, type TagSuggestionsProps } from 'libs/components/tags/suggestions';
 import type { AddedTag } from 'libs/components/tags/ui-tag';
 import { localise } from 'libs/localisation/localise';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { RecordingsSearchModel } from './recordings-search-model';
@@ -24,7 +25,7 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
         onAdd={add}
         onDelete={index => model.deleteTag(index)}
         allowNew={false}
-        autofocus
+        autofocus={!getAppModalAccess().active} // a dialog keeps the focus while the page comes up behind it
         placeholder={localise('recordings-search.placeholder', 'Search recordings...')}
         suggestionsComponent={SuggestionsComponent}
       />

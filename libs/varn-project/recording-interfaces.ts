@@ -104,7 +104,9 @@ export interface RecordingHolder {
   readonly recordingId: string;
   readonly isOpen: boolean;
   readonly recording?: ProjectRecording;
+  /** Asking for it opens the file, unless it is open. */
   readonly storage?: RecordingStorage;
+  readonly hasOpenedStorage: boolean;
   createRecording(): Promise<{ recording: ProjectRecording }>;
   openRecording(): Promise<{ recording: ProjectRecording }>;
   importRecording(filePath: string): Promise<{ recording: ProjectRecording }>;

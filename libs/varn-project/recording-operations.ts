@@ -203,7 +203,7 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
       this.recordingsToDelete.delete(holder);
       try {
         const file = fullPathFromRecordingId(projectFolder, recordingId);
-        const storage = holder.isOpen ? holder.storage : undefined; // which would open it
+        const storage = holder.hasOpenedStorage ? holder.storage : undefined;
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
           (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();

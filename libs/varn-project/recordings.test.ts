@@ -176,6 +176,17 @@ test('a recording can start with the settings of another one', async () => {
   expect(actions.at(-1)).toBe('CreateRecordingAction do');
 });
 
+test('a recording that could not be made leaves no file', async () => {
+  const { value: source } = await project.createSessionAsync();
+  source.clone = async () => {
+    throw new Error('no copy');
+  };
+  expect((await project.createSessionFromRecordingAsync(source)).error).toBe('no copy');
+  expect(filesLeft()).toHaveLength(2);
+  await project.commitRecordingDeletions();
+  expect([ids(), filesLeft()]).toEqual([['Recording 1.vtxrec'], ['Recording 1.vtxrec']]);
+});
+
 test('stored actions do in another session what they did in the first', async () => {
   await project.createSession();
   await project.uaSetRecordingName(recordings.recordingHolders[0] as never, 'Rat');

@@ -14,7 +14,7 @@ export const isRecording = (object: unknown): object is Recording => {
   );
 };
 
-/** One instance of each class that declares `IRecordingPlugin` lives with each recording. */
+/** One instance of each class that declares `IRecordingPlugin` lives with each recording that was read. */
 export interface RecordingPlugin {
   initialize?(recording: Recording): void;
   dispose?(): void;

@@ -10,6 +10,7 @@ import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import { observable, runInAction } from 'mobx';
 import type { ChartSampling } from './chart-sampling';
+import { lookupRecordingFromDataset } from './dataset-recording-migration';
 import {
   askWhetherToBegin,
   askWhetherToStop,
@@ -171,6 +172,11 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
 
   // Connections
 
+  /** One that was deleted may come back, and lives on until then; what happens to it is no action of the project. */
+  protected get isInProject(): boolean {
+    return Object.is(lookupRecordingFromDataset(this.dataset), this);
+  }
+
   registerWithDevices(): void {
     this.unregisterFromDevices?.();
     const devices = this.devicesRef;
@@ -191,7 +197,7 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
 
   private readonly onDevicesEvent = ({ type }: DevicesEvent): void => {
     if (type !== 'search completed') return;
-    if (this.awaitingDefaultDevices) void this.addAnyDefaultDevices(true);
+    if (this.awaitingDefaultDevices) void this.addAnyDefaultDevices(this.isInProject);
     else this.reconnectToDevice(false);
   };
 
@@ -205,7 +211,6 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
   /** Never fails. Rescanning also looks for hardware that has answered no more. */
   async reconnectToDeviceAsync(rescanDevices: boolean): Promise<void> {
     if (this.isDisposed) return;
-    this.setReconnecting(true);
     await this.reconnectEffect
       .add(() => this.reconnect(rescanDevices), 'reconnecting to the devices of a recording')
       .completeActiveEffect();
@@ -215,6 +220,7 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
   }
 
   private async reconnect(rescanDevices: boolean): Promise<void> {
+    this.setReconnecting(true);
     try {
       const answer = await this.zorbelRecording?.reconnectToDevices(rescanDevices);
       if (this.isDisposed) return;

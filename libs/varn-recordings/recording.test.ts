@@ -190,9 +190,11 @@ test('a schedule may take the click on the button', async () => {
 
 test('a recording that is made before the search gets its device afterwards', async () => {
   const search = new (hardware.constructor as new () => DevicesImpl)();
+  const deleted = await newRecording(engine, search);
   const early = await newRecording(engine, search);
   expect([early.deviceManager.deviceProxies.length, early.awaitingDefaultDevices]).toEqual([0, true]);
   early.setSuppressAddDefaultDevices(true);
+  const numActions = history.actions.length;
   const find = async () => {
     const done = search.searchForDevices();
     await engine.clock.advance(0.5);
@@ -201,8 +203,12 @@ test('a recording that is made before the search gets its device afterwards', as
   };
   await find();
   expect(early.deviceManager.deviceProxies).toHaveLength(0);
+  // One that has left the project is no longer a matter of its history.
+  expect([deleted.deviceManager.deviceProxies.length, history.actions.length]).toEqual([1, numActions]);
   early.setSuppressAddDefaultDevices(false);
   await find();
   expect([early.deviceManager.deviceProxies.length, early.awaitingDefaultDevices]).toEqual([1, false]);
+  expect(history.actions.length).toBe(numActions + 1);
   await early.dispose();
+  await deleted.dispose();
 });

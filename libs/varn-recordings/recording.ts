@@ -23,7 +23,6 @@ import { getLightNotificationStore } from 'libs/varn-state/light-notification-st
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { observable, runInAction } from 'mobx';
 import { ChartSampling } from './chart-sampling';
-import { lookupRecordingFromDataset } from './dataset-recording-migration';
 import { DeleteSelectionUserAction } from './delete-selection-action';
 import { RecordingPersistState } from './recording-base';
 import type { RecordingPlugin } from './recording-interfaces';
@@ -231,7 +230,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   }
   private async doDispose(): Promise<void> {
     this.releaseSamplingSuspender(false);
-    if (this.isSampling) await this.setSampling(false);
+    if (!this.idle) await this.setSampling(false);
     this.samplingState?.onRecordingStopped();
     for (const plugin of this.plugins) plugin.dispose?.();
     this.zorbelRecording?.release();
@@ -286,7 +285,8 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     return this.setSampling(startSampling);
   }
   stop(): void {
-    this.samplingState?.stop();
+    if (this.isSampling) this.samplingState?.stop();
+    else if (!this.idle) void this.setSampling(false);
   }
 
   /** The button of the sampling toolbar. A schedule may have its own way. */
@@ -327,8 +327,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
       defaultId: getPlatform() === 'mac' ? 1 : 0,
       cancelId: 0,
     });
-    const isGone = this.isDisposed || lookupRecordingFromDataset(this.dataset) !== this;
-    if (answer !== 1 || this.isSampling || isGone) return;
+    if (answer !== 1 || this.isSampling || this.isDisposed || !this.isInProject) return;
     await runUserAction(() => new DeleteSelectionUserAction({ recording: this, inputs: { selection } }));
   }
 

@@ -197,6 +197,17 @@ test('a device that asks first waits for the answer', async () => {
   await during(recording.dispose());
 });
 
+test('a recording that is closed before its start is answered leaves no run behind', async () => {
+  const recording = await newRecording(engine, hardware);
+  const other = await newRecording(engine, hardware, [recording]);
+  void recording.setSampling(true);
+  await during(recording.dispose());
+  await during(other.setSampling(true));
+  await engine.clock.advance(1);
+  expect(other.isSampling).toBe(true);
+  await during(other.dispose());
+});
+
 test('requests that are repeated are one, and a stop reaches the engine when the session has given up', async () => {
   const recording = await newRecording(engine, hardware);
   const { sessionRecording: session } = recording;

@@ -53,9 +53,9 @@ it('ends at once by the word of the engine, and keeps a failure until it is dism
 it('gives tasks ids of their own, and shows a new one alone where the last one has ended', () => {
   expect(['Copy', 'Copy', 'Copy'].map(name => add(name).id)).toEqual(['Copy', 'Copy (1)', 'Copy (2)']);
   manager = new VarnTaskManager();
-  add('Old', { isFinished: true });
-  const task = add('New');
-  expect(manager.singleTask).toBe(task);
+  add('Copy', { isFinished: true });
+  const task = add('Copy');
+  expect([manager.singleTask, task.id]).toEqual([task, 'Copy (1)']);
 });
 
 it('lets one task at a time write a file, also while it is being started', async () => {

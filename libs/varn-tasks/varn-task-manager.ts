@@ -35,10 +35,11 @@ export class VarnTaskManager implements BusyActivity {
   /** The work is not begun while another task writes the same file: the task is there, with an error. */
   addTask(name: string, startTask: () => TaskSource, metadata: TaskMetadata = {}): VarnTask {
     const source = this.isBeingWritten(metadata.file) ? alreadyWriting() : startTask();
-    const [only, ...others] = this.currentTasks;
+    const last = this.runningTasks.length === 0 ? this.singleTask : undefined;
+    const task = this.list(name, source, metadata);
     // The new task is shown as one, not as one of two.
-    if (only?.isFinished && others.length === 0 && this.runningTasks.length === 0) this.removeTask(only);
-    return this.list(name, source, metadata);
+    if (last?.isFinished) this.removeTask(last);
+    return task;
   }
 
   /** Lists nothing when there is nothing to do. */

@@ -3,9 +3,13 @@ import { kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-grou
 import { chunkDataDiscarder } from 'libs/chart-dataset/chunk';
 import { defineService, ServiceBase } from 'libs/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { addVarnApi } from 'libs/varn-api';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { RecordMode } from 'libs/zorbel-sys/zorbel-enums';
+import { getShell } from 'shell/page/current-shell';
+import { addTestDeviceToWorker } from './add-test-device-to-worker';
+import { testDataCalculations } from './test-data-calculations';
 import { thrashWebGLMemory } from './thrash-web-gl-memory';
 
 /** Of the recording in the chart, also while it samples. */
@@ -21,7 +25,9 @@ export class ServiceImpl extends ServiceBase {
       { label: 'Monitor mode', click: () => setRecordMode(false) },
       { label: 'Record mode', click: () => setRecordMode(true) },
       { label: 'Thrash &WebGl Memory', click: thrashWebGLMemory },
+      { label: 'Crash &Tarvix', click: () => getShell().messages.send('crash-page') },
       { label: 'Reclaim &data chunks', click: () => chunkDataDiscarder.reclaimBlocksForTesting() },
+      { label: 'Add TestDevice to Worker', click: addTestDeviceToWorker },
     ];
     return [
       {
@@ -34,3 +40,5 @@ export class ServiceImpl extends ServiceBase {
 }
 
 defineService(new ServiceImpl('Dev Checks'));
+// No menu has it: it is started from the developer console, where it answers.
+if (globalThis.window) addVarnApi({ name: 'testDataCalculations', api: testDataCalculations });

@@ -25,7 +25,8 @@ async function open(isNew = false) {
 test('a recording that cannot be opened is reported once, stays in the project, and opens when its file is back', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const first = await open(true);
-  await first.project.createSession();
+  await first.project.createSessionFromRecordingAsync(first.recordings.openedRecordings[0]!);
+  expect(first.recordings.recordingHolders.map(({ name }) => name)).toEqual(['Recording 1', 'Recording 2']);
   await first.session.save();
   await first.session.close({ isSaved: true });
 

@@ -334,7 +334,8 @@ export class RecordingHolder implements HolderInProject {
 
   /** Resolves when the last samples are on the disk. */
   async stop(): Promise<void> {
-    if (this.opened?.isSampling) await this.opened.setSampling(false);
+    // A start that is not answered yet would begin a run that nobody ends.
+    if (this.opened && !this.opened.idle) await this.opened.setSampling(false);
   }
 
   /** A second call ends with the first. */

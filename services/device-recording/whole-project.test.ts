@@ -174,9 +174,16 @@ test('a recording goes on without its page, and the next one ends it', async () 
   const { recordings, workspace } = await Session.open(folder);
   const [recording] = recordings.openedRecordings;
   expect([recording!.isSampling, recordings.anyAreSampling]).toEqual([true, true]);
-  const stopped = recordings.stop();
-  await engine.clock.advance(0);
-  await stopped;
+  const stop = async () => {
+    const stopped = recordings.stop();
+    await engine.clock.advance(0);
+    await stopped;
+  };
+  await stop();
   expect([recording!.isSampling, recording!.dataset.blockLengths]).toEqual([false, [2000]]);
+  void recording!.setSampling(true); // not answered yet
+  await stop();
+  await engine.clock.advance(1);
+  expect([recording!.idle, recording!.dataset.blockLengths]).toEqual([true, [2000]]);
   await workspace.close();
 });

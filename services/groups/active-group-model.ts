@@ -1,23 +1,33 @@
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import {
+  type ChartViewAccess,
+  type ListedRecordings,
+  makeRecordingsListOptions,
+  type RecordingsListOptions,
+} from 'libs/recordings-navigation/recordings-list-options';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
-import type { ProjectRecordings } from 'libs/varn-project/recording-interfaces';
 import { action, observable } from 'mobx';
 
-/** How the editor of a group reaches the project. */
-export interface ActiveGroupOptions {
-  /** Of all recordings. */
-  readonly allSubjects: readonly SubjectDescriptor[];
-  handleGroupNameChanged?(group: Group, newName: string): void;
-  handleGroupDeleted?(group: Group): void;
+/** How the editor of a group reaches the project. Choosing a subject anywhere puts it into the group. */
+export interface ActiveGroupOptions extends RecordingsListOptions {
+  handleGroupDeleted(group: Group): void;
 }
 
-export const makeRecordingsListOptions = (recordings: ProjectRecordings, groups: Groups): ActiveGroupOptions => ({
-  get allSubjects() {
-    return recordings.allSubjects;
-  },
-  handleGroupNameChanged: (group, newName) => void groups.uaSetGroupName(group.id, newName),
-  handleGroupDeleted: group => void groups.uaDeleteGroup(group.id),
+export const makeActiveGroupOptions = (
+  group: Group,
+  recordings: ListedRecordings,
+  groups: Groups,
+  chartViews: ChartViewAccess,
+): ActiveGroupOptions => ({
+  ...makeRecordingsListOptions(
+    ({ subject }) => subject && void group.uaAddSubjectToGroup(subject),
+    recordings,
+    groups,
+    chartViews,
+    undefined, // the sidebar goes on showing the group
+  ),
+  handleGroupDeleted: ({ id }) => void groups.uaDeleteGroup(id),
 });
 
 /** What the editor of one group shows. */
@@ -30,7 +40,7 @@ export class ActiveGroupModel {
   ) {}
 
   get allSubjects(): readonly SubjectDescriptor[] {
-    return this.options.allSubjects;
+    return this.options.allSubjects();
   }
   /** Those that are no members yet, by name. */
   get candidateSubjects(): SubjectDescriptor[] {
@@ -49,9 +59,9 @@ export class ActiveGroupModel {
     void this.group.uaAddSubjectToGroup(subject);
   }
   handleGroupNameChanged(name: string): void {
-    this.options.handleGroupNameChanged?.(this.group, name);
+    this.options.handleGroupNameChanged(this.group, name);
   }
   handleGroupDeleted(): void {
-    this.options.handleGroupDeleted?.(this.group);
+    this.options.handleGroupDeleted(this.group);
   }
 }

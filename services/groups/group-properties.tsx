@@ -42,6 +42,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
             autoFocus
             ariaLabel="Group name"
             initialValue={group.name}
+            onFocus={event => event.target.select()}
             onValueCommitted={name => model.handleGroupNameChanged(name || group.name)}
           />
         </RowValue>
@@ -70,7 +71,12 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
           </StyledText>
         )}
         {members.map(member => (
-          <ListRow key={member.name} rowHeight="single-line" onlyShowButtonsOnHover aria-label={member.displayName}>
+          <ListRow
+            key={members.indexOf(member)} // a subject may be there twice
+            rowHeight="single-line"
+            onlyShowButtonsOnHover
+            aria-label={member.displayName}
+          >
             <ListTitleAndSubtitleCell titleText={member.displayName} indentType="flat-list" />
             <ListButtonCell
               content={

@@ -90,7 +90,12 @@ const GroupRows = observer(function GroupRows({ model, group }: GroupsProps & { 
         members
           .toSorted((a, b) => (a.name < b.name ? -1 : 1))
           .map(member => (
-            <ListRow key={member.name} rowHeight="single-line" onlyShowButtonsOnHover aria-label={member.displayName}>
+            <ListRow
+              key={members.indexOf(member)} // a subject may be there twice
+              rowHeight="single-line"
+              onlyShowButtonsOnHover
+              aria-label={member.displayName}
+            >
               <ListTitleAndSubtitleCell titleText={member.displayName} indentType="expanded-children" />
               <ListButtonCell
                 content={

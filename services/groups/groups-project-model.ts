@@ -1,5 +1,6 @@
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { Persistable, persistableClass } from 'libs/persistence';
+import { chartViewsOf, type ListedRecordings } from 'libs/recordings-navigation/recordings-list-options';
 import { requireExists } from 'libs/utility/assert';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
@@ -39,7 +40,8 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
 
   init(): void {
     const { project } = this;
-    this.groupProperties.init(project.groups, project.recordings);
+    const recordings = project.recordings as object as ListedRecordings;
+    this.groupProperties.init(project.groups, recordings, chartViewsOf(project));
     this.stopPruning?.();
     this.stopPruning = reaction(
       () => knownSubjects(project)?.map(({ name }) => name),

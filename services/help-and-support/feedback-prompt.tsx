@@ -12,8 +12,8 @@ import { useState } from 'react';
 import { getHost } from 'shell/host/current-host';
 import { kQelFeedbackUrl } from './help-and-support-interfaces';
 
-const kPopupWidth = 340;
-const kPopupHeight = 170;
+const kPopupWidth = 410;
+const kPopupHeight = 150;
 
 export function FeedbackPrompt({ close }: { close?: CloseDescriptor }) {
   // The user comes back to the program without being asked again.

@@ -1,7 +1,6 @@
 /** The list of what was done to the project, the latest first. A row's menu takes the project back or forward to it. */
 import { ContextMenu } from 'libs/components/context-menu/context-menu';
 import {
-  kFlatListIndent,
   ListContainer,
   ListHeaderRow,
   ListIconCell,
@@ -37,7 +36,7 @@ export const HistoryNavigation = observer(function HistoryNavigation() {
         keyOf={index => (index < count ? `action ${count - index}` : `earlier ${index - count}`)}
         renderRow={index => {
           if (index < count) return <ActionRow history={history} index={count - 1 - index} />;
-          if (index === count) return <ListHeaderRow headerTitle="Earlier sessions" />;
+          if (index === count) return <ListHeaderRow headerTitle="Earlier actions" />;
           const action = earlier[earlier.length - (index - count)];
           return <AuditActionRow action={action} containerHasScrollbars={false} />;
         }}
@@ -63,9 +62,8 @@ const ActionRow = observer(function ActionRow({ history, index }: { history: Und
         isSelected={index === history.currentPositionIndex}
         title={[shortDescription, longDescription, blockUndoRedo].filter(Boolean).join('\n')}
         aria-label={shortDescription}
-        style={{ paddingLeft: kFlatListIndent }}
       >
-        <ListIconCell iconID={className} color={color} />
+        <ListIconCell iconID={className} color={color} indentType="grouped-list" />
         <ListTitleAndSubtitleCell
           titleText={shortDescription}
           subtitleText={longDescription}

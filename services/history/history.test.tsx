@@ -7,6 +7,7 @@ import { Notebook } from 'libs/undohistory/testing/notebook';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory, setTempUndoHistory } from 'libs/undohistory/undo-history-access';
 import { ActionType } from 'libs/undohistory/undohistory-interfaces';
+import { getHelpPanelModel } from 'libs/varn-help/help-panel-model';
 import { AuditHistory } from 'libs/varn-project/audit-history';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -44,7 +45,9 @@ it('undoes and redoes from the toolbar, and the project also under a dialog', as
   renderInTheme(<HistoryControls />);
   fireEvent.click(screen.getByTitle('Undo Add note'));
   expect(notebook.notes).toEqual([]);
-  expect(screen.getByTitle(/^Undo \(Button is disabled because: there is nothing to undo/)).toBeTruthy();
+  const disabled = screen.getByTitle(/^Undo \(Button is disabled because: there is nothing to undo/);
+  fireEvent.pointerEnter(disabled);
+  expect(getHelpPanelModel().content.props).toMatchObject({ title: 'Undo' });
   fireEvent.click(screen.getByTitle('Redo Add note'));
   expect(notebook.notes).toEqual(['a']);
   endDialog();
@@ -60,7 +63,7 @@ it('lists what was done, the latest first, and walks to a row', async () => {
   for (const note of ['a', 'b', 'c']) await notebook.uaAdd(note);
   renderInTheme(<HistoryNavigation />);
   const rows = screen.getAllByRole('listitem').map(({ textContent }) => textContent);
-  expect(rows).toEqual(['Add notec', 'Add noteb', 'Add notea', 'Earlier sessions', 'Earlier actionof ada']);
+  expect(rows).toEqual(['Add notec', 'Add noteb', 'Add notea', 'Earlier actions', 'Earlier actionof ada']);
   fireEvent.contextMenu(screen.getByText('b'));
   fireEvent.click(screen.getByText('Revert to here'));
   await expect.poll(() => notebook.notes).toEqual(['a', 'b']);

@@ -1,7 +1,7 @@
 import { Persistable, persistableClass } from 'libs/persistence';
 import { RecordingsListModel } from 'libs/recordings-navigation/recordings-list-model';
 import {
-  type ChartViewAccess,
+  chartViewsOf,
   type ListedRecordings,
   makeRecordingsListOptions,
 } from 'libs/recordings-navigation/recordings-list-options';
@@ -49,14 +49,3 @@ export class RecordingsListProjectModel extends Persistable implements ProjectMo
 /** Without the service of recordings a project has none, and nothing that answers for them. */
 const getListedRecordings = ({ recordings }: FullProject): (ListedRecordings & SelectsRecordings) | undefined =>
   'getAllTags' in recordings ? (recordings as object as ListedRecordings & SelectsRecordings) : undefined;
-
-/** Looked up at each use: the chart may join the project later than this list. */
-function chartViewsOf(project: FullProject): ChartViewAccess {
-  const find = () => project.getProjectModelById('Chart') as Partial<ChartViewAccess> | undefined;
-  return {
-    get chartView() {
-      return find()?.chartView;
-    },
-    uaNavigateToSubjectSet: subjectSet => find()?.uaNavigateToSubjectSet?.(subjectSet),
-  };
-}

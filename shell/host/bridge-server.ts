@@ -6,10 +6,12 @@
  *     bridge.expects(request.url)                                  // at every upgrade, after the server's own checks
  *     bridge.connect(webSocket, request.url)                       // `perMessageDeflate: false`
  *     host.offered.get(path)?.script                               // plug-in scripts the page may load
+ *     bridge.takeLongText(path)                                    // the file whose text the page was promised there
  *
  * A page has two sockets, "/bridge/later" and "/bridge/now". Those of a newer load end those of the former page.
  */
 import { randomBytes } from 'node:crypto';
+import fs from 'node:fs/promises';
 import type { RawData, WebSocket } from 'ws';
 import type { EngineRoad } from './engine-road';
 import { type AwaitedNowCalls, filesNowForPages } from './files-now-for-pages';
@@ -30,7 +32,7 @@ import { putBackText, takeOutText } from './long-text';
 import { type MessageListener, type MessageRecord, NamedMessages } from './named-messages';
 import type { NodeHost } from './node-host';
 import { noQuestion } from './now-memory';
-import { protectedFolders } from './refusals';
+import { checkPath, protectedFolders } from './refusals';
 import { packError } from './sent-error';
 import {
   decodeMessage,
@@ -52,6 +54,9 @@ export interface BridgeOptions {
 
 type RoadName = 'later' | 'now';
 
+/** Bytes from which on a text is fetched: the sockets copy it several times. */
+const longText = 1 << 20;
+
 interface Road {
   socket: WebSocket;
   sender: PartSender;
@@ -63,6 +68,8 @@ export class BridgeServer {
   /** For the next page, while there is none. */
   private readonly unsent: MessageRecord[] = [];
   private readonly cancelled = new Set<number>();
+  /** Files by the address at which the page may fetch their text. */
+  private readonly longTexts = new Map<string, Path>();
   private readonly holders = new HoldersOfPages((holder, on) => this.options.host.holdAwake(holder, on));
   private roads: Partial<Record<RoadName, Road>> = {};
   private load = '';
@@ -99,6 +106,7 @@ export class BridgeServer {
       this.endRoads();
       this.takenLoad = this.load;
       this.taken.clear();
+      this.longTexts.clear();
     }
     this.taken.add(name);
     const road = { socket, sender: new PartSender(socket) };
@@ -143,6 +151,13 @@ export class BridgeServer {
     return this.messages.request(name, ...args);
   }
 
+  /** The file whose text the page was promised at this address, once. */
+  takeLongText(address: string): Path | undefined {
+    const file = this.longTexts.get(address);
+    this.longTexts.delete(address);
+    return file;
+  }
+
   /** Ends both sockets; no page is taken any more. */
   close(): void {
     this.load = '';
@@ -182,6 +197,8 @@ export class BridgeServer {
     };
     try {
       const args = putBackText(question.args, bytes);
+      const address = call === 'loadText' && (await this.promiseLongText(args[0] as Path));
+      if (address) return answer({ id, address });
       const value = await this.carryOutLater(call as LaterCallName, isLong ? [...args, run] : args);
       const { bytes: text, ...result } = takeOutText(trimArguments([value]));
       answer({ id, result }, text);
@@ -189,6 +206,16 @@ export class BridgeServer {
       answer({ id, error: packError(error) });
     }
     this.cancelled.delete(id);
+  }
+
+  /** Nothing for a short text, and for a file that cannot be read, which the usual way says best. */
+  private async promiseLongText(file: Path): Promise<string | undefined> {
+    checkPath(file);
+    const status = await fs.stat(file).catch(() => undefined);
+    if (!status?.isFile() || status.size < longText) return undefined;
+    const address = `/text/${randomBytes(16).toString('hex')}`;
+    this.longTexts.set(address, file);
+    return address;
   }
 
   private carryOutLater(call: LaterCallName, args: unknown[]): unknown {

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import fs from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -72,9 +73,16 @@ const file = (name: string) => path.join(getHost().facts.documents, name);
 
 it('carries calls that answer later, with their errors, progress and cancelling', async () => {
   const { host } = await openPage();
-  const text = 'ä'.repeat(3 << 20); // goes in parts
+  const text = `\uFEFF${'ä'.repeat(3 << 20)}`; // goes in parts
   await host.saveText(file('long'), text);
+  // As the local server answers it.
+  const fetchText = vi.fn(async (address: string) => new Response(fs.readFileSync(server.takeLongText(address) ?? '')));
+  vi.stubGlobal('fetch', fetchText);
   expect((await host.loadText(file('long'))) === text).toBe(true);
+  expect(server.takeLongText(fetchText.mock.calls[0][0])).toBeUndefined();
+  fetchText.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await expect(host.loadText(file('long'))).rejects.toMatchObject({ name: 'HostError', code: 'EIO' });
+  vi.unstubAllGlobals();
   await expect(host.loadText(file('none'))).rejects.toMatchObject({ name: 'HostError', code: 'ENOENT' });
   await expect(host.removeFolder(getHost().facts.documents)).rejects.toMatchObject({ code: 'EREFUSED' });
   const progress = vi.fn();

@@ -8,7 +8,7 @@ import type { Facts, Path } from './host';
 import { HostError } from './host-error';
 import { toHostError } from './node-error';
 import type { DesktopCalls } from './noted-desktop';
-import { checkAddress, checkPath, checkRemovable } from './refusals';
+import { checkAddress, checkPath, removable } from './refusals';
 
 const run = promisify(execFile);
 
@@ -25,11 +25,11 @@ export function desktopCalls(facts: Facts, kept: readonly Path[]): DesktopCalls 
     },
     holdAwake: (holder, on) => awake.hold(holder, on),
     trash: async file => {
-      checkRemovable(file, kept);
+      const target = await removable(file, kept);
       try {
-        await fs.lstat(file); // the package reports success for a missing one
+        await fs.lstat(target); // the package reports success for a missing one
         const { default: trash } = await import('trash');
-        await trash(file, { glob: false }); // names may hold brackets
+        await trash(target, { glob: false }); // names may hold brackets
       } catch (error) {
         throw toHostError(error, file);
       }

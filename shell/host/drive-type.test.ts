@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findMount, readDiskutil, readWindowsKind } from './drive-type';
+import { findMount, hasMountIn, readDiskutil, readWindowsKind } from './drive-type';
 
 it('finds the mount that holds a path, the later of two at one place', () => {
   const mounts = [
@@ -11,6 +11,8 @@ it('finds the mount that holds a path, the later of two at one place', () => {
   expect(findMount(mounts, '/media/My Disk/a')?.device).toBe('8:17');
   expect(findMount(mounts, '/media/My Disk 2')?.device).toBe('8:1');
   expect(findMount(mounts, '/home')?.fileSystem).toBe('cifs');
+  const folders = ['/media/My Disk', '/media', '/media/My Disk/a', '/hom'];
+  expect(folders.map(folder => hasMountIn(mounts, folder))).toEqual([true, true, false, false]);
 });
 
 it.each([

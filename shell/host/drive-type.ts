@@ -73,14 +73,35 @@ export function readDiskutil(answer: string): DriveType {
   return location === 'External' ? 'external' : 'unknown';
 }
 
-function onLinux(file: Path): DriveType {
-  let mounts: string;
+/** Whether the path is the root of a drive, or has one below it. */
+export function holdsDrive(file: Path): boolean {
+  if (path.dirname(file) === file) return true;
+  if (process.platform === 'darwin') return file === '/Volumes' || path.dirname(file) === '/Volumes';
+  return process.platform === 'linux' && hasMountIn(readMounts(), file);
+}
+
+export function hasMountIn(mountinfo: string, folder: Path): boolean {
+  return mountinfo.split('\n').some(line => {
+    const point = readMountPoint(line);
+    return point === folder || point?.startsWith(`${folder}/`);
+  });
+}
+
+function readMounts(): string {
   try {
-    mounts = fs.readFileSync('/proc/self/mountinfo', 'utf8');
+    return fs.readFileSync('/proc/self/mountinfo', 'utf8');
   } catch {
-    return 'unknown';
+    return '';
   }
-  const mount = findMount(mounts, file);
+}
+
+function readMountPoint(line: string): Path | undefined {
+  const [, , , , escaped] = line.split(' ');
+  return escaped?.replace(/\\([0-7]{3})/g, (_, digits) => String.fromCharCode(Number.parseInt(digits, 8)));
+}
+
+function onLinux(file: Path): DriveType {
+  const mount = findMount(readMounts(), file);
   if (!mount) return 'unknown';
   if (networkFileSystems.test(mount.fileSystem)) return 'network';
   const key = `${mount.point}\0${mount.device}`;
@@ -95,9 +116,9 @@ export function findMount(mountinfo: string, file: Path) {
   let best: { point: string; device: string; fileSystem: string; source: string } | undefined;
   for (const line of mountinfo.split('\n')) {
     const [before, after] = line.split(' - ');
-    const [, , device, , escapedPoint] = before.split(' ');
-    if (!after || !escapedPoint) continue;
-    const point = escapedPoint.replace(/\\([0-7]{3})/g, (_, digits) => String.fromCharCode(Number.parseInt(digits, 8)));
+    const [, , device] = before.split(' ');
+    const point = readMountPoint(before);
+    if (!after || !point) continue;
     const inside = point === '/' || file === point || file.startsWith(`${point}/`);
     // Of two mounts at one place the later one covers the former.
     if (!inside || (best && best.point.length > point.length)) continue;

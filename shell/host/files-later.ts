@@ -4,7 +4,7 @@ import path from 'node:path';
 import { kindOf } from './entry-kind';
 import type { Entry, Facts, Host, Path } from './host';
 import { toHostError } from './node-error';
-import { checkPath, checkRemovable } from './refusals';
+import { checkPath, removable } from './refusals';
 
 export type LaterCalls = Pick<
   Host,
@@ -41,15 +41,14 @@ export function filesLater(facts: Facts, kept: readonly Path[]): LaterCalls {
       }),
     moveFolder: (from, to) =>
       attempt(from, async () => {
-        checkRemovable(from, kept);
         checkPath(to);
-        await moveFolder(from, to);
+        await moveFolder(await removable(from, kept), to);
       }),
     removeFolder: folder =>
       attempt(folder, async () => {
-        checkRemovable(folder, kept);
-        if (!(await fs.lstat(folder)).isDirectory()) await fs.rmdir(folder); // fails as the system words it
-        await fs.rm(folder, { recursive: true, maxRetries: 3 });
+        const target = await removable(folder, kept);
+        if (!(await fs.lstat(target)).isDirectory()) await fs.rmdir(target); // fails as the system words it
+        await fs.rm(target, { recursive: true, maxRetries: 3 });
       }),
     measure: (file, ignoredEndings = []) => attempt(file, () => measure(file, ignoredEndings)),
     freeSpace: folder =>
@@ -66,9 +65,8 @@ export function filesLater(facts: Facts, kept: readonly Path[]): LaterCalls {
       }),
     readZip: (file, into, run) =>
       attempt(file, async () => {
-        checkRemovable(into, kept); // a failure removes it
         const { readZip } = await import('./zip');
-        await readZip(file, into, run);
+        await readZip(file, await removable(into, kept), run); // a failure removes it
       }),
     browse: folder => attempt(folder, () => browse(folder)),
     places: () => places(facts),

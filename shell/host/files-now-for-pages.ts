@@ -9,7 +9,7 @@ import { kindOf, toStatus } from './entry-kind';
 import { flushFlag, type NowCalls, writeFlags } from './files-now';
 import type { Entry, Path, Status } from './host';
 import { isAbsence, toHostError } from './node-error';
-import { checkPath, checkRemovable } from './refusals';
+import { checkPath, removable } from './refusals';
 
 export type AwaitedNowCalls = {
   [Name in keyof NowCalls]: (...args: Parameters<NowCalls[Name]>) => Promise<ReturnType<NowCalls[Name]>>;
@@ -58,14 +58,13 @@ export function filesNowForPages(kept: readonly Path[]): AwaitedNowCalls {
       attempt(folder, async () => void (await fs.mkdir(folder, { recursive: parents === 'make' }))),
     rename: (from, to) =>
       attempt(from, async () => {
-        checkRemovable(from, kept);
         checkPath(to);
-        await fs.rename(from, to);
+        await fs.rename(await removable(from, kept), to);
       }),
     remove: file =>
       attempt(file, async () => {
-        checkRemovable(file, kept);
-        await ((await fs.lstat(file)).isDirectory() ? fs.rmdir(file) : fs.unlink(file));
+        const target = await removable(file, kept);
+        await ((await fs.lstat(target)).isDirectory() ? fs.rmdir(target) : fs.unlink(target));
       }),
     copyFolder: (from, to) =>
       attempt(from, async () => {

@@ -5,7 +5,7 @@ import { driveTypeNow } from './drive-type';
 import { kindOf, toStatus } from './entry-kind';
 import type { Entry, Host, Path, Status } from './host';
 import { isAbsence, toHostError } from './node-error';
-import { checkPath, checkRemovable } from './refusals';
+import { checkPath, removableNow } from './refusals';
 
 export type NowCalls = Pick<
   Host,
@@ -65,14 +65,15 @@ export function filesNow(kept: readonly Path[]): NowCalls {
     makeFolder: (folder, parents = 'needed') =>
       attempt(folder, () => void fs.mkdirSync(folder, { recursive: parents === 'make' })),
     rename: (from, to) => {
-      checkRemovable(from, kept);
       checkPath(to);
-      attempt(from, () => fs.renameSync(from, to));
+      attempt(from, () => fs.renameSync(removableNow(from, kept), to));
     },
-    remove: file => {
-      checkRemovable(file, kept);
-      attempt(file, () => (fs.lstatSync(file).isDirectory() ? fs.rmdirSync(file) : fs.unlinkSync(file)));
-    },
+    remove: file =>
+      attempt(file, () => {
+        const target = removableNow(file, kept);
+        if (fs.lstatSync(target).isDirectory()) fs.rmdirSync(target);
+        else fs.unlinkSync(target);
+      }),
     copyFolder: (from, to) => {
       checkPath(to);
       attempt(from, () => fs.cpSync(from, to, { recursive: true }));

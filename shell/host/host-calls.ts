@@ -15,9 +15,10 @@ export type NowAnswer = { result: WithText } | { error: SentError };
 /** `isLong`: the call reports progress and can be cancelled. */
 export type HostQuestion = { id: number; call: CallName; args: WithText; isLong?: boolean } | { cancel: number };
 
-/** `result` holds one value. */
+/** `result` holds one value. A long text may lie at an `address` of the local server instead, for one request. */
 export type HostAnswer =
   | { id: number; result: WithText }
+  | { id: number; address: string }
   | { id: number; error: SentError }
   | { id: number; progress: [share: number, entries: number, entriesBegun: number] };
 

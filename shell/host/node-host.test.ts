@@ -68,6 +68,14 @@ describe.each([
     ['refuses to rename to a relative path', now => now.rename(at('a.txt'), 'b'), 'EREFUSED'],
     ['refuses to remove the home folder', now => now.remove(at('user', 'home')), 'EREFUSED'],
     ['refuses to rename what holds the documents', now => now.rename(at('user'), at('b')), 'EREFUSED'],
+    [
+      'refuses to remove the home folder by a link',
+      now => {
+        fs.symlinkSync(at('user'), at('way'));
+        return now.remove(at('way', 'home'));
+      },
+      'EREFUSED',
+    ],
     ['refuses to remove the root', now => now.remove(path.parse(folder).root), 'EREFUSED'],
     [
       'knows the drive of a path',
@@ -116,6 +124,23 @@ describe('files, answered later', () => {
     ['takes no text for an archive', () => host.isZip(at('a.txt')), false],
     ['trashes nothing that is missing', () => host.trash(at('none')), 'ENOENT'],
     ['refuses to trash the documents', () => host.trash(host.facts.documents), 'EREFUSED'],
+    [
+      'refuses to remove the documents where they truly lie',
+      () => {
+        fs.renameSync(host.facts.documents, at('papers'));
+        fs.symlinkSync(at('papers'), host.facts.documents);
+        return createNodeHost({ folder: at('user') }).removeFolder(at('papers'));
+      },
+      'EREFUSED',
+    ],
+    [
+      'refuses to empty a folder by a link to it',
+      () => {
+        fs.symlinkSync(at('sub'), at('way'));
+        return host.removeFolder(at('way') + path.sep);
+      },
+      'ENOTDIR',
+    ],
     ['refuses to remove the program', () => host.removeFolder(host.facts.program), 'EREFUSED'],
     ['refuses to move what holds the home folder', () => host.moveFolder(at('user'), at('b')), 'EREFUSED'],
     ['refuses to open a file', () => host.openOutside('file:///etc/passwd'), 'EREFUSED'],
@@ -157,6 +182,8 @@ describe('files, answered later', () => {
 describe('plug-in scripts', () => {
   it('compiles in a process of its own, which sees no environment', async () => {
     const program = at('program');
+    const without = createNodeHost({ folder: at('user'), facts: { program } });
+    await expect(without.compilePlugin(at('a.ts'), at('out'))).rejects.toThrow('has no compiler for plug-ins');
     fs.mkdirSync(path.join(program, 'workers'), { recursive: true });
     const compiler = 'console.log(process.argv.slice(2).join("\\n"), Object.keys(process.env).length, process.cwd())';
     fs.writeFileSync(path.join(program, 'workers', 'compile-typescript.js'), compiler);

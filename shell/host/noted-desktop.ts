@@ -3,7 +3,7 @@ import fs from 'node:fs/promises';
 import path from 'node:path';
 import type { Host, Path } from './host';
 import { toHostError } from './node-error';
-import { checkAddress, checkPath, checkRemovable } from './refusals';
+import { checkAddress, checkPath, removable } from './refusals';
 
 export type DesktopCalls = Pick<Host, 'reveal' | 'openOutside' | 'copyText' | 'holdAwake' | 'trash'>;
 
@@ -24,12 +24,12 @@ export function noteDesktop(folder: Path, kept: readonly Path[], noted: DesktopC
     copyText: async text => note('copyText', text),
     holdAwake: (holder, on) => note('holdAwake', holder, on),
     trash: async file => {
-      checkRemovable(file, kept);
+      const target = await removable(file, kept);
       const bin = path.join(folder, 'Trash', String(++trashed));
       try {
-        await fs.lstat(file);
+        await fs.lstat(target);
         await fs.mkdir(bin, { recursive: true });
-        await fs.rename(file, path.join(bin, path.basename(file)));
+        await fs.rename(target, path.join(bin, path.basename(target)));
       } catch (error) {
         throw toHostError(error, file);
       }

@@ -118,6 +118,7 @@ export class PageBridge {
     }
     this.open.delete(answer.id);
     if ('error' in answer) call.reject(makeError(answer.error));
+    else if ('address' in answer) call.resolve(fetchText(answer.address));
     else call.resolve(putBackText(answer.result, bytes)[0]);
   }
 
@@ -126,6 +127,16 @@ export class PageBridge {
     this.open.clear();
     for (const call of calls) call.reject(gone());
     this.messages.fail(gone());
+  }
+}
+
+async function fetchText(address: string): Promise<string> {
+  try {
+    const response = await fetch(address);
+    if (!response.ok) throw new Error(`The answer was ${response.status}`);
+    return new TextDecoder('utf-8', { ignoreBOM: true }).decode(await response.arrayBuffer());
+  } catch (error) {
+    throw new HostError(`The file could not be read to its end: ${(error as Error).message}`, 'EIO');
   }
 }
 

@@ -29,6 +29,9 @@ export function pluginCalls(
       checkPath(entry);
       checkPath(into);
       const compiler = path.join(facts.program, 'workers', 'compile-typescript.js');
+      await fs.access(compiler).catch(() => {
+        throw new HostError(`ENOENT: this build has no compiler for plug-ins, '${compiler}'`, 'ENOENT', compiler);
+      });
       const options = { cwd: facts.program, env: {}, maxBuffer: Number.POSITIVE_INFINITY };
       try {
         const { stdout } = await promisify(execFile)(process.execPath, [compiler, `'${entry}'`, `'${into}'`], options);
@@ -37,7 +40,9 @@ export function pluginCalls(
         throw toHostError(error, entry);
       }
     },
-    offerScript: async (file, digest) => {
+    offerScript: async (given, digest) => {
+      checkPath(given);
+      const file = path.resolve(given);
       checkPluginFile(facts, file);
       const text = await fs.readFile(file, 'utf8').catch(error => {
         throw toHostError(error, file);
@@ -53,13 +58,12 @@ export function pluginCalls(
 }
 
 function checkPluginFile(facts: Facts, file: Path): void {
-  checkPath(file);
   const folders = [
     path.join(facts.program, 'plugins'),
     path.join(facts.documents, PRODUCT_NAME, 'Plugins'),
     appFoldersOf(facts).compiledPlugins,
   ];
-  if (!folders.some(folder => path.resolve(file).startsWith(folder + path.sep))) {
+  if (!folders.some(folder => file.startsWith(folder + path.sep))) {
     throw new HostError(`Refused: '${file}' lies in no plug-in folder`, 'EREFUSED', file);
   }
 }

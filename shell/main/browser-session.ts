@@ -98,11 +98,11 @@ export class BrowserSession {
   }
 
   private async askAboutHang(): Promise<void> {
-    const { connection, windows, page } = this.running;
+    const { connection, windows, page, watch } = this.running;
     const { setup, origin } = this.options;
     report('The main window does not respond.');
     this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}`);
-    if (!(await this.notice.ask())) return;
+    if (!(await this.notice.ask())) return watch.goOnWaiting();
     this.restartAsked = true;
     page.crash();
   }

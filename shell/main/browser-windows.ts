@@ -98,9 +98,17 @@ export class BrowserWindows {
     const tools = this.devToolsOf(targetId);
     if (tools) {
       await this.connection.send('Target.closeTarget', { targetId: tools });
-    } else {
+      return;
+    }
+    try {
       const opened = await this.connection.send('Target.openDevTools', { targetId });
       this.ownerOfTools.set(opened.targetId, targetId);
+    } catch {
+      // An older browser opens them by F12 alone. Without a name the page does not know the key, and leaves it alone.
+      const f12 = { windowsVirtualKeyCode: 123, nativeVirtualKeyCode: 123 };
+      const session = await this.sessionOf(targetId);
+      await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...f12 });
+      await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...f12 });
     }
   }
 

@@ -4,12 +4,13 @@ import { HangWatch } from './hang-watch';
 let changes: boolean[];
 let answer: () => void;
 let paused: boolean;
+let watch: HangWatch;
 
 beforeEach(() => {
   vi.useFakeTimers();
   changes = [];
   paused = false;
-  const watch = new HangWatch({
+  watch = new HangWatch({
     ask: () => new Promise<void>(done => (answer = done)),
     onChange: hangs => changes.push(hangs),
     isPaused: () => paused,
@@ -25,9 +26,12 @@ test('a page that is silent for 15 s hangs, until it answers', async () => {
   expect(changes).toEqual([]);
   await vi.advanceTimersByTimeAsync(4000);
   expect(changes).toEqual([true]);
+  watch.goOnWaiting();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(changes).toEqual([true, true]);
   answer();
   await vi.advanceTimersByTimeAsync(0);
-  expect(changes).toEqual([true, false]);
+  expect(changes).toEqual([true, true, false]);
 });
 
 test('the sleep of the computer does not count', async () => {

@@ -28,6 +28,12 @@ export class HangWatch {
     this.answered();
   }
 
+  /** Tells of the hang once more when it has gone on as long again. */
+  goOnWaiting(): void {
+    this.hangs = false;
+    this.silence = 0;
+  }
+
   stop(): void {
     clearInterval(this.timer);
   }

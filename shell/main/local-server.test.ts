@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import http from 'node:http';
 import { text } from 'node:stream/consumers';
 import { beforeAll, expect, test } from 'vitest';
@@ -17,6 +18,7 @@ beforeAll(async () => {
     theme: () => ({ scheme: 'light dark', shown: 'light' }),
     pageStart: () => ({ load: '7', facts: { current: '/</script>' } as never }),
     offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
+    takeLongText: address => (address === '/text/1' ? import.meta.filename : undefined),
     expectsSocket: address => address === '/expected',
     takeSocket: socket => socket.send('taken'),
     takeDrop: async (name, content) => `${name}: ${await text(content)}`,
@@ -55,6 +57,12 @@ test('the main page carries its start record, which no path can break out of', a
 test('offered scripts are served, and the empty page also without the secret', async () => {
   expect((await ask('/plug-in/1.js')).body).toBe('run');
   expect((await ask('/blank', { Cookie: '' })).status).toBe(200);
+});
+
+test('a long text is served from the file that it was promised from', async () => {
+  const { body, headers } = await ask('/text/1');
+  expect(body).toBe(fs.readFileSync(import.meta.filename, 'utf8'));
+  expect(headers['x-content-type-options']).toBe('nosniff');
 });
 
 test('the page may store a file that was dropped on it', async () => {

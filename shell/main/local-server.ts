@@ -3,9 +3,12 @@
  * that carry the run's secret and name this address are answered; all others learn nothing.
  */
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import fs from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex, Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Path } from 'shell/host/host';
 import { embedPageStart, groundUntilThemed, type PageStart } from 'shell/host/page-start';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PageFile } from './page-files';
@@ -20,6 +23,8 @@ export interface LocalServerOptions {
   pageStart(): PageStart;
   /** Text of a plug-in script that the page was offered */
   offeredScript(address: string): string | undefined;
+  /** A file whose text the page was promised at this address, for one request */
+  takeLongText(address: string): Path | undefined;
   expectsSocket(address: string): boolean;
   takeSocket(socket: WebSocket, address: string): void;
   /** Stores what was dropped on the window without a path; answers with the path it got. */
@@ -115,6 +120,8 @@ export class LocalServer {
     if (request.method !== 'GET') return this.refuse(response);
     const script = offeredScript(address);
     if (script !== undefined) return this.send(response, 'text/javascript; charset=utf-8', script);
+    const longText = this.options.takeLongText(address);
+    if (longText) return this.sendText(response, longText);
     const file = devServer ? await fetchPageFile(devServer, request.url ?? '') : files.get(address);
     if (!file) return this.refuse(response);
     if (address === mainPage) {
@@ -154,6 +161,14 @@ export class LocalServer {
   private send(response: http.ServerResponse, type: string, content: string | Buffer, lasting = false): void {
     const caching = lasting ? 'max-age=31536000, immutable' : 'no-store';
     response.writeHead(200, { ...this.headers, 'Content-Type': type, 'Cache-Control': caching }).end(content);
+  }
+
+  private async sendText(response: http.ServerResponse, file: Path): Promise<void> {
+    const { size } = await fs.promises.stat(file);
+    const type = { 'Content-Type': 'text/plain; charset=utf-8', 'Content-Length': size, 'Cache-Control': 'no-store' };
+    response.writeHead(200, { ...this.headers, ...type });
+    // A file that grows meanwhile is read as it was; one that shrinks fails, and the page is told.
+    await pipeline(fs.createReadStream(file, { end: size - 1, highWaterMark: 1 << 18 }), response);
   }
 
   private refuse(response: http.ServerResponse): void {

@@ -15,6 +15,7 @@ export function answerPage(program: Program, files: readonly Path[], dataFolder:
   bridge.on('windowFocus', windowId => windows().raise(String(windowId)));
   bridge.on('edit-command', (windowId, command) => windows().edit(String(windowId), String(command)));
   bridge.on('toggle-dev-tools', windowId => windows().toggleDevTools(String(windowId)));
+  bridge.on('crash-page', () => program.browser.page.crash());
   // Asked with the name of a global list of files, answered with their paths; an empty one for a file without.
   bridge.on('dropped-paths', list => program.browser.page.pathsOf(String(list)));
   bridge.on('keep-folder', (purpose, folder) => {

@@ -55,8 +55,7 @@ export class Program {
   constructor(private readonly options: ProgramOptions) {
     const { commandLine, dataFolder } = options;
     // Without windows nothing reaches the desktop either.
-    const host = createNodeHost({ facts: options.facts, ...(commandLine.headless && { folder: dataFolder }) });
-    this.host = { ...host, offerScript: (file, digest) => this.offerPlugin(host, file, digest) };
+    this.host = createNodeHost({ facts: options.facts, ...(commandLine.headless && { folder: dataFolder }) });
     setHost(this.host);
     // In headless runs the host has a record of its own.
     const facts = this.host.facts;
@@ -85,6 +84,7 @@ export class Program {
       theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
       offeredScript: address => this.host.offered.get(address)?.script,
+      takeLongText: address => this.bridge.takeLongText(address),
       expectsSocket: address => this.bridge.expects(address),
       takeSocket: (socket, address) => this.bridge.connect(socket, address),
       takeDrop: (name, content) => drops.take(name, content),
@@ -138,14 +138,6 @@ export class Program {
     } catch (error) {
       report('The place of the window could not be stored:', error);
     }
-  }
-
-  /** The engine service runs the same text, whatever becomes of the file. */
-  private async offerPlugin(host: NodeHost, file: Path, digest: string): Promise<string> {
-    const address = await host.offerScript(file, digest);
-    const offered = host.offered.get(address);
-    if (offered) this.engine.offerPlugin(offered.file, offered.text);
-    return address;
   }
 
   private startBrowser(server: LocalServer): void {
@@ -211,24 +203,27 @@ export class Program {
 
   /** The user's session ends, or somebody ends the program from outside: the page saves without questions. */
   private endSession(): void {
-    if (this.sessionEnds || !this.bridge.connected) {
+    if (this.sessionEnds) return; // a closed terminal and a closed session send several signals
+    this.sessionEnds = true;
+    if (!this.bridge.connected) {
       this.end(0);
       return;
     }
-    this.sessionEnds = true;
     this.refuseFiles();
     this.bridge.send('end-session');
     setTimeout(() => this.end(0), patience).unref();
   }
 
+  private async readBounds() {
+    return this.browser.windows.readBounds();
+  }
+
   private async closeWindows(): Promise<void> {
-    try {
-      const bounds = await this.browser.windows.readBounds();
-      // A maximised window tells its present size; it shall return to the one before.
+    // Without an answer the window went before the program, or hangs: it opens where it did this time.
+    const bounds = await Promise.race([this.readBounds().catch(() => undefined), wait(2000)]);
+    // A maximised window tells its present size; it shall return to the one before.
+    if (bounds)
       this.state.main = bounds.maximised && this.state.main ? { ...this.state.main, maximised: true } : bounds;
-    } catch {
-      // The window went before the program: it opens where it did this time.
-    }
     this.state.lastProgramVersion = this.host.facts.build.version;
     this.saveState();
     await this.session?.close();

@@ -32,8 +32,8 @@ test('a start during the closing of the first program takes its place', async ()
   const name = temporaryName();
   const first = await claimFirst(name);
   first.closing = true;
-  const second = SingleInstance.claim(name, ['/a']);
-  setTimeout(() => void first.release(), 120);
+  const second = SingleInstance.claim(name, ['/a'], 200);
+  setTimeout(() => void first.release(), 500); // it may take longer than a program without an answer is given
   await (await second)?.release();
   expect(await second).toBeDefined();
 });

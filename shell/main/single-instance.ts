@@ -44,10 +44,12 @@ export class SingleInstance {
   /** The place of the first program, or nothing when a running one has taken the files. Throws when neither is possible. */
   static async claim(name: string, files: readonly Path[], patience = 10_000): Promise<SingleInstance | undefined> {
     const instance = new SingleInstance(name);
-    const until = Date.now() + patience;
+    let until = Date.now() + patience;
     while (!(await instance.listen())) {
       const answer = await handOver(name, files, until - Date.now());
       if (answer === 'ok') return undefined;
+      // It does answer, and may have much to save.
+      if (answer === 'closing') until = Date.now() + patience;
       if (answer === 'nobody') await removeDeadSocket(name);
       else await wait(50);
       if (Date.now() > until) throw new Error('Varnel Tarvix is already running, but does not answer.');

@@ -74,6 +74,9 @@ class NotesHolder implements RecordingHolder {
   get isOpen(): boolean {
     return this.recording !== undefined;
   }
+  get hasOpenedStorage(): boolean {
+    return this.kept !== undefined;
+  }
   get storage(): RecordingStorage {
     this.kept ??= this.needs.getRecordingStorage(this.recordingId);
     return this.kept;

@@ -74,7 +74,7 @@ const project = {
 const groupsModel = new GroupsProjectModel();
 groupsModel.onCreate(project);
 const groupProperties = new GroupPropertiesModel({ activeGroup: () => groups.savedGroups[0] });
-groupProperties.init(groups, project.recordings);
+groupProperties.init(groups, project.recordings as never, { uaNavigateToSubjectSet() {} });
 
 const history = new UndoHistory();
 const action = (shortDescription: string, longDescription: string, actionType: ActionType, blockUndoRedo?: string) => ({
@@ -174,7 +174,7 @@ export default function Framework() {
       </Row>
       <Row style={{ alignItems: 'flex-start' }}>
         <Panel style={{ height: 240 }}>
-          <GroupsPanel model={{ groups: groupsModel }} />
+          <GroupsPanel model={groupsModel} />
         </Panel>
       </Row>
       <Panel>

@@ -159,7 +159,10 @@ return { b: b, c: c, d: d };`),
     expect(catalogue.removed).toEqual([]);
     const offered = Object.assign(catalogue, { [kCallableFunctions]: { remove: () => 'a calculation of this name' } });
     expect(calculation.apply([], offered)).toEqual({ a: 'a calculation of this name' });
-    expect(run(makeText('return { a: Calculations.constructor(1) };')).apply([], {})).toEqual({ a: undefined });
+    const makesPrograms = run(makeText("return { a: Calculations.constructor('return 1') };"));
+    expect(makesPrograms.apply([], {})).toEqual({ a: undefined });
+    const binding = new Proxy(() => {}, { get: (target, key) => Reflect.get(target, key)?.bind?.(target) });
+    expect(makesPrograms.apply([], binding)).toEqual({ a: undefined });
   });
 
   it('ends when it calls itself, also where errors are swallowed', () => {

@@ -94,6 +94,8 @@ function findFunction(functions: object, name: string): ((...args: unknown[]) =>
   const offered: unknown = Reflect.get(functions, kCallableFunctions);
   const isOffered = typeof offered === 'object' && offered !== null;
   const holder: object = isOffered ? offered : functions;
+  // That of a function would make programs from text, and a proxy may hand it out as its own.
+  if (name === 'constructor' && !Object.hasOwn(holder, name)) return undefined;
   const found: unknown = Reflect.get(holder, name);
   // What the object has from its class is a method of its own.
   const inherited: unknown = Reflect.get(Object.getPrototypeOf(holder) ?? {}, name);

@@ -41,6 +41,8 @@ const kPrototype = TRecordIndexConsts.kPrototypeRecord;
 
 /** A dataset as the models see it. */
 export class DatasetHandle extends DatasetCalculations implements DatasetSys {
+  private handler: EventHandler | undefined;
+
   constructor(core: DatasetCore) {
     super(core, 'Dataset', core.id);
   }
@@ -62,6 +64,14 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   setEventHandler(handler: EventHandler): void {
     this.core.events.handler = handler;
+    this.handler = handler;
+  }
+
+  /** Its event handler hears no more, even while a run that goes on ends: what it would look at is given back. */
+  override release(): void {
+    const events = this.isReleased ? undefined : this.core.events;
+    if (events && events.handler === this.handler) events.handler = () => {};
+    super.release();
   }
 
   onAllQueuedEventsFired(flags: number, cb: Cb): void {

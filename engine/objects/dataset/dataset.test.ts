@@ -198,3 +198,19 @@ test('a comment of a device is in the file before the page sees it, and is compl
   const stored = engine.parts.stores.get(1).blocks?.comments();
   expect(stored).toMatchObject([{ id: 1, block: 1, tick: 42, properties: { subject: 'Rat' } }]);
 });
+
+test('a dataset that was given back hears no more events; others that hold it do', async () => {
+  const events: string[] = [];
+  const other = project.getDatasetSys(dataset.getIdInProject())!;
+  dataset.setEventHandler(() => events.push('first'));
+  const writer = beginBlock(engine, dataset, kRamp);
+  await engine.settle();
+  appendUpTo(writer, kRamp, 50);
+  dataset.release();
+  await engine.settle();
+  expect(events).toEqual(['first']);
+  other.setEventHandler((_, type) => events.push(SysEventType[type]));
+  writer.end();
+  await engine.settle();
+  expect(events.slice(1)).toEqual(['kOnRecordEnd']);
+});

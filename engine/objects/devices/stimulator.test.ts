@@ -137,6 +137,9 @@ test('stimuli get comments, as many as are asked for, with what their protocol t
   await engine.clock.advance(0.05);
   act(TStimAction.kRestart);
   await engine.clock.advance(0.05);
+  // Another waveform while it plays is no start.
+  await setWaveform(pulses(1), { properties });
+  await engine.clock.advance(0.05);
   const comments = run.data.filter(({ type }) => type === SysEventType.kOnAnnotationEvent);
   expect(comments.map(({ data }) => data?.annotationSys)).toMatchObject([
     { name: 'Pulse', offsetInBlock: 50, channelId: 'ALL', properties: { ...properties, tags: [] } },

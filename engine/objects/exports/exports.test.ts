@@ -85,6 +85,20 @@ test('text has a row for each tick, with slower channels where they have samples
   expect(leftovers()).toEqual(['out.txt']);
 });
 
+test('numbers in a text are those that were recorded, to the last digit', async () => {
+  const values = [16_777_215, 1000.0001220703125, 0.1, -1 / 3, 2e-9].map(Math.fround);
+  await recordBlock(engine, dataset, [{ value: sample => values[sample] ?? 0 }], values.length, kSetup);
+  const { file } = await exportTo('out.txt', typeOf('txt'), ['0']);
+  const cells = fs
+    .readFileSync(file, 'utf8')
+    .trim()
+    .split('\n')
+    .slice(4)
+    .map(line => line.split('\t')[1]);
+  expect(cells.map(cell => Math.fround(Number(cell)))).toEqual(values);
+  expect(cells.slice(2, 3)).toEqual(['0.1']);
+});
+
 test('HDF5 has a group for each region, in it its blocks with a dataset for each channel', async () => {
   await recordBlock(engine, dataset, kChannels, 200_000, kSetup);
   await recordBlock(engine, dataset, kChannels, 10, kSetup);

@@ -193,8 +193,7 @@ test('deleted data gives its room back after a full save, when nothing can bring
   const dataset = datasetOf(recording);
   await recordBlock(engine, dataset, kRamp, 640_000);
   dataset.deleteDataSys('d', 0, 100_000, 0, 600_000);
-  const chunks = () =>
-    engine.parts.files.get(1).database.prepare('select count(*) as count from chunk where level = 1').get();
+  const chunks = () => engine.parts.files.get(1).database.prepare('select count(*) as count from moments').get();
   const fullSave = async () => {
     await save(rootStorage, 'snapshot', '{}');
     rootStorage.commit();

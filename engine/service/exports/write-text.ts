@@ -81,7 +81,12 @@ function commentsByRow({ comments }: ExportedBlock, from: number, to: number): M
 
 /** The shortest text that means the same 32-bit number; a gap has none. */
 function numberText(value: number): string {
-  return Number.isNaN(value) ? '' : String(Number(value.toPrecision(7)));
+  if (Number.isNaN(value)) return '';
+  for (let digits = 7; digits < 9; digits++) {
+    const short = Number(value.toPrecision(digits));
+    if (Math.fround(short) === value) return String(short);
+  }
+  return String(Number(value.toPrecision(9)));
 }
 
 /** A tab or line break would begin another cell. */

@@ -66,6 +66,35 @@ test('a file copied while its block fills opens with everything written by then,
   }
 });
 
+test('short stretches and moments come from the file as from memory, while the block fills and later', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const blocks = new FileBlocks(file, new ChunkCache());
+  const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
+  filling.series[0]?.append(kNoise.slice(0, 200_000));
+  blocks.write();
+  const compare = (found: FileBlocks) => {
+    const piece = new SamplePiece(found.source(1, 0) as SampleSource, 0, undefined);
+    for (const [from, count] of [
+      [3999, 2],
+      [63_990, 20],
+      [70_000, 7000],
+      [199_990, 10],
+    ] as const) {
+      const into = new Float32Array(count);
+      expect(piece.read(1, from, count, into).items).toBe(count);
+      expect(into).toEqual(kNoise.slice(from, from + count));
+    }
+    const { count, mean } = piece.moments(1, 199_999);
+    expect(count).toBe(199_998);
+    expect(mean).toBeCloseTo(kNoise.subarray(1, 199_999).reduce((sum, value) => sum + value, 0) / count, 3);
+  };
+  compare(blocks);
+  blocks.end(filling);
+  compare(blocks);
+  compare(new FileBlocks(file, new ChunkCache()));
+  file.close();
+});
+
 test('on a full disk a block that was left behind can be seen, and is closed when there is room', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
   const blocks = new FileBlocks(file, new ChunkCache());
@@ -90,7 +119,7 @@ test('samples that nothing needs give their room back, needed ones stay', () => 
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
   filling.series[0]?.append(samplesOf(0, 0, 640_000));
   blocks.end(filling);
-  const chunks = () => file.prepare('select position from chunk where level = 1').all().length;
+  const chunks = () => file.prepare('select position from chunk where level = 1 and position % 16 = 0').all().length;
   expect(chunks()).toBe(10);
   blocks.free([{ block: 1, first: 100_000, end: 200_000 }]);
   expect(chunks()).toBe(3);

@@ -304,7 +304,8 @@ test.each([
   ['in a block', () => {}, ['6', '8', '2', '12', '14']],
   ['between two blocks', () => simulation.startNewBlock(run.id), ['2', '8', '12', '14']],
 ])('a disk that is full %s ends the run; nothing is lost once there is room', async (_when, meanwhile, events) => {
-  await start(1.5);
+  // More than fits on the pages that are there when the end of the block is written.
+  await start(6);
   const { database } = engine.parts.files.get(1);
   const { page_count: pages } = database.prepare('pragma page_count').get() as { page_count: number };
   const limit = (most: number) => database.prepare(`pragma max_page_count = ${most}`).get();

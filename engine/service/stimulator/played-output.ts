@@ -50,11 +50,11 @@ export class PlayedOutput {
     };
   }
 
-  /** From the next sample on. */
-  play(waveform: ExpressionRun): void {
+  /** From the next sample on. A waveform that takes another's place is no new start for its comments. */
+  play(waveform: ExpressionRun, isStart: boolean): void {
     this.waveform = waveform;
     this.waveformStart = this.next;
-    this.hasCommented = false;
+    if (isStart) this.hasCommented = false;
   }
 
   stop(): void {

@@ -50,7 +50,7 @@ export class RunOutputs {
         output.stop();
         output.isMuted = false;
       }
-      if (waveform) output.play(waveform);
+      if (waveform) output.play(waveform, action === TStimAction.kStart || action === TStimAction.kRestart);
     }
     this.changes++;
   }

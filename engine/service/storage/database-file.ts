@@ -7,6 +7,7 @@ import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** 8 MB */
 const kCopiedPagesAtOnce = 512;
+const kCachedKilobytes = 32_000;
 let lastKey = 0;
 
 /**
@@ -157,6 +158,8 @@ function connect(file: string, isReadOnly: boolean): Database.Database {
       connection.pragma('journal_mode = delete');
       connection.pragma('synchronous = full');
     }
+    // Room for the upper pages of a day's samples, so that finding a row costs no reading.
+    connection.pragma(`cache_size = -${kCachedKilobytes}`);
     // Reads the first pages, after an unfinished commit was rolled back.
     connection.prepare('select count(*) from stream').get();
     return connection;

@@ -1,9 +1,11 @@
 /** What all actions have in common that bring a recording into the project. */
+import { getUndoHistory } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
 import { runInAction } from 'mobx';
 import type { RecordingAction } from '../project-events';
 import type { FullProject } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
+import type { StoredHistory } from './set-recording-id-action';
 
 export interface AddsRecording {
   /** Absent until the recording is made. */
@@ -30,6 +32,8 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   const makesRecording = action.recordingId === undefined;
   const isFirst = makesRecording || Boolean(addition.keepsFile && !action.recordingHolder);
   try {
+    // A new recording may get the old name of another one, and after a crash would be taken for it.
+    if (!restoring) await (getUndoHistory() as StoredHistory).saveRenames?.();
     const holder = await action.makeOrRetrieveRecording(restoring);
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     const storage = requireExists(holder.storage, addition.cannotAdd);

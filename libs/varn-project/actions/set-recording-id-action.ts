@@ -5,10 +5,12 @@ import type { FullProject } from '../project-interfaces';
 import { renameSchedulerSourceRecording } from './recording-blocks';
 
 /** What only the project's history has; others run no rename. */
-interface StoredHistory {
+export interface StoredHistory {
   restoring?: boolean;
   writeActionToStorage?(action: object): void;
   saveSnapshots?(): Promise<void>;
+  /** Resolves when the saved project knows the recordings by their present names. */
+  saveRenames?(): Promise<void>;
 }
 
 interface Inputs {

@@ -68,6 +68,7 @@ export class TestRecordings implements ProjectRecordings {
 
 class TestHolder implements RecordingHolder {
   recording: TestRecording | undefined;
+  readonly hasOpenedStorage = true;
   readonly storage = {
     rootStorage: {} as RootStorageSys,
     readAndUpgradeSnapshot: async () => (await this.openRecording()).recording,

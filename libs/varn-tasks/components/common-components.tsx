@@ -93,8 +93,8 @@ export const Label = ({ againstDarkBackground, onClick, ...rest }: LabelProps) =
 );
 
 const LabelText = styled.span<{ $againstDarkBackground?: boolean }>`
-  flex: none;
   box-sizing: border-box;
+  min-width: 0;
   max-width: ${kMaxLabelWidth}px;
   margin: 0;
   padding: 0 ${kPadding}px 1px 0;
