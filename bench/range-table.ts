@@ -6,10 +6,7 @@ import { type Figure, median } from './figure';
 
 const kRegions = 1000;
 
-/**
- * The mean of each of 16 channels in each of 1000 regions of a day's recording, as a table asks for them all at once. Most of
- * the time goes into reading some 4 GB from the file.
- */
+/** The mean of each of 16 channels in each of 1000 regions of a day's recording, as a table asks for them all at once. */
 export default async function measure(): Promise<Figure[]> {
   const { engine, open } = await openLongRecording({
     workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')),

@@ -52,6 +52,6 @@ has_browser() {
 install_browser() {
   has_browser && return 0
   say 'Varnel Tarvix shows its windows with Chromium, Chrome or Edge, and none of them was found.'
-  install_from_system chromium && has_browser && return 0
+  { install_from_system chromium || install_from_system chromium-browser; } && has_browser && return 0
   fail 'Please install one of them, for example with: sudo apt install chromium' 3
 }

@@ -103,7 +103,7 @@ const Words = styled(StyledText)`
 
 const Details = styled.div`
   min-height: 60px;
-  padding: 4px 12px;
+  padding: 2px 12px 8px;
   overflow: auto;
   border: 1px solid ${({ theme }) => theme.panelBorder};
   border-radius: 4px;

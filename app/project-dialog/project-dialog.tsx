@@ -69,6 +69,7 @@ const ProjectsSearch = observer(function ProjectsSearch({ model }: ModelProps) {
   return (
     <SearchField
       width="220px"
+      autoFocus
       value={model.search}
       placeholderText={localise('project-dialog.search', 'Search projects')}
       valueDidChange={text => model.setSearch(text)}

@@ -156,7 +156,7 @@ test('files of deleted recordings go when the project was saved without them, an
 
 const at = (name: string) => `${getDefaultProjectsPath()}/${name}.vtxproj`;
 test.each<[string, () => unknown, message: string, wayOn: string]>([
-  ['missing', () => {}, 'does not exist', 'Open Project...'],
+  ['missing', () => {}, 'does not exist', 'Open Project'],
   ['damaged', () => host.writeText(at('damaged'), 'x'.repeat(500)), 'damaged', 'added to a new project'],
   [
     'a renamed archive',

@@ -41,14 +41,14 @@ async function describeWayOn(path: Path, code: string | undefined): Promise<stri
   if (await isArchive(path)) {
     return localise(
       'workspace-project.archive.way-on',
-      'This file is an archive of a project, not a project. Choose "Open Project..." in the File menu and open it there: it is unpacked into a project of its own.',
+      'This file is an archive of a project, not a project. Choose "Open Project" in the File menu and open it there: it is unpacked into a project of its own.',
     );
   }
   switch (code) {
     case 'ENOENT':
       return localise(
         'workspace-project.missing.way-on',
-        'It may have been moved, renamed or deleted, or its drive may not be connected. Connect the drive and try again, or find the project with "Open Project..." in the File menu.',
+        'It may have been moved, renamed or deleted, or its drive may not be connected. Connect the drive and try again, or find the project with "Open Project" in the File menu.',
       );
     case 'LOCKED':
       return localise(

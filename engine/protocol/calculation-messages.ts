@@ -8,14 +8,17 @@ import { piece } from './sample-messages';
 /** The store of everything that calculations make; a series stands in it as a block with one channel. */
 export const kCalculatedStore = -1e9;
 
+/** Whoever computes takes infinite and undefined numbers as well: they end as gaps, where a refused message would end nothing. */
+const anyNumber = z.custom<number>(value => typeof value === 'number');
+
 export const expression: z.ZodType<Expression> = z.object({
   nodes: z.array(
     z.union([
       z.object({ fn: z.string(), args: z.array(z.number()) }),
       z.object({ signal: z.string() }),
-      z.object({ variable: z.string(), value: z.number() }),
+      z.object({ variable: z.string(), value: anyNumber }),
       // A value that is found automatically is undefined, which does not travel.
-      z.object({ value: z.union([z.number(), z.string()]).optional() }).transform(({ value }) => ({ value })),
+      z.object({ value: z.union([anyNumber, z.string()]).optional() }).transform(({ value }) => ({ value })),
     ]),
   ),
   result: z.number(),
@@ -29,13 +32,13 @@ export const signal = z.object({
   /** Seconds from the start of the block to the first sample. */
   startsAt: z.number(),
   /** sample × factor + offset is the value in the unprefixed unit shown. */
-  factor: z.number(),
-  offset: z.number(),
+  factor: anyNumber,
+  offset: anyNumber,
   unit: z.string(),
   prefix: z.custom<UnitPrefix>(value => typeof value === 'number'),
   /** The y range at first, unprefixed. */
-  min: z.number(),
-  max: z.number(),
+  min: anyNumber,
+  max: anyNumber,
   hasEvents: z.boolean(),
 });
 export type DescribedSignal = z.infer<typeof signal>;
@@ -72,7 +75,7 @@ export const kReadEvents = defineRequest(
   answers<Float64Array>(),
 );
 
-const rangePart = z.object({ signal, left: z.number(), right: z.number() });
+const rangePart = z.object({ signal, left: anyNumber, right: anyNumber });
 const rangeQuestion = z.object({
   /** Given by the page, to be cancelled by. */
   id: z.number(),
@@ -80,10 +83,10 @@ const rangeQuestion = z.object({
   /** In seconds from the start of each block. */
   parts: z.array(rangePart),
   /** The signal at the delta reference. */
-  delta: z.object({ signal, at: z.number() }).optional(),
+  delta: z.object({ signal, at: anyNumber }).optional(),
   comments: z.array(z.string()),
   preset: z.string(),
-  detectionValue: z.number().optional(),
+  detectionValue: anyNumber.optional(),
 });
 export type RangeQuestion = z.infer<typeof rangeQuestion>;
 

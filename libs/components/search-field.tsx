@@ -20,6 +20,7 @@ interface SearchFieldProps {
   placeholderText?: string;
   searchIconID?: string;
   width?: string;
+  autoFocus?: boolean;
   className?: string;
 }
 
@@ -30,6 +31,7 @@ export function SearchField({
   placeholderText,
   searchIconID = 'vki-search',
   width = '100%',
+  autoFocus,
   className,
 }: SearchFieldProps) {
   const field = useRef<HTMLInputElement>(null);
@@ -49,6 +51,7 @@ export function SearchField({
         ref={field}
         role="searchbox"
         value={value}
+        autoFocus={autoFocus}
         placeholder={placeholderText}
         aria-label={placeholderText ?? 'Search'}
         onChange={event => valueDidChange?.(event.target.value)}

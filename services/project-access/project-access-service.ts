@@ -27,7 +27,7 @@ export class ServiceImpl extends ServiceBase {
 function dropFiles(event: DragEvent): void {
   event.preventDefault();
   const paths = [...(event.dataTransfer?.files ?? [])].map(file => (file as DroppedFile).path);
-  const types = new Set(paths.map(path => getPath().extname(path)));
+  const types = new Set(paths.map(path => getPath().extname(path).toLowerCase()));
   // The user is told elsewhere that files of different types cannot be dropped together.
   if (types.size !== 1 || !getFullProjectManager()) return;
   void handleErrorAsync(() => openOneAfterAnother(paths), {

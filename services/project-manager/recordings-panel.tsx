@@ -53,6 +53,7 @@ const ButtonRow = styled.div`
 const Navigation = styled.div`
   display: flex;
   flex: 0 0 128px;
+  min-width: 0; /* long names are cut, and leave the recordings their room */
   min-height: 0;
 
   & > * > * {

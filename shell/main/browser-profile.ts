@@ -1,5 +1,6 @@
 /** The browser's profile belongs to the program that holds the data folder; a lock in it can only be left over. */
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -7,6 +8,14 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Path } from 'shell/host/host';
 
 const locks = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
+
+/** In the program's data folder. A snap package cannot write there, since it is hidden, but to a folder of its own. */
+export function profileFolder(browser: Path, dataFolder: Path, home = os.homedir()): Path {
+  const snap = /^\/snap\/bin\/([\w-]+)/.exec(browser)?.[1];
+  if (!snap) return path.join(dataFolder, 'Browser');
+  const digest = createHash('sha256').update(dataFolder).digest('hex').slice(0, 12);
+  return path.join(home, 'snap', snap, 'common', `varnel-tarvix-${digest}`);
+}
 
 /**
  * Makes a profile free that a crash left locked. The browser of a killed program ends by itself, a moment later: until

@@ -1,5 +1,9 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
 import { expect, test } from 'vitest';
-import { findBrowser } from './find-browser';
+import { profileFolder } from './browser-profile';
+import { findBrowser, startsSnap } from './find-browser';
 
 const linux = { PATH: '/usr/local/bin:/usr/bin' };
 const windows = { ProgramFiles: 'C:\\Program Files', LOCALAPPDATA: 'C:\\Users\\ada\\AppData\\Local' };
@@ -44,4 +48,16 @@ test.each<[string, NodeJS.Platform, Partial<Record<string, string>>, Record<stri
 ])('finds %s', (_, system, environment, programs, expected) => {
   const program = (file: string) => (file in programs ? programs[file] || file : undefined);
   expect(findBrowser({ system, environment, program })).toBe(expected);
+});
+
+test('a snap package is known behind its script, and gets a profile where it may write', () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'browser-'));
+  const script = path.join(folder, 'chromium-browser');
+  fs.writeFileSync(script, '#!/bin/sh\n\nexec /snap/bin/chromium "$@"\n');
+  expect([startsSnap(script), startsSnap(process.execPath)]).toEqual([true, false]);
+  fs.rmSync(folder, { recursive: true });
+  expect(profileFolder('/usr/bin/chromium', '/home/ada/.data', '/home/ada')).toBe('/home/ada/.data/Browser');
+  expect(profileFolder('/snap/bin/chromium', '/home/ada/.data', '/home/ada')).toMatch(
+    '/home/ada/snap/chromium/common/',
+  );
 });

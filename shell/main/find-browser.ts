@@ -17,12 +17,24 @@ const thisComputer: Computer = {
   program(file) {
     try {
       fs.accessSync(file, fs.constants.X_OK);
-      return fs.statSync(file).isFile() ? fs.realpathSync(file) : undefined;
+      return fs.statSync(file).isFile() && !startsSnap(file) ? fs.realpathSync(file) : undefined;
     } catch {
       return undefined;
     }
   },
 };
+
+/** In the place of Chromium, Ubuntu has a script that starts the snap package. That one is found by itself, if it is there. */
+export function startsSnap(file: Path): boolean {
+  const opened = fs.openSync(file, 'r');
+  try {
+    const begin = Buffer.alloc(1000);
+    fs.readSync(opened, begin);
+    return /^#!.*\/snap\/bin\//s.test(begin.toString('latin1'));
+  } finally {
+    fs.closeSync(opened);
+  }
+}
 
 const linuxNames = [
   ['chromium', 'chromium-browser'],

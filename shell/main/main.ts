@@ -4,6 +4,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { appFoldersOf } from 'libs/varn-config/app-folders';
 import type { Path } from 'shell/host/host';
+import { profileFolder } from './browser-profile';
 import { type CommandLine, readCommandLine, WrongOption } from './command-line';
 import { findBrowser } from './find-browser';
 import { Program } from './program';
@@ -28,7 +29,7 @@ async function main(): Promise<number> {
   if (process.platform === 'linux' && !commandLine.headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     throw new Error('There is no display on which Varnel Tarvix could open a window.');
   }
-  const setup = { program: browser, profile: path.join(dataFolder, 'Browser'), headless: commandLine.headless };
+  const setup = { program: browser, profile: profileFolder(browser, dataFolder), headless: commandLine.headless };
   return new Program({ commandLine, facts, dataFolder, browser: setup, instance }).run();
 }
 

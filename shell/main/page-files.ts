@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Path } from 'shell/host/host';
 
 export interface PageFile {
@@ -29,11 +30,24 @@ export function listPageFiles(folder: Path): Map<string, PageFile> {
     if (!entry.isFile()) continue;
     const file = path.join(entry.parentPath ?? entry.path, entry.name);
     const address = `/${path.relative(folder, file).split(path.sep).join('/')}`;
+    let content: Buffer | undefined;
     files.set(address, {
       type: types[path.extname(file)] ?? 'application/octet-stream',
-      read: () => fs.readFileSync(file),
+      read: () => {
+        content ??= fs.readFileSync(file);
+        return content;
+      },
       lasting: address.startsWith('/assets/'),
     });
   }
   return files;
+}
+
+/** Reads what a page may load later, piece by piece: by then a newer build may have taken the place of this one. */
+export async function readAhead(files: ReadonlyMap<string, PageFile>): Promise<void> {
+  for (const [address, file] of files) {
+    if (address.endsWith('.map')) continue;
+    await nextTurn();
+    file.read();
+  }
 }

@@ -17,7 +17,7 @@ import type { CommandLine } from './command-line';
 import { Drops } from './drops';
 import { EngineServiceRoad } from './engine-road';
 import { LocalServer } from './local-server';
-import { listPageFiles } from './page-files';
+import { listPageFiles, readAhead } from './page-files';
 import { answerPage } from './page-requests';
 import { report } from './report';
 import type { SingleInstance } from './single-instance';
@@ -79,8 +79,9 @@ export class Program {
     const { browser, commandLine, dataFolder, facts, instance } = this.options;
     await unlockProfile(browser.profile);
     const drops = new Drops();
+    const files = listPageFiles(path.join(facts.program, 'dist', 'pages'));
     const server = await LocalServer.open({
-      files: listPageFiles(path.join(facts.program, 'dist', 'pages')),
+      files,
       theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
       offeredScript: address => this.host.offered.get(address)?.script,
@@ -91,6 +92,7 @@ export class Program {
       devServer: commandLine.devServer,
     });
     this.startBrowser(server);
+    readAhead(files).catch(error => report('The pages could not be read:', error));
     answerPage(this, commandLine.files, dataFolder);
     instance.onFiles(files => this.openFromOutside(files));
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));

@@ -230,3 +230,11 @@ test('a new service computes again what the lost one knew', async () => {
   await engine.settle();
   expect(await pixels(0, 'c1', 4, 1)).toMatchObject({ items: [8], filling: 1 });
 });
+
+test('a number that leads nowhere gives gaps, not a calculation that never ends', async () => {
+  await recordBlock(engine, dataset, kRamp, 10);
+  await apply(scale(Number.POSITIVE_INFINITY), ['0']);
+  await engine.settle();
+  expect(value('c1', 5)).toBeNaN();
+  expect(await pixels(0, 'c1', 0, 10)).toMatchObject({ filling: 1, samples: 10 });
+});

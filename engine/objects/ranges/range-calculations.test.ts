@@ -250,3 +250,23 @@ test('results in a block that fills become void from time to time, or when it ha
     ['once', ended],
   ]);
 });
+
+test('numbers that make no sense spoil their own result, not those asked for beside it', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const mean = make(kTable, 'Mean');
+  const count = make(kTable, 'Cycle Count');
+  await new Promise<unknown>(done => count.setCyclicMeasurementsPreset('General - Height', Number.NaN, done));
+  mean.queueSetRange(0, 0, 0, 3, 'good');
+  mean.queueSetRange(0, Number.NaN, 0, 3, 'no start');
+  mean.queueSetRange(0, 0, 0, Number.POSITIVE_INFINITY, 'no end');
+  mean.queueSetRange(0, 50, 0, 10, 'turned round');
+  count.queueSetRange(0, 0, 0, 3, 'no height');
+  const answers = await takeTold();
+  expect(Object.fromEntries(answers.map(answer => [answer.at(-1), answer[0]]))).toEqual({
+    good: 1,
+    'no start': '',
+    'no end': 49.5,
+    'turned round': 50,
+    'no height': 0,
+  });
+});

@@ -23,6 +23,8 @@ export class ThreadWorker implements Calculator {
   private worker: Worker | undefined;
   private settle: { done: (result: Done[Work['kind']]) => void; fail: (error: Error) => void } | undefined;
   private isCancelled = false;
+  /** Why samples could not be read: the thread only hears that it gets none. */
+  private readFailure: Error | undefined;
 
   constructor(
     private readonly script: URL,
@@ -32,6 +34,7 @@ export class ThreadWorker implements Calculator {
 
   do(work: Work): Promise<Done[Work['kind']]> {
     this.isCancelled = false;
+    this.readFailure = undefined;
     return new Promise((done, fail) => {
       this.settle = { done, fail };
       this.start().postMessage(work);
@@ -74,8 +77,9 @@ export class ThreadWorker implements Calculator {
       }
       try {
         answers.answer(message.read);
-      } catch {
+      } catch (error) {
         // The file is damaged or gone; what needs it ends, and the thread goes on.
+        this.readFailure = error as Error;
         answers.cancel();
       }
       return;
@@ -87,6 +91,7 @@ export class ThreadWorker implements Calculator {
     const { settle } = this;
     this.settle = undefined;
     if ('done' in message) settle?.done(message.done);
-    else settle?.fail(message.isCancelled ? new CancelledError() : new Error(message.failure));
+    else if (message.isCancelled) settle?.fail(this.readFailure ?? new CancelledError());
+    else settle?.fail(new Error(message.failure));
   }
 }

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { CalculationsSysImpl, exportRecordingSys } from 'engine/objects/zorbel';
+import { CalculationsSysImpl, exportRecordingSys, UnitPrefix } from 'engine/objects/zorbel';
 import type { EngineTask } from 'engine/protocol/types';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
@@ -9,6 +9,7 @@ import { createRecording } from 'engine/testing/test-recording';
 import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
 import { aliases } from '../../../aliases';
+import { ThreadWorker } from './thread-worker';
 
 const kSamples = 400_000;
 const kText = `class A { constructor() { this.name = 'A'; this.inputs = []; }
@@ -59,4 +60,18 @@ test('threads of their own compute channels, ranges and exports, and end what is
   expect(tasks).toMatchObject([{ progress: 1 }, { finishedCancelling: 'success' }]);
   expect(fs.statSync(path.join(engine.folder, 'whole.h5')).size).toBeGreaterThan(8 * kSamples);
   expect(fs.readdirSync(engine.folder).filter(name => name.startsWith('cancelled'))).toEqual([]);
+
+  // What cannot be read is an error, not an export that somebody has cancelled or a cell without a result.
+  const fail = () => {
+    throw new Error('The recording is damaged.');
+  };
+  const access = { read: fail, extremes: fail, moments: fail, readMarks: fail };
+  const worker = new ThreadWorker(pathToFileURL(path.join(outDir, 'worker.js')), access, () => {});
+  onTestFinished(() => worker.stop());
+  const piece = { store: 1, block: 1, place: 0, first: 0 };
+  const look = { factor: 1, offset: 0, unit: 'V', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, hasEvents: false };
+  const signal = { piece, samplesPerSec: 10, startsAt: 0, ...look };
+  const question = { id: 1, className: 'Median', parts: [{ signal, left: 0, right: 1 }], comments: [], preset: '' };
+  const known = [{ samples: 10, isFinished: true }];
+  await expect(worker.do({ kind: 'range', question, known, knownDelta: undefined })).rejects.toThrow('is damaged');
 });

@@ -31,3 +31,8 @@ test('a responsive dialog without a width takes it from its content', () => {
   expect(style).toMatchObject({ maxHeight: 100 });
   expect(Object.keys(style)).not.toContain('width');
 });
+
+test('a high dialog ends below the menu bar', () => {
+  const style = getModalStyle({ ...view, menuBarHeight: 28 }, 50, { type: Centered, width: 400, height: 900 });
+  expect(style).toMatchObject({ top: 28, height: 744 });
+});

@@ -31,6 +31,8 @@ export const kDefaultModalBuffer = 50;
 interface WindowSize {
   w: number;
   h: number;
+  /** Stands above everything, dialogs too. */
+  menuBarHeight?: number;
 }
 
 /** No size is less than nothing, however small the window. */
@@ -54,7 +56,8 @@ export function getModalStyle(windowSize: WindowSize, buffer: number, options: M
     return { top: inset, bottom: inset, left: side, right: side, width: isNarrowed ? maxWidth : w, height: h };
   }
   const width = Math.min(w, windowSize.w);
-  const height = Math.min(h, windowSize.h);
+  // As much is left free below, so that the dialog stays in the middle.
+  const height = Math.min(h, windowSize.h - 2 * (windowSize.menuBarHeight ?? 0));
   const top = type === ModalType.Header ? Math.min(buffer, windowSize.h - height) : (windowSize.h - height) / 2;
   return { top, left: (windowSize.w - width) / 2, width, height };
 }

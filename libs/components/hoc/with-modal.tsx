@@ -20,7 +20,9 @@ export const withModal =
     const WithModal = ({ show, ...rest }: ShowProps & ModalProps) => {
       useRedrawOnResize(show);
       if (!show) return null;
-      const style = getModalStyle({ w: window.innerWidth, h: window.innerHeight }, buffer, options);
+      const { innerWidth: w, innerHeight: h } = window;
+      const menuBarHeight = document.getElementById('menu-bar')?.offsetHeight;
+      const style = getModalStyle({ w, h, menuBarHeight }, buffer, options);
       return createElement(
         Root,
         undefined,
