@@ -36,13 +36,16 @@ const lookAt = (app: App) =>
     if (projectBusy) return undefined;
     if (!workspaceProject) return ${JSON.stringify(kNoProject)};
     const { projectModel: { groups, searches, recordings }, actionsHistory } = workspaceProject;
-    if (actionsHistory.actionInProgress) return undefined;
+    const opened = recordings.openedRecordings;
+    // The unit that is found adds its signals by itself.
+    const hasUnit = opened.every(({ dataset }) => dataset.signals.recorded.length > 0);
+    if (actionsHistory.actionInProgress || recordings.anyAreSampling || !hasUnit) return undefined;
     const withoutNumber = name => name.replace(/\\d+/, 'N'); // what a kill has left unfinished keeps its number
     return {
       title: withoutNumber(document.title),
       groups: groups.savedGroups.map(({ name, comments }) => name + ': ' + comments),
       searches: searches.savedSearches.map(({ name }) => name),
-      recordings: recordings.recordingHolders.map(({ name }) => withoutNumber(name)),
+      recordings: opened.map(({ name, dataset }) => withoutNumber(name) + ': ' + dataset.blocks.length + ' blocks'),
       history: actionsHistory.actions.map(({ shortDescription, longDescription }, i) =>
         [i > actionsHistory.currentPositionIndex ? 'undone:' : 'done:', shortDescription, longDescription].join(' ')),
     };
@@ -67,6 +70,15 @@ const search = (tag: string) => async (app: App) => {
   await app.press('Enter');
   await app.click('group save button');
 };
+
+/** People start the recording that the chart shows, and no chart is open. */
+const record = (app: App) =>
+  app.page.evaluate(`(async () => {
+    const recording = __varn.project.recordings.openedRecordings[0];
+    await recording.setSamplingAsync(true);
+    await new Promise(resolve => setTimeout(resolve, 300));
+    await recording.setSamplingAsync(false);
+  })()`) as Promise<void>;
 
 const undo = (app: App) => app.page.click('#history-view-undo-button');
 const redo = (app: App) => app.page.click('#history-view-redo-button');
@@ -98,6 +110,7 @@ const session: Step[] = [
       await app.click('New recording');
     },
   },
+  { name: 'record', work: record },
   { name: 'save a search', work: search('Rats') },
   { name: 'undo the search', work: undo },
   { name: 'undo the recording', work: undo },
@@ -157,10 +170,12 @@ function makeRandom(): () => number {
   };
 }
 
+const look = (app: App): Promise<State> => app.until(() => lookAt(app), 'the project');
+
 async function startSession(): Promise<App> {
-  // Units that are found would add themselves to the recordings, each time at another moment.
-  const app = await startApp({ words: ['--suppress-device-search'] });
+  const app = await startApp();
   await app.page.evaluate(`__varn.toggleFeatureFlag('For Developers Menu')`);
+  await look(app);
   return app;
 }
 
@@ -189,7 +204,7 @@ test('killed at any moment, the program comes back with all that was done, and w
   const startOfStart = performance.now();
   const undisturbed = await startSession();
   const startDuration = performance.now() - startOfStart;
-  const states = [(await lookAt(undisturbed)) as State];
+  const states = [await look(undisturbed)];
   const durations: number[] = [];
   for (const step of session) {
     const start = performance.now();
@@ -218,7 +233,7 @@ test('killed at any moment, the program comes back with all that was done, and w
       await killDuring(app, Promise.resolve(), random() * startDuration);
     }
     await app.start();
-    const found = await lookAt(app);
+    const found = await look(app);
     const first = next > 0 && session[next - 1].isWrittenLater ? next - 1 : next;
     const possible = states.slice(first, next + 2);
     const at = possible.findLastIndex(state => isDeepStrictEqual(state, found));

@@ -101,7 +101,10 @@ test('a killed page comes back alone, and starts empty after the third time', as
     );
   await app.page.evaluate(`void ${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
   await app.window('readout');
-  await app.killPage();
+  const restarted = new Promise(done => app.page.once('load', done));
+  await app.page.evaluate(`void ${shell}.messages.send('crash-page')`); // as the developers' menu does
+  await restarted;
+  await app.findMainPage();
   expect(await facts()).toEqual(['crash', false]);
   expect((await app.browser.pages()).length).toBe(1);
   await app.killPage();
@@ -144,4 +147,22 @@ test('a file is chosen by the keyboard, and a window opens and closes', async ()
   await app.page.evaluate(`${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
   await (await app.window('readout')).close();
   await expect.poll(closed).toEqual([2]);
+});
+
+test('dropped files and folders come with their paths', async () => {
+  const app = await startApp();
+  const files = [path.join(app.documents, 'rat 1.csv'), path.join(app.documents, 'Rats')];
+  fs.writeFileSync(files[0], '');
+  fs.mkdirSync(files[1]);
+  await app.page.evaluate(`void addEventListener('drop', event => {
+    event.stopImmediatePropagation();
+    globalThis.dropped = [...event.dataTransfer.files].map(file => file.path);
+  }, true)`);
+  const session = await app.page.createCDPSession();
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  }
+  await app.page.waitForFunction('globalThis.dropped');
+  expect(await app.page.evaluate('dropped')).toEqual(files);
 });

@@ -8,6 +8,7 @@ import styled from 'libs/varn-styled-components';
 import { getToolbarLayout } from 'libs/varn-toolbar/toolbar-model';
 import { observer } from 'mobx-react-lite';
 import type { CSSProperties } from 'react';
+import { PartBoundary } from './part-boundary';
 import { ProjectToolbar } from './project-toolbar';
 import { ProjectViews } from './project-views';
 import { Sidebar } from './sidebar';
@@ -23,7 +24,11 @@ export const ProjectView = observer(function ProjectView({ allServices }: { allS
   return (
     <>
       <Ground style={placeOf(layout.main.bounds)}>
-        {toolbarLayout && <ProjectToolbar allServices={allServices} project={project} layout={toolbarLayout} />}
+        {toolbarLayout && (
+          <PartBoundary>
+            <ProjectToolbar allServices={allServices} project={project} layout={toolbarLayout} />
+          </PartBoundary>
+        )}
         <ProjectViews views={views} layout={layout} />
         {layout.splitterPanel && <Splitter model={layout.splitterPanel} splitsHorizontally />}
         {sidebar && <Sidebar model={sidebar} />}

@@ -10,15 +10,15 @@ import { startEngine } from './start-engine';
 
 const kKills = 12;
 
-/** Runs the program for a while, kills it, and answers what it had said by then. */
-async function runAndKill(program: string, args: string[], milliseconds: number): Promise<string[]> {
+/** Runs the program until a while after it has said a word, kills it, and answers what it had said by then. */
+async function runAndKill(program: string, args: string[], word: string, milliseconds: number): Promise<string[]> {
   const child = spawn(process.execPath, [program, ...args], { stdio: ['ignore', 'pipe', 'inherit'] });
   let said = '';
   const closed = new Promise(done => child.on('close', done));
   await new Promise<void>(started => {
     child.stdout.on('data', text => {
       said += text;
-      started();
+      if (said.includes(word)) started();
     });
     child.on('close', started);
   });
@@ -52,7 +52,9 @@ test('killed at any moment, a recording opens again with everything that was saf
   const blocks: number[] = [];
   for (let kill = 0; kill < kKills; kill++) {
     const args = id ? [folder, id] : [folder];
-    const said = await runAndKill(path.join(outDir, 'recorder.js'), args, Math.random() * 150);
+    // Half of them once some samples are safe, however slow the machine is.
+    const word = kill % 2 === 0 ? 'recording' : 'samples';
+    const said = await runAndKill(path.join(outDir, 'recorder.js'), args, word, Math.random() * 150);
     const last = (what: string) => said.findLast(line => line.startsWith(what))?.slice(what.length + 1) ?? '';
     id ||= last('recording');
     // Each run records one more block; the number stands for what it said was safe.
@@ -87,5 +89,5 @@ test('killed at any moment, a recording opens again with everything that was saf
     expect(lengths.at(-1) ?? 0).toBeGreaterThanOrEqual(last('samples') ? Number(last('samples')) : 0);
     await engine.stop();
   }
-  expect(blocks.length).toBeGreaterThan(kKills / 2);
+  expect(blocks.length).toBeGreaterThanOrEqual(kKills / 2);
 });

@@ -4,15 +4,16 @@ import {
   type ShownNotifications,
   shownNotifications,
 } from 'app/support/shown-notifications';
-import { getActiveTheme } from 'app/theme/active-theme';
+import { AppThemeProvider } from 'app/window/app-theme-provider';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
 import type { NotificationDefinition, Service } from 'libs/service-api/service-api-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
-import styled, { ThemeProvider, useTheme } from 'libs/varn-styled-components';
+import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 
 const kArea = 'status bar';
+const kPopupId = 'notification-popup';
 
 export const ServicesStatusBarNotifications = observer(function ServicesStatusBarNotifications({
   model,
@@ -31,19 +32,24 @@ export const StatusBarNotifications = observer(function StatusBarNotifications({
   notificationPlugins,
   store = getNotificationsStore(),
 }: StatusBarNotificationsProps) {
-  return shownNotifications(store, notificationPlugins, location => location === kArea).map(shown => (
-    <NotificationButton key={shown.plugin.id} {...shown} store={store} />
+  return shownNotifications(store, notificationPlugins, location => location === kArea).map((shown, index) => (
+    <NotificationButton
+      key={shown.plugin.id}
+      {...shown}
+      store={store}
+      popupId={index === 0 ? kPopupId : `${kPopupId}-${index + 1}`}
+    />
   ));
 });
 
 const NotificationButton = observer(function NotificationButton({
-  plugin: { id, title, component },
+  plugin: { title, component },
   notificationInfos,
   store,
-}: ShownNotifications & { store: NotificationsStore }) {
+  popupId,
+}: ShownNotifications & { store: NotificationsStore; popupId: string }) {
   const { warning } = useTheme();
   const isShowing = store.showingNotifications(kArea);
-  const popupId = `notification-popup ${id}`;
   return (
     <Anchor>
       <StatusBarButton
@@ -55,7 +61,7 @@ const NotificationButton = observer(function NotificationButton({
         <StatusBarButtonTextOnRight style={{ color: warning }}>{title}</StatusBarButtonTextOnRight>
       </StatusBarButton>
       {/* The bar is dark in both themes, its popups are not. */}
-      <ThemeProvider theme={() => getActiveTheme()}>
+      <AppThemeProvider>
         <NotificationPopup
           show={isShowing}
           component={component}
@@ -69,7 +75,7 @@ const NotificationButton = observer(function NotificationButton({
           zIndex={1}
           close={{ button: true, onClose: () => closeNotifications(store, kArea) }}
         />
-      </ThemeProvider>
+      </AppThemeProvider>
     </Anchor>
   );
 });

@@ -4,6 +4,10 @@ import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { NotificationsStore, setNotificationsStore } from 'libs/varn-state/notifications-store';
+import { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
+import { useTheme } from 'libs/varn-styled-components';
+import { runInAction } from 'mobx';
 import { ErrorNotification } from 'services/project-errors/error-notification';
 import { StatusBarNotifications } from 'services/status-bar-notifications/status-bar-notifications';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -30,16 +34,31 @@ it('each place has a button for every kind of its notifications, and they open a
   store.showNotification('unknown');
   store.showNotification('b', { location: 'sampling' });
   renderInTheme(<ToolbarNotifications notificationPlugins={plugins} />);
-  expect(screen.getAllByRole('button', { name: /Battery|Errors/ }).map(({ title }) => title)).toEqual([
-    'Battery',
-    'Errors',
-  ]);
-  expect(document.querySelectorAll('dialog')).toHaveLength(2);
+  const buttons = screen.getAllByRole('button', { name: /Battery|Errors/ });
+  expect(buttons.map(({ title }) => title)).toEqual(['Battery', 'Errors']);
+  const controlled = buttons.map(button => document.getElementById(button.getAttribute('aria-controls') ?? ''));
+  expect(controlled).toEqual([...document.querySelectorAll('dialog')]);
+  expect(controlled).toHaveLength(2);
   act(() => store.toggleShowingNotifications('toolbar'));
   expect(document.querySelectorAll('dialog')).toHaveLength(0);
 
   renderInTheme(<StatusBarNotifications notificationPlugins={plugins} />);
   expect(screen.getAllByText('Low')).toHaveLength(1);
+});
+
+it('a popup of the dark status bar has the theme of the window, also when that changes', () => {
+  const themes = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
+  setUIStore(themes);
+  const component = () => <p>{useTheme().isLight() ? 'light' : 'dark'}</p>;
+  store.showNotification('b', { location: 'status bar' });
+  renderInTheme(<StatusBarNotifications notificationPlugins={[{ id: 'b', title: 'Battery', component }]} />);
+  for (const [id, text] of [
+    ['LIGHT', 'light'],
+    ['DEFAULT', 'dark'],
+  ] as const) {
+    act(() => runInAction(() => (themes.themeId = id)));
+    expect(document.querySelector('dialog')?.textContent).toContain(text);
+  }
 });
 
 it('an action of an error runs, and takes that error off the list', () => {

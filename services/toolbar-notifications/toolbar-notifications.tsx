@@ -14,6 +14,7 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 
 const kArea = 'toolbar';
+const kPopupId = 'toolbar-notification-popup';
 
 export const ServicesToolbarNotifications = observer(function ServicesToolbarNotifications({
   project,
@@ -34,18 +35,23 @@ export const ToolbarNotifications = observer(function ToolbarNotifications({
   store = getNotificationsStore(),
 }: ToolbarNotificationsProps) {
   const isHere = (location: string | undefined) => location === undefined || location === kArea;
-  return shownNotifications(store, notificationPlugins, isHere).map(shown => (
-    <NotificationButton key={shown.plugin.id} {...shown} store={store} />
+  return shownNotifications(store, notificationPlugins, isHere).map((shown, index) => (
+    <NotificationButton
+      key={shown.plugin.id}
+      {...shown}
+      store={store}
+      popupId={index === 0 ? kPopupId : `${kPopupId}-${index + 1}`}
+    />
   ));
 });
 
 const NotificationButton = observer(function NotificationButton({
-  plugin: { id, title, component },
+  plugin: { title, component },
   notificationInfos,
   store,
-}: ShownNotifications & { store: NotificationsStore }) {
+  popupId,
+}: ShownNotifications & { store: NotificationsStore; popupId: string }) {
   const isShowing = store.showingNotifications(kArea);
-  const popupId = `toolbar-notification-popup ${id}`;
   return (
     <>
       <Anchor>

@@ -24,7 +24,7 @@ export interface BrowserSessionOptions {
 export class BrowserSession {
   readonly startedAt = Date.now();
   readonly ended: Promise<BrowserEnd>;
-  /** Settles when the empty main window stands. */
+  /** Settles when the main window stands and its page is on the way. */
   readonly begun: Promise<void>;
   private readonly browser: Browser;
   private parts: { connection: Connection; windows: BrowserWindows; page: MainPage; watch: HangWatch } | undefined;
@@ -85,7 +85,7 @@ export class BrowserSession {
     };
     const secret = { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' as const };
     await Promise.all([
-      connection.send('Storage.setCookies', { cookies: [secret] }),
+      connection.send('Storage.setCookies', { cookies: [secret] }).then(() => page.show()),
       connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
       this.placeWindow(windows),
     ]);

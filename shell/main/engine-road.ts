@@ -45,8 +45,23 @@ export class EngineServiceRoad implements EngineRoad {
   private ending = false;
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
 
-  constructor(private readonly options: EngineServiceOptions) {
-    this.start();
+  constructor(private readonly options: EngineServiceOptions) {}
+
+  /** A page that finds no service starts it too. */
+  start(): void {
+    const { entry, facts, onLost } = this.options;
+    if (!fs.existsSync(entry)) return;
+    const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+    this.service = service;
+    service.on('message', record => this.deliver(record as FromEngineService));
+    service.on('error', error => report('The engine service failed:', error.message));
+    service.on('exit', (code, signal) => {
+      // The page must not stand still for ever.
+      for (const answer of this.asking.values()) answer(undefined);
+      this.asking.clear();
+      if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
+    });
+    this.post({ kind: 'start', facts });
   }
 
   /** For debuggers; without a service this process's own. */
@@ -99,22 +114,6 @@ export class EngineServiceRoad implements EngineRoad {
     const timer = setTimeout(() => service.kill('SIGKILL'), patience);
     await exited;
     clearTimeout(timer);
-  }
-
-  private start(): void {
-    const { entry, facts, onLost } = this.options;
-    if (!fs.existsSync(entry)) return;
-    const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
-    this.service = service;
-    service.on('message', record => this.deliver(record as FromEngineService));
-    service.on('error', error => report('The engine service failed:', error.message));
-    service.on('exit', (code, signal) => {
-      // The page must not stand still for ever.
-      for (const answer of this.asking.values()) answer(undefined);
-      this.asking.clear();
-      if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
-    });
-    this.post({ kind: 'start', facts });
   }
 
   private deliver(record: FromEngineService): void {

@@ -69,7 +69,6 @@ export class Program {
         if (this.bridge.connected) this.bridge.send('engine-lost', code);
       },
     });
-    facts.processId = this.engine.processId;
     this.bridge = new BridgeServer({ host: this.host, engine: this.engine });
     this.state = readWindowState(dataFolder);
   }
@@ -92,6 +91,9 @@ export class Program {
       devServer: commandLine.devServer,
     });
     this.startBrowser(server);
+    // The browser takes longest, so everything else begins after it.
+    this.engine.start();
+    this.host.facts.processId = this.engine.processId;
     readAhead(files).catch(error => report('The pages could not be read:', error));
     answerPage(this, commandLine.files, dataFolder);
     instance.onFiles(files => this.openFromOutside(files));
@@ -154,8 +156,7 @@ export class Program {
     });
     this.session = session;
     const ended = session.ended.then(end => this.browserEnded(end, server));
-    const shown = session.begun.then(() => session.page.show());
-    shown.catch(async error => {
+    session.begun.catch(async error => {
       // A browser that ends meanwhile tells so itself.
       const hasEnded = await Promise.race([ended.then(() => true), wait(1000, false)]);
       if (!hasEnded) report('The window could not be set up:', error);

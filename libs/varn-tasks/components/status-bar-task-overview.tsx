@@ -1,5 +1,5 @@
 /** The tasks in the status bar: a single one with its progress, several as a button that lists them. */
-import { getActiveTheme } from 'app/theme/active-theme';
+import { AppThemeProvider } from 'app/window/app-theme-provider';
 import { Spinner } from 'libs/components/spinner-new';
 import { StatusBarButton, StatusBarButtonTextOnRight } from 'libs/components/status-bar-button';
 import { ShowPropertiesViewInPopupButton } from 'libs/varn-properties/components/show-in-popup-button';
@@ -47,7 +47,7 @@ const TaskCount = observer(function TaskCount({ model }: TaskOverviewProps) {
   const count = model.tasks.length;
   return (
     // The bar is dark in both themes, the popup that opens from it is not.
-    <ThemeProvider theme={() => getActiveTheme()}>
+    <AppThemeProvider>
       <ShowPropertiesViewInPopupButton
         hoverText="View tasks"
         propertiesViewModelId={kTaskManagerPopupId}
@@ -67,7 +67,7 @@ const TaskCount = observer(function TaskCount({ model }: TaskOverviewProps) {
           </StatusBarButton>
         </ThemeProvider>
       </ShowPropertiesViewInPopupButton>
-    </ThemeProvider>
+    </AppThemeProvider>
   );
 });
 
