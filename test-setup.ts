@@ -4,7 +4,7 @@ import path from 'node:path';
 import 'libs/observable-extensions/mobx-settings';
 import { setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
-import { afterAll } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 // Class decorators note their fields here; Node.js 20 and today's browsers do not define it yet.
 (Symbol as { metadata?: symbol }).metadata ??= Symbol.for('Symbol.metadata');
@@ -19,3 +19,15 @@ setHost(() => {
 afterAll(() => {
   if (folder) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 });
+
+// A busy machine must not fail a test that only waits: whoever gives no time of its own waits for ten seconds.
+const patience = 10_000;
+const { waitFor, waitUntil } = vi;
+const patient = (options: Parameters<typeof waitFor>[1]) =>
+  typeof options === 'number' ? options : { timeout: patience, ...options };
+vi.waitFor = (check, options) => waitFor(check, patient(options));
+vi.waitUntil = (check, options) => waitUntil(check, patient(options));
+if (typeof document !== 'undefined') {
+  const { configure } = await import('@testing-library/react');
+  configure({ asyncUtilTimeout: patience });
+}

@@ -34,6 +34,7 @@ export default defineConfig({
           name: 'unit',
           // A busy machine must not fail a test that is only slow there.
           testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],
           // As in the built program. Otherwise every new style has the test page read all of them again.

@@ -19,6 +19,7 @@ export function handleOpenedFiles(): void {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       title: 'The file was not opened',
+      actions: [{ type: 'ignore' }],
       errorMessage: message => `${(file as OpenedFile).filePath}: ${message}`,
     }),
   );

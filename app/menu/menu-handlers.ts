@@ -41,5 +41,6 @@ export async function runMenuItem(id: string): Promise<void> {
     type: 'notify and log',
     id: kProjectErrorNotificationId,
     title: `'${handler.title}' did not work`,
+    actions: [{ type: 'ignore' }],
   });
 }

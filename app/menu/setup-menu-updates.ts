@@ -56,6 +56,7 @@ function contributions(): Templates {
         id: kProjectErrorNotificationId,
         title: `The menu of the '${service.name}' feature is not working`,
         onceOnly: `menu of ${service.name}`,
+        actions: [{ type: 'ignore' }],
       }) ?? [],
   );
   const features: MenuItemTemplate[] = isFeatureFlagActive(featureFlags['Features Menu'])

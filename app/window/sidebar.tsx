@@ -12,7 +12,8 @@ import { Splitter } from './splitter';
 export const Sidebar = observer(function Sidebar({ model }: { model: SidebarModel }) {
   const { x, y, w, h } = model.sidebarLayout.bounds;
   return (
-    <Column aria-label="Sidebar" style={{ left: x, top: y, width: w, height: h }}>
+    // The layout holds on to its least width, also where the window has less.
+    <Column aria-label="Sidebar" style={{ left: x, top: y, width: w, height: h, maxWidth: `calc(100% - ${x}px)` }}>
       {model.helpIsVisible && model.helpPanelBounds && <HelpPanel bounds={model.helpPanelBounds} />}
       <Area model={model.propertiesArea.panel} />
       <Splitter model={model.splitter} />

@@ -94,9 +94,13 @@ test('the project is renamed in its panel, which says why a name is refused', as
   expect(screen.getByText('External storage detected.').title).toMatch(/network drive/);
   const field = screen.getByRole('textbox', { name: 'Project name' });
   await userEvent.clear(field);
-  await userEvent.type(field, 'a?');
+  await userEvent.type(field, 'a?{Enter}');
   expect(screen.getByRole('alert').textContent).toMatch(/following characters/);
-  await userEvent.type(field, '{Backspace}{Enter}');
+  await userEvent.tab();
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(manager.renameCurrentProject).not.toHaveBeenCalled();
+  await userEvent.clear(field);
+  await userEvent.type(field, 'a{Enter}');
   expect(manager.renameCurrentProject).toHaveBeenCalledWith('a');
   expect((await screen.findByRole('alert')).textContent).toMatch(/same name exists/);
 });

@@ -59,10 +59,7 @@ const ProjectName = observer(function ProjectName({ path }: { path: Path }) {
     return validation.valid;
   };
   const rename = async (name: string) => {
-    // A name that was refused goes with the text in the field.
-    const isValid = check(name);
-    setRefusal(undefined);
-    if (!manager || !isValid) return;
+    if (!manager || !check(name)) return;
     try {
       await new RenameProjectAction(manager, name).do();
     } catch (failure) {
@@ -83,6 +80,11 @@ const ProjectName = observer(function ProjectName({ path }: { path: Path }) {
             isDisabled={!isIdle}
             title={isIdle ? undefined : localise('project-properties.name.busy', 'The project is in use')}
             onValueChanged={check}
+            onLostFocus={() => {
+              // A name that was refused goes with the text in the field.
+              setRefusal(undefined);
+              return refusal !== undefined;
+            }}
             onValueCommitted={name => void rename(name)}
           />
         </RowValue>

@@ -127,6 +127,7 @@ const reportExistingInstaller = (): void =>
       id: kProjectErrorNotificationId,
       title: 'Varnel Tarvix installer already exists.',
       onceOnly: 'download error',
+      actions: [{ type: 'ignore' }],
     },
   );
 

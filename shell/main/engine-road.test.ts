@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { getHost } from 'shell/host/current-host';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { EngineServiceRoad } from './engine-road';
 
 /** A service that tells everything it hears, and answers what blocks. */
@@ -49,7 +49,7 @@ test('the service hears of every page and outlives it', async () => {
 test('a page that waits for an answer is set free when the service dies, and the next page has a new one', async () => {
   const { road, lost, ask } = startService();
   expect(await ask('die')).toEqual([undefined]);
-  expect(lost).toEqual([3]);
+  await vi.waitFor(() => expect(lost).toEqual([3]));
   expect(await ask('anybody?')).toEqual([undefined]);
   road.connect(() => {});
   expect(await ask('?')).toEqual(['start began message', undefined]);

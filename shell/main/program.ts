@@ -158,7 +158,7 @@ export class Program {
     const ended = session.ended.then(end => this.browserEnded(end, server));
     session.begun.catch(async error => {
       // A browser that ends meanwhile tells so itself.
-      const hasEnded = await Promise.race([ended.then(() => true), wait(1000, false)]);
+      const hasEnded = await Promise.race([ended.then(() => true), wait(patience, false, { ref: false })]);
       if (!hasEnded) report('The window could not be set up:', error);
     });
   }

@@ -21,7 +21,8 @@ export const withModal =
       useRedrawOnResize(show);
       if (!show) return null;
       const { innerWidth: w, innerHeight: h } = window;
-      const menuBarHeight = document.getElementById('menu-bar')?.offsetHeight;
+      // The page begins below the menu bar, where there is one.
+      const menuBarHeight = Number.parseFloat(getComputedStyle(document.body).paddingTop) || 0;
       const style = getModalStyle({ w, h, menuBarHeight }, buffer, options);
       return createElement(
         Root,

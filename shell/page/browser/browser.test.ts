@@ -27,8 +27,8 @@ it('runs callbacks from a timer when the window gets no frames, but none that wa
 it('opens web and mail links outside, leaves places in the page alone and follows nothing else', () => {
   const openOutside = vi.fn(async () => {});
   installManners(window, openOutside);
-  const click = (href: string, handle?: (event: Event) => void) => {
-    document.body.innerHTML = `<a href="${href}"><b>link</b></a>`;
+  const click = (href: string, handle?: (event: Event) => void, attribute = 'href') => {
+    document.body.innerHTML = `<a ${attribute}="${href}"><b>link</b></a>`;
     if (handle) document.body.firstElementChild?.addEventListener('click', handle);
     const event = new MouseEvent('click', { bubbles: true, cancelable: true });
     document.querySelector('b')?.dispatchEvent(event);
@@ -42,7 +42,11 @@ it('opens web and mail links outside, leaves places in the page alone and follow
   expect(click('#here')).toBe(false);
   click('https://example.org/', event => event.preventDefault()); // the page has its own way with it
   expect(openOutside).toHaveBeenCalledTimes(2);
+  expect(click('/drawing', undefined, 'xlink:href')).toBe(true);
   expect(window.open('https://example.org/')).toBeNull();
+  const sentForm = new Event('submit', { bubbles: true, cancelable: true });
+  document.body.dispatchEvent(sentForm);
+  expect(sentForm.defaultPrevented).toBe(true);
 });
 
 it('puts text on the clipboard before the page can copy anything itself', async () => {

@@ -4,8 +4,8 @@ export function installManners(view: Window, openOutside: (address: string) => P
     if (!isTextField(event.target)) event.preventDefault();
   });
   const follow = (event: MouseEvent) => {
-    const link = (event.target as Element | null)?.closest?.('a[href], area[href]');
-    const address = link?.getAttribute('href') ?? '#';
+    const link = (event.target as Element | null)?.closest?.('a, area');
+    const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href') ?? '#'; // drawings have the second
     if (event.defaultPrevented || address.startsWith('#')) return;
     event.preventDefault();
     if (!/^(https?|mailto):/i.test(address)) return;
@@ -13,6 +13,8 @@ export function installManners(view: Window, openOutside: (address: string) => P
   };
   view.addEventListener('click', follow);
   view.addEventListener('auxclick', follow); // the middle button opens links too
+  // A sent form would load the page anew, and so close the program.
+  view.addEventListener('submit', event => event.preventDefault());
   view.open = () => null;
 }
 
