@@ -33,6 +33,7 @@ import { type MessageListener, type MessageRecord, NamedMessages } from './named
 import type { NodeHost } from './node-host';
 import { noQuestion } from './now-memory';
 import { checkPath, protectedFolders } from './refusals';
+import { report } from './report';
 import { packError } from './sent-error';
 import {
   decodeMessage,
@@ -120,7 +121,7 @@ export class BridgeServer {
       try {
         receiver.receive(data as Buffer);
       } catch (error) {
-        console.error('A message of the page could not be read:', error);
+        report('A message of the page could not be read:', error);
       }
     });
     socket.on('error', () => socket.terminate());

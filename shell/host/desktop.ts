@@ -9,6 +9,7 @@ import { HostError } from './host-error';
 import { toHostError } from './node-error';
 import type { DesktopCalls } from './noted-desktop';
 import { checkAddress, checkPath, removable } from './refusals';
+import { report } from './report';
 
 const run = promisify(execFile);
 
@@ -40,7 +41,7 @@ export function desktopCalls(facts: Facts, kept: readonly Path[]): DesktopCalls 
 async function openWithSystem(target: string): Promise<void> {
   const { default: open } = await import('open');
   const started = await open(target);
-  started.on('error', error => console.warn(`Could not open ${target}:`, error.message));
+  started.on('error', error => report(`Could not open ${target}:`, error.message));
 }
 
 async function nearestExisting(file: Path): Promise<Path> {
@@ -99,7 +100,13 @@ class KeepAwake {
   private start(): void {
     const [command, ...args] = keepers[this.system];
     const keeper = spawn(command, args, { stdio: ['pipe', 'ignore', 'ignore'] });
-    keeper.on('error', error => console.warn('The computer may fall asleep while recording:', error.message));
+    const fail = (reason: string) => {
+      if (this.keeper !== keeper) return; // it was asked to end, or has failed before
+      this.keeper = undefined;
+      report('The computer may fall asleep while recording:', reason);
+    };
+    keeper.on('error', error => fail(error.message));
+    keeper.on('exit', code => fail(`${command} has ended (${code}).`));
     keeper.stdin.on('error', () => {});
     keeper.unref();
     this.keeper = keeper;

@@ -1,12 +1,12 @@
 /** One life of the browser: its windows, the main page in it, and what is done when that page hangs or crashes. */
 import type { Connection } from 'puppeteer-core';
+import { report } from 'shell/host/report';
 import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
 import { BrowserWindows } from './browser-windows';
 import { HangWatch } from './hang-watch';
 import { blankPage, noticePage } from './local-server';
 import { MainPage } from './main-page';
 import { NoticeWindow } from './notice-window';
-import { report } from './report';
 import { type Bounds, boundsOnScreen } from './window-state';
 
 export interface BrowserSessionOptions {

@@ -23,6 +23,7 @@ function startService() {
   fs.writeFileSync(entry, service);
   const lost: unknown[] = [];
   const road = new EngineServiceRoad({ entry, facts: getHost().facts, onLost: code => lost.push(code) });
+  road.start();
   onTestFinished(async () => {
     await road.end(1000);
     fs.rmSync(folder, { recursive: true });

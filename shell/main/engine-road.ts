@@ -8,7 +8,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { Facts, Path } from 'shell/host/host';
-import { report } from './report';
+import { report } from 'shell/host/report';
 
 export type PageEnd = 'closed' | 'reloaded' | 'crashed';
 

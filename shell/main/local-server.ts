@@ -10,9 +10,9 @@ import type { Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Path } from 'shell/host/host';
 import { embedPageStart, groundUntilThemed, type PageStart } from 'shell/host/page-start';
+import { report } from 'shell/host/report';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PageFile } from './page-files';
-import { report } from './report';
 import type { WindowTheme } from './window-theme';
 
 export interface LocalServerOptions {

@@ -2,9 +2,9 @@
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Connection } from 'puppeteer-core';
+import { report } from 'shell/host/report';
 import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserWindows } from './browser-windows';
-import { report } from './report';
 
 const size = { width: 420, height: 180 };
 

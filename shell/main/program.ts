@@ -10,6 +10,7 @@ import { setHost } from 'shell/host/current-host';
 import type { Facts, Path } from 'shell/host/host';
 import { createNodeHost, type NodeHost } from 'shell/host/node-host';
 import type { PageStart } from 'shell/host/page-start';
+import { report } from 'shell/host/report';
 import type { BrowserEnd, BrowserSetup } from './browser';
 import { unlockProfile } from './browser-profile';
 import { BrowserSession } from './browser-session';
@@ -19,7 +20,6 @@ import { EngineServiceRoad } from './engine-road';
 import { LocalServer } from './local-server';
 import { listPageFiles, readAhead } from './page-files';
 import { answerPage } from './page-requests';
-import { report } from './report';
 import type { SingleInstance } from './single-instance';
 import { watchSleep } from './sleep-watch';
 import { readWindowState, type WindowState, writeWindowState } from './window-state';
@@ -171,7 +171,7 @@ export class Program {
     }
     report(`The browser has ended unexpectedly (${code}).`, lastWords);
     if (Date.now() - this.browserRestartedAt < patience) {
-      console.error(`The browser ${this.options.browser.program} does not stay open.`);
+      report(`The browser ${this.options.browser.program} does not stay open.`);
       this.end(1);
       return;
     }
