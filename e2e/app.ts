@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, connect, type ElementHandle, type KeyInput, type Page } from 'puppeteer-core';
+import { type Browser, connect, type ElementHandle, type KeyInput, type Page, type Target } from 'puppeteer-core';
 
 const program = path.resolve('dist', 'node', 'main.js');
 /** Milliseconds; long, for machines that run many tests at once */
@@ -63,11 +63,7 @@ export class App {
   /** Again on the same data, after the program has ended. */
   async start(words = this.options.words ?? []): Promise<void> {
     this.launch(words);
-    const [port, address] = await this.until(() => {
-      const lines = fs.existsSync(this.portFile) ? fs.readFileSync(this.portFile, 'utf8').split('\n') : [];
-      return lines.length > 1 ? lines : undefined;
-    }, 'the browser');
-    this.browser = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${address}`, defaultViewport: null });
+    this.browser = await this.until(() => this.connect(), 'the browser');
     this.browser.on('targetcreated', async target => {
       const page = await target.page().catch(() => null);
       if (page && page !== this.page) this.listen(page);
@@ -96,9 +92,7 @@ export class App {
 
   /** After the main page was replaced by a new one, as by a crash. */
   async findMainPage(): Promise<void> {
-    const target = await this.browser.waitForTarget(candidate => candidate.url().endsWith('/main.html'), {
-      timeout: patience,
-    });
+    const target = await this.browser.waitForTarget(isMainWindow, { timeout: patience });
     const page = await target.page();
     if (!page) throw new Error('The main window has no page.');
     if (page !== this.page) this.listen(page);
@@ -252,6 +246,18 @@ export class App {
     throw new Error(`Waited in vain for ${what}.\n${this.said}`);
   }
 
+  /** Nothing when it is the browser of a program that was killed while it started: it names its port and ends. */
+  private async connect(): Promise<Browser | undefined> {
+    const [port, address] = fs.existsSync(this.portFile) ? fs.readFileSync(this.portFile, 'utf8').split('\n') : [];
+    if (!address) return undefined;
+    const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
+    const browser = await connect({ browserWSEndpoint, defaultViewport: null }).catch(() => undefined);
+    if (!browser) return undefined;
+    const hasWindow = () => browser.targets().some(isMainWindow);
+    await this.until(() => hasWindow() || !browser.connected, 'the main window');
+    return browser.connected ? browser : undefined;
+  }
+
   private async findItem(name: string): Promise<ElementHandle<Element>> {
     const roles = ['menuitem', 'menuitemcheckbox'];
     return Promise.any(roles.map(role => this.find(name, role))).catch((error: AggregateError) => {
@@ -271,6 +277,8 @@ export class App {
     return [`It shows: ${text.slice(0, 1000)}`, ...this.errors, this.said].join('\n');
   }
 }
+
+const isMainWindow = (target: Target): boolean => target.url().endsWith('/main.html');
 
 /** An expression of the page: what is there but hidden does not count. */
 const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;

@@ -40,6 +40,12 @@ test.each([
   expect(ended.code).toBe(code);
 });
 
+test('makes the documents folder that a fresh account lacks', async () => {
+  const data = makeFolder();
+  await runProgram([`--data=${data}`, '--headless', '--browser=/nowhere/chromium']);
+  expect(fs.existsSync(path.join(data, 'home', 'Documents'))).toBe(true);
+});
+
 test('a second start hands its files over and ends', async () => {
   const app = await startApp();
   const opened = await listen(app, 'open-file');

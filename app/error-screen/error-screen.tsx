@@ -89,7 +89,9 @@ const Column = styled(Message)`
   box-sizing: border-box;
   width: 720px;
   max-height: 100%;
-  padding: 24px 0;
+  padding: 24px 4px; /* room for the focus rings, which the scroll area would cut */
+  overflow: auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
 const Line = (props: { children: string }) => (

@@ -73,8 +73,9 @@ export abstract class ProjectBase extends ProjectPersistable {
     this.path = path;
   }
 
+  /** Asked for each recording, so it does not look at the disk: the project file is there, and its folder with it. */
   getProjectFolderPath(): Path {
-    return getProjectFolderPath(this.path);
+    return getProjectFolderPath(this.path, false);
   }
   getRecordingsFolderPath(): Path {
     return getOrCreateRecordingsFolder(this.path);

@@ -113,10 +113,11 @@ class KeepAwake {
   }
 }
 
+/** The state (continuous, system required) lasts as long as its thread, which waits for the end of its input. */
 const windowsKeeper = `
 $kernel = Add-Type -PassThru -Name Kernel -MemberDefinition '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
-$closed = [Console]::In.ReadLineAsync()
-while (-not $closed.Wait(30000)) { [void]$kernel::SetThreadExecutionState(1) }`;
+[void]$kernel::SetThreadExecutionState(2147483649)
+[void][Console]::In.ReadLine()`;
 
 const keepers: Record<Facts['system'], [string, ...string[]]> = {
   linux: ['systemd-inhibit', '--what=idle:sleep', '--mode=block', '--who=Varnel Tarvix', '--why=Recording', 'cat'],

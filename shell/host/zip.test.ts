@@ -35,6 +35,8 @@ it('leaves nothing behind when it is cancelled, and takes that for no failure', 
   await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
   await getHost().writeZip(at('b.zip'), [{ path: at('root'), name: '' }], { cancelled: () => true });
   await getHost().readZip(at('all.zip'), at('copy'), { cancelled: () => true });
+  const others = getHost().readZip(at('all.zip'), at('root'), { cancelled: () => true });
+  await expect(others).rejects.toMatchObject({ code: 'ENOTEMPTY' });
   expect(fs.readdirSync(folder).sort()).toEqual(['all.zip', 'root']);
 });
 

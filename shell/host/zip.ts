@@ -9,6 +9,7 @@ import type { Writable } from 'node:stream';
 import { openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
 import type { LongRun, Path } from './host';
+import { HostError } from './host-error';
 
 const neverPacked = ['.lock', '.tmp'];
 const reportEvery = 250; // milliseconds
@@ -48,8 +49,12 @@ async function addEntry(zip: ZipFile, entry: ZipEntry): Promise<void> {
 }
 
 export async function readZip(file: Path, into: Path, run: LongRun = {}): Promise<void> {
+  await fs.mkdir(into, { recursive: true });
+  // A failure removes the folder, and nothing may go with it that was there before.
+  if ((await fs.readdir(into)).length > 0) {
+    throw new HostError(`ENOTEMPTY: directory not empty, unzip '${into}'`, 'ENOTEMPTY', into);
+  }
   try {
-    await fs.mkdir(into, { recursive: true });
     const zip = await openPromise(file, { lazyEntries: true });
     let begun = 0;
     // Names that are absolute or lead out with ".." fail here, as the reader words it.

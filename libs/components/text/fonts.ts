@@ -44,4 +44,8 @@ function addFace(family: string, address: string, subset: string, descriptors: F
   document.fonts.add(new FontFace(family, `url(${address})`, { display: 'block', unicodeRange, ...descriptors }));
 }
 
-if (globalThis.document?.fonts && globalThis.FontFace) addFaces();
+if (globalThis.document?.fonts && globalThis.FontFace) {
+  addFaces();
+  // Only dialogs need it, whose titles and buttons would be blank for a moment.
+  requestIdleCallback(() => void document.fonts.load('1em UIFontsemibold'));
+}

@@ -68,6 +68,9 @@ it.each<[string, string, KeyboardEventInit, string[], boolean]>([
   ['field', 'a', ctrl, [], true],
   ['chart', 't', ctrl, [], false], // no new tab
   ['field', 'ArrowLeft', { altKey: true }, [], false], // no way back
+  ['field', 'Delete', { ...ctrl, shiftKey: true }, [], false], // no clearing of the browser's data
+  ['chart', 'Escape', { shiftKey: true }, [], false], // no list of the browser's tasks
+  ['chart', 'BrowserRefresh', {}, [], false],
   ['chart', 'k', ctrl, [], false],
   ['chart', 'b', ctrl, [], false],
   ['chart', 'e', { altKey: true }, ['menu E'], false],

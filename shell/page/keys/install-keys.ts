@@ -21,11 +21,8 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
 
   const settle = (event: KeyboardEvent) => {
     const owner = ownerOf(event, system);
-    if (owner === 'field') {
-      if (leavesPage(event, system)) event.preventDefault();
-      return;
-    }
-    if (owner === 'page' && browserWouldAct(event)) keepFromBrowser(event);
+    if (isBrowserKey(event, system) || (owner === 'page' && browserWouldAct(event))) keepFromBrowser(event);
+    if (owner === 'field') return;
     const combination = combinationOf(event, system);
     if (!combination || needs.dialogIsOpen()) return;
     // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing.
@@ -112,9 +109,15 @@ function isClipboardKey({ modifiers, key }: Combination): boolean {
   return modifiers === modifier.shift && (key === 'Insert' || key === 'Delete');
 }
 
-/** Text fields know no Alt with these keys, except on macOS; the browser goes back, forward or to its home page. */
-function leavesPage(event: KeyboardEvent, system: System): boolean {
-  return system !== 'darwin' && event.altKey && ['ArrowLeft', 'ArrowRight', 'Home'].includes(event.key);
+/**
+ * Keys that mean nothing to text fields, and to the browser: go back, forward, home or load again; open the list of its
+ * tasks; clear its data.
+ */
+function isBrowserKey({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent, system: System): boolean {
+  if (key === 'Escape') return shiftKey;
+  if (key === 'Delete' || key === 'Backspace') return shiftKey && (ctrlKey || metaKey);
+  if (['ArrowLeft', 'ArrowRight', 'Home'].includes(key)) return altKey && system !== 'darwin';
+  return key.startsWith('Browser');
 }
 
 function browserWouldAct(event: KeyboardEvent): boolean {
