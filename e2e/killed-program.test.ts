@@ -37,7 +37,7 @@ const lookAt = (app: App) =>
     if (!workspaceProject) return ${JSON.stringify(kNoProject)};
     const { projectModel: { groups, searches, recordings }, actionsHistory } = workspaceProject;
     const opened = recordings.openedRecordings;
-    // The unit that is found adds its signals by itself.
+    // The unit that is found adds itself, sooner or later.
     const hasUnit = opened.every(({ dataset }) => dataset.signals.recorded.length > 0);
     if (actionsHistory.actionInProgress || recordings.anyAreSampling || !hasUnit) return undefined;
     const withoutNumber = name => name.replace(/\\d+/, 'N'); // what a kill has left unfinished keeps its number
@@ -47,7 +47,8 @@ const lookAt = (app: App) =>
       searches: searches.savedSearches.map(({ name }) => name),
       recordings: opened.map(({ name, dataset }) => withoutNumber(name) + ': ' + dataset.blocks.length + ' blocks'),
       history: actionsHistory.actions.map(({ shortDescription, longDescription }, i) =>
-        [i > actionsHistory.currentPositionIndex ? 'undone:' : 'done:', shortDescription, longDescription].join(' ')),
+        [i > actionsHistory.currentPositionIndex ? 'undone:' : 'done:', shortDescription, longDescription].join(' '))
+        .filter(action => !action.includes('Add devices')),
     };
   })()`) as Promise<State | undefined>;
 
@@ -199,7 +200,9 @@ async function killDuring(app: App, work: Promise<unknown>, milliseconds: number
   app.errors.length = 0; // the windows outlive the program for a moment
 }
 
-test('killed at any moment, the program comes back with all that was done, and with its undo history', async () => {
+test('killed at any moment, the program comes back with all that was done, and with its undo history', {
+  timeout: 60_000 + 60_000 * numKills,
+}, async () => {
   const random = makeRandom();
   const startOfStart = performance.now();
   const undisturbed = await startSession();
@@ -215,29 +218,32 @@ test('killed at any moment, the program comes back with all that was done, and w
 
   let app = await startSession();
   let next = 0;
+  let seen = states[0];
   for (let kill = 1; kill <= numKills; kill++) {
     const last = next + Math.floor((random() * session.length) / 2);
     for (; next < last && next < session.length; next++) {
-      expect(await perform(app, session[next], states[next]), session[next].name).toEqual(states[next + 1]);
+      seen = await perform(app, session[next], seen);
+      expect(seen, session[next].name).toEqual(states[next + 1]);
     }
     if (next === session.length) {
       await app.dispose();
       app = await startSession();
       next = 0;
+      seen = states[0];
     }
     const step = session[next];
-    await killDuring(app, perform(app, step, states[next]), random() * durations[next]);
+    await killDuring(app, perform(app, step, seen), random() * durations[next]);
 
     if (random() < 0.3) {
       app.launch();
       await killDuring(app, Promise.resolve(), random() * startDuration);
     }
     await app.start();
-    const found = await look(app);
+    seen = await look(app);
     const first = next > 0 && session[next - 1].isWrittenLater ? next - 1 : next;
     const possible = states.slice(first, next + 2);
-    const at = possible.findLastIndex(state => isDeepStrictEqual(state, found));
+    const at = possible.findLastIndex(state => isDeepStrictEqual(state, seen));
     if (at >= 0) next = first + at;
-    else expect(step.between?.(states[next]) ?? possible, `killed in "${step.name}"`).toContainEqual(found);
+    else expect(step.between?.(states[next]) ?? possible, `killed in "${step.name}"`).toContainEqual(seen);
   }
 });

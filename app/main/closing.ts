@@ -41,6 +41,8 @@ async function close(): Promise<void> {
 async function end({ asksWhenItFails }: { asksWhenItFails: boolean }): Promise<void> {
   if (state === 'closing') return;
   state = 'closing';
+  // From now on a second start waits for this program's end instead of handing its files over.
+  getShell().messages.send('closing');
   await unloadAppAsync(asksWhenItFails ? askToTryAgain : async () => false);
   await getShell().destroy();
 }

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { screen } from '@testing-library/react';
+import { screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { RecentProjects } from 'app/projects/recent-projects';
@@ -32,9 +32,12 @@ test('without a project there is no way out but a project; one that is gone can 
   expect(screen.queryByRole('button', { name: 'Close' })).toBeNull();
 
   await userEvent.dblClick(screen.getByRole('listitem', { name: 'Lost' }));
-  expect(screen.getByText('Cannot locate project')).toBeTruthy();
+  await userEvent.dblClick(screen.getByText('Cannot locate project'));
   await userEvent.click(screen.getByRole('button', { name: 'Forget' }));
   expect([model.allProjects, screen.queryByText('Cannot locate project')]).toEqual([[there], null]);
-  await userEvent.dblClick(screen.getByRole('listitem', { name: 'Rat' }));
+  const rat = screen.getByRole('listitem', { name: 'Rat' });
+  await userEvent.dblClick(within(rat).getByRole('button', { name: 'Show the project in its folder' }));
+  expect(loadProject).not.toHaveBeenCalled();
+  await userEvent.dblClick(rat);
   expect(loadProject).toHaveBeenCalledWith(there);
 });

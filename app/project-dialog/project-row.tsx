@@ -14,7 +14,7 @@ import { getProjectNameFromPath } from 'libs/varn-projects/projects-util';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { DriveType } from 'libs/zorbel';
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import type { Path } from 'shell/host/host';
 import {
   generateWarningMessages,
@@ -34,7 +34,12 @@ export const ProjectRow = observer(function ProjectRow({ model, path }: ProjectR
   const status = model.getProjectStatus(path);
   const isHighlighted = model.highlightedProjectPath === path;
   const { title, ...style } = getRowStyle(status, theme);
-  const open = () => (status.isLegacy ? model.openUpgradeProjectDialog(path) : void model.openSelectedProject(path));
+  const open = ({ target, currentTarget }: MouseEvent) => {
+    // Two clicks on a button, or in the popover that it opens, are not meant for the project.
+    if (!currentTarget.contains(target as Element) || (target as Element).closest('button')) return;
+    if (status.isLegacy) model.openUpgradeProjectDialog(path);
+    else void model.openSelectedProject(path);
+  };
   return (
     <Row
       rowHeight="tall"

@@ -77,7 +77,7 @@ it.each(['ENOSPC', 'EACCES'])('goes on when an entry or the folder cannot be wri
   const fail = () => {
     throw new HostError(`${code}: refused`, code);
   };
-  setHost({ ...host, writeText: fail, makeFolder: fail, list: fail, exists: () => false });
+  setHost({ ...host, addToLog: fail, makeFolder: fail, list: fail, exists: () => false });
   expect(configureLogFileName()).toBe('TarvixLog1.txt');
   onError.mockClear();
   logToFileAndConsole('still shown');

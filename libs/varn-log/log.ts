@@ -6,7 +6,6 @@ import { getPath } from 'libs/file-utility/path';
 import { appFoldersOf } from 'libs/varn-config/app-folders';
 import { getLoggingPath } from 'libs/varn-config/app-paths';
 import { getHost } from 'shell/host/current-host';
-import { HostError } from 'shell/host/host-error';
 
 export const kLogFilePrefix = 'TarvixLog';
 export const kLogFileSuffix = '.txt';
@@ -24,7 +23,7 @@ export function log(...values: unknown[]): string {
   const entry = formatLogContent(values, getTimePrefix);
   const file = logFilePath();
   try {
-    append(file, entry);
+    getHost().addToLog(file, entry);
   } catch (error) {
     console.error('Could not write log to file', file, error);
   }
@@ -99,14 +98,3 @@ function ordinal(day: number): string {
 
 const joinValues = (values: readonly unknown[]): string =>
   values.map(value => (value === undefined || value === null ? '' : String(value))).join(' ');
-
-/** The folder is looked for only when the entry finds none: a start writes a hundred lines. */
-function append(file: string, entry: string): void {
-  try {
-    getHost().writeText(file, entry, 'append');
-  } catch (error) {
-    if (!(error instanceof HostError && error.code === 'ENOENT')) throw error;
-    getLoggingPath();
-    getHost().writeText(file, entry, 'append');
-  }
-}

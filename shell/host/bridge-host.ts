@@ -14,6 +14,7 @@ export function createBridgeHost(facts: Facts, bridge: PageBridge, copyText: Hos
     ...(calls as unknown as Host),
     facts,
     copyText,
+    addToLog: (file, text) => bridge.tell('addToLog', [file, text]),
     holdAwake: (holder, on) => {
       bridge
         .callLater('holdAwake', [holder, on])

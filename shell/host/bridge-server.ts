@@ -249,6 +249,10 @@ export class BridgeServer {
     }
     this.lastNowCall = this.lastNowCall.then(async () => {
       const { answer, text } = await this.carryOutNow(content as NowQuestion, bytes);
+      if (lane === noQuestion) {
+        if ('error' in answer) console.error('Not written:', answer.error.message);
+        return;
+      }
       road.sender.send(lane, encode('host', answer, text));
     });
   }

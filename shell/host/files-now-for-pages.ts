@@ -49,6 +49,16 @@ export function filesNowForPages(kept: readonly Path[]): AwaitedNowCalls {
     readText: file => attempt(file, () => fs.readFile(file, 'utf8')),
     writeText: (file, text, how = 'replace') =>
       attempt(file, () => fs.writeFile(file, text, { flag: writeFlags[how] })),
+    addToLog: (file, text) =>
+      attempt(file, async () => {
+        try {
+          await fs.appendFile(file, text);
+        } catch (error) {
+          if (!isAbsence(error)) throw error;
+          await fs.mkdir(path.dirname(file), { recursive: true });
+          await fs.appendFile(file, text);
+        }
+      }),
     flush: file =>
       attempt(file, async () => {
         await flushOne(file, flushFlag);

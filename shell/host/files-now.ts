@@ -14,6 +14,7 @@ export type NowCalls = Pick<
   | 'list'
   | 'readText'
   | 'writeText'
+  | 'addToLog'
   | 'flush'
   | 'makeFolder'
   | 'rename'
@@ -56,6 +57,16 @@ export function filesNow(kept: readonly Path[]): NowCalls {
     readText: file => attempt(file, () => fs.readFileSync(file, 'utf8')),
     writeText: (file, text, how = 'replace') =>
       attempt(file, () => fs.writeFileSync(file, text, { flag: writeFlags[how] })),
+    addToLog: (file, text) =>
+      attempt(file, () => {
+        try {
+          fs.appendFileSync(file, text);
+        } catch (error) {
+          if (!isAbsence(error)) throw error;
+          fs.mkdirSync(path.dirname(file), { recursive: true });
+          fs.appendFileSync(file, text);
+        }
+      }),
     flush: file =>
       attempt(file, () => {
         flushOne(file, flushFlag);

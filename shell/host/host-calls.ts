@@ -28,6 +28,7 @@ export const nowCallNames = [
   'list',
   'readText',
   'writeText',
+  'addToLog',
   'flush',
   'makeFolder',
   'rename',

@@ -20,6 +20,11 @@ export interface Host {
   readText(file: Path): string;
   /** 'new' fails when it exists */
   writeText(file: Path, text: string, how?: 'replace' | 'append' | 'new'): void;
+  /**
+   * For logs: appends, making the folder when it is missing. A page does not wait: the text is on its way when the call
+   * returns, in order with all others, also when the page hangs right after. A failure there is told by the main process.
+   */
+  addToLog(file: Path, text: string): void;
   /** Content and name are on the disk when it returns */
   flush(path: Path): void;
   /** 'needed' (default): one level, fails when it exists or its parent does not; 'make': neither is a failure */

@@ -55,6 +55,7 @@ describe.each([
     ['does not list what is missing', now => now.list(at('none')), 'ENOENT'],
     ['reads UTF-8', now => now.readText(at('a.txt')), 'é'],
     ['reads no folder', now => now.readText(at('sub')), 'EISDIR'],
+    ['adds to a log in a folder of its own', now => now.addToLog(at('logs', 'a.txt'), 'x'), undefined],
     ['writes no second new file', now => now.writeText(at('a.txt'), '', 'new'), 'EEXIST'],
     ['flushes', now => now.flush(at('a.txt')), undefined],
     ['makes no folder twice', now => now.makeFolder(at('sub')), 'EEXIST'],

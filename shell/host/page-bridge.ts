@@ -71,6 +71,13 @@ export class PageBridge {
     return putBackText(content.result, answer.bytes)[0];
   }
 
+  /** In order with the calls that answer at once, but nobody waits for it. */
+  tell(call: NowCallName, args: readonly unknown[]): void {
+    const { bytes, ...sent } = takeOutText(args);
+    const question: NowQuestion = { call, args: sent };
+    this.asker.tell(encodeMessage({ kind: 'host', content: question, bytes }));
+  }
+
   /** With `run` the call reports to it, and ends when it says that it is cancelled. */
   callLater(call: LaterCallName, args: readonly unknown[], run?: LongRun): Promise<unknown> {
     if (this.socket.readyState !== 1) return Promise.reject(gone());
