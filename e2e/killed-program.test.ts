@@ -35,11 +35,11 @@ const lookAt = (app: App) =>
     const { projectBusy, workspaceProject } = __varn.projectManager ?? { projectBusy: true };
     if (projectBusy) return undefined;
     if (!workspaceProject) return ${JSON.stringify(kNoProject)};
-    const { projectModel: { groups, searches, recordings }, actionsHistory } = workspaceProject;
+    const { projectModel: { groups, searches, recordings, devices }, actionsHistory } = workspaceProject;
     const opened = recordings.openedRecordings;
-    // The unit that is found adds itself, sooner or later.
-    const hasUnit = opened.every(({ dataset }) => dataset.signals.recorded.length > 0);
-    if (actionsHistory.actionInProgress || recordings.anyAreSampling || !hasUnit) return undefined;
+    // The search for units ends sooner or later, and adds what it finds to the recordings.
+    const hasUnit = devices.searchStatus.type !== 'started' && opened.every(({ dataset }) => dataset.signals.recorded.length);
+    if (!hasUnit || actionsHistory.actionInProgress || recordings.anyAreSampling) return undefined;
     const withoutNumber = name => name.replace(/\\d+/, 'N'); // what a kill has left unfinished keeps its number
     return {
       title: withoutNumber(document.title),

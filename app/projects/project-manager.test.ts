@@ -97,6 +97,9 @@ test('a project is renamed with its folder, or not at all', async () => {
   expect(getUndoHistory().canUndo).toBe(false);
 });
 
+/** A lock that nobody holds any more is collected, and with it the lock ends. */
+const held: FileLock[] = [];
+
 test.each(['the folder', 'only the file'])('killed while %s is renamed, the project is found again', async done => {
   const { fullPath } = manager.openProjectInfo!;
   await manager.closeProject();
@@ -184,7 +187,7 @@ test.each<[string, () => unknown, message: string, wayOn: string]>([
     'in use',
     async () => {
       await writeSnapshot('in use', {});
-      FileLock.take(at('in use'));
+      held.push(FileLock.take(at('in use')));
     },
     'open in another program',
     'Close the project',

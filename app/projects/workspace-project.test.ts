@@ -92,6 +92,17 @@ test('what is done in a recording that is still being made is not lost in a cras
   await again.workspaceProject.close();
 });
 
+test('a project whose making was cut off gets its recording when it is opened', async () => {
+  const making = new WorkspaceProject(path, true);
+  await making.init(async project => {
+    project.error = true; // as a kill: nothing more is written
+  });
+  await making.close();
+  const { isOpen, recordings, workspaceProject } = await open();
+  expect([isOpen, recordings.openedRecordings.length]).toEqual([true, 1]);
+  await workspaceProject.close();
+});
+
 test('a new project has a recording, and comes back as it was saved', async () => {
   const { workspaceProject, isOpen, project, recordings } = await open(true);
   expect(uiStore.anyAppError).toBeUndefined();

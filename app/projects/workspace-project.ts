@@ -186,7 +186,10 @@ export class WorkspaceProject {
 
     await project.init(
       path,
-      () => (isNew ? this.fill(project, createCustomRecordings) : this.recover(history)),
+      async () => {
+        if (!isNew) await this.recover(history);
+        if (isNew || this.isUnfinished(project, history)) await this.fill(project, createCustomRecordings);
+      },
       zorbelProject => this.connectRecordings(project, history, zorbelProject),
     );
     await initializeServicesForProject(project);
@@ -214,6 +217,13 @@ export class WorkspaceProject {
     if (createCustomRecordings) await createCustomRecordings(project);
     else if (project.recordings.setRecordingHolderDependencies) await project.createSession();
     await this.save(); // nobody wants to undo how the project began
+  }
+
+  /** The program ended before the project had its first recording, which is in the audit history ever after. */
+  private isUnfinished({ recordings }: ProjectImpl, history: ProjectUndoHistory): boolean {
+    return [recordings.recordingHolders, history.actions, this.auditHistory.actions].every(
+      ({ length }) => length === 0,
+    );
   }
 
   private async recover(history: ProjectUndoHistory): Promise<void> {

@@ -39,8 +39,9 @@ export class ImportProjectViewModel {
     await getFullProjectManager()?.loadProject(this.projectPath);
   }
 
-  /** When there is no project in the end, the user is asked for one. */
+  /** The task has ended, or never begun. When there is no project in the end, the user is asked for one. */
   async dismiss(afterDismiss?: () => Promise<unknown>): Promise<void> {
+    if (this.importTask) getTaskManager().removeTask(this.importTask);
     getAppModalAccess().dismissActiveModal();
     await handleErrorAsync(async () => afterDismiss?.(), {
       type: 'notify and log',

@@ -1,7 +1,6 @@
 import { ControlRow, ControlRowFlexibleSpacer } from 'libs/components/control-row';
 import { StandardButton, type StandardButtonProps } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
-import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
 import type { ImportProjectViewModel } from '../import-project-view-model';
 
 interface ModelProps {
@@ -52,12 +51,4 @@ export const DismissFinishedTaskButton = ({
   model,
   text = localise('import-modals-buttons.continue', 'Continue'),
   afterDismiss,
-}: DismissFinishedTaskButtonProps) => (
-  <CentredButton
-    text={text}
-    onClick={() => {
-      if (model.importTask) getTaskManager().removeTask(model.importTask);
-      void model.dismiss(afterDismiss);
-    }}
-  />
-);
+}: DismissFinishedTaskButtonProps) => <CentredButton text={text} onClick={() => void model.dismiss(afterDismiss)} />;
