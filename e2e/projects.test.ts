@@ -6,6 +6,9 @@ import { type App, startApp } from './harness';
 
 const folderOf = (app: App): string => path.join(app.documents, 'Varnel Tarvix', 'Projects');
 
+/** While units are searched for, the program asks before it closes a project. */
+const startProgram = () => startApp({ words: ['--suppress-device-search'] });
+
 /** The title names the project from the start; the menus are complete when it is open. */
 async function seeProject(app: App, name: string): Promise<void> {
   const isOpen = `document.title === ${JSON.stringify(`${name} - Varnel Tarvix`)} && document.querySelector('aside')
@@ -19,7 +22,7 @@ const countRows = (app: App): Promise<number> =>
   app.evaluate(() => document.querySelectorAll('dialog [role="listitem"]').length);
 
 test('a project is created, renamed, closed and opened again', async () => {
-  const app = await startApp();
+  const app = await startProgram();
   await seeProject(app, 'Untitled project 1');
   await app.menu('File', 'New Project');
   await seeProject(app, 'Untitled project 2');
@@ -50,7 +53,7 @@ test('a project is created, renamed, closed and opened again', async () => {
 });
 
 test('a project that is gone can be forgotten, and one from an old place is moved', async () => {
-  const app = await startApp();
+  const app = await startProgram();
   await seeProject(app, 'Untitled project 1');
   await app.menu('File', 'New Project');
   await seeProject(app, 'Untitled project 2');
@@ -77,7 +80,7 @@ test('a project that is gone can be forgotten, and one from an old place is move
 });
 
 test('a project pack becomes a project of its own', async () => {
-  const app = await startApp();
+  const app = await startProgram();
   await seeProject(app, 'Untitled project 1');
   await app.menu('File', 'New Project'); // the first one is whole on the disk
   await seeProject(app, 'Untitled project 2');
@@ -95,7 +98,7 @@ test('a project pack becomes a project of its own', async () => {
 });
 
 test('what is no project says so, and the way on leads to the list of projects', async () => {
-  const app = await startApp();
+  const app = await startProgram();
   await seeProject(app, 'Untitled project 1');
   const file = path.join(app.data, 'Letter.vtxproj');
   fs.writeFileSync(file, 'Dear Ada, '.repeat(1000));
