@@ -48,6 +48,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // These depend on the pace of a whole browser. At home a failure shows at once.
+          retry: process.env.CI ? 2 : 0,
           maxWorkers: 3,
           // After the others, which would take the time that the real program needs.
           sequence: { groupOrder: 1 },

@@ -12,6 +12,8 @@ const toggleSampling = (app: App): Promise<unknown> =>
 
 test('a recording that was sampled is there with its block when the program starts again', async () => {
   const app = await startApp();
+  // While units are searched for, the program asks before it closes a project.
+  await app.page.waitForFunction('__varn.project?.recordings.openedRecordings.at(-1)?.canSample');
   await app.menu('File', 'New Project');
   await app.page.waitForFunction(`document.title.startsWith('Untitled project 2')`);
   await app.click('New recording', 'button');
