@@ -3,7 +3,7 @@ import { convertToUITag, getTagIconClassName } from 'libs/chart-dataset/tags';
 import { Glyph } from 'libs/components/glyph';
 import { Icon } from 'libs/components/icon';
 import { Tags } from 'libs/components/tags';
-import { Container, List, ListItem, markIt, type TagSuggestionsProps } from 'libs/components/tags/suggestions';
+import { Suggestions, type TagSuggestionsProps } from 'libs/components/tags/suggestions';
 import type { AddedTag } from 'libs/components/tags/ui-tag';
 import { localise } from 'libs/localisation/localise';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
@@ -33,37 +33,13 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
   );
 });
 
-export function SuggestionsComponent({
-  expandable,
-  suggestions,
-  query,
-  selectedIndex,
-  id,
-  addTag,
-}: TagSuggestionsProps) {
-  if (!expandable || suggestions.length === 0) return null;
+export function SuggestionsComponent(props: TagSuggestionsProps) {
   return (
-    <Container>
-      <List role="listbox" id={id} aria-label={localise('recordings-search.suggestions', 'Suggested tags')}>
-        {suggestions.map((tag, index) => (
-          <ListItem
-            key={`${tag.id} ${tag.type} ${tag.name}`}
-            role="option"
-            id={`${id}-${index}`}
-            aria-selected={index === selectedIndex}
-            aria-disabled={tag.disabled || undefined}
-            selected={index === selectedIndex}
-            onMouseDown={event => {
-              event.preventDefault(); // the box keeps the focus
-              addTag(tag);
-            }}
-          >
-            <TypeIcon iconId={tag.type ? getTagIconClassName({ type: tag.type }) : undefined} />
-            {markIt(tag.name, query)}
-          </ListItem>
-        ))}
-      </List>
-    </Container>
+    <Suggestions
+      {...props}
+      label={localise('recordings-search.suggestions', 'Suggested tags')}
+      iconOf={({ type }) => <TypeIcon iconId={type ? getTagIconClassName({ type }) : undefined} />}
+    />
   );
 }
 

@@ -1,6 +1,7 @@
 /** The tags offered under the tag field. Other lists of suggestions are made of the same pieces. */
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
+import type { ReactNode } from 'react';
 import { EmphasisedText, escapeForRegExp } from '../emphasised-text';
 import type { UITag } from './ui-tag';
 
@@ -18,11 +19,26 @@ export interface TagSuggestionsProps {
   addTag: (tag: UITag) => void;
 }
 
-export function Suggestions({ expandable, suggestions, query, selectedIndex, id, addTag }: TagSuggestionsProps) {
+interface SuggestionsProps extends TagSuggestionsProps {
+  label?: string;
+  /** Stands before each name */
+  iconOf?: (tag: UITag) => ReactNode;
+}
+
+export function Suggestions({
+  expandable,
+  suggestions,
+  query,
+  selectedIndex,
+  id,
+  addTag,
+  label = localise('tags.suggestions', 'Suggested tags'),
+  iconOf,
+}: SuggestionsProps) {
   if (!expandable || suggestions.length === 0) return null;
   return (
     <Container>
-      <List role="listbox" id={id} aria-label={localise('tags.suggestions', 'Suggested tags')}>
+      <List role="listbox" id={id} aria-label={label}>
         {suggestions.map((tag, index) => (
           <ListItem
             key={`${tag.id} ${tag.type} ${tag.name}`}
@@ -36,6 +52,7 @@ export function Suggestions({ expandable, suggestions, query, selectedIndex, id,
               addTag(tag);
             }}
           >
+            {iconOf?.(tag)}
             {markIt(tag.name, query)}
           </ListItem>
         ))}
