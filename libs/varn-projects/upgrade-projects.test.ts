@@ -78,13 +78,8 @@ test('old project folders become projects under the names that their users gave 
   const common = { incremental: '{"an":"action"}\n', snapshot: '{"a":"model"}' };
   expect(streamsOf(first)).toEqual({ ...common, 'legacy-history': 'old' });
   expect(streamsOf(second)).toEqual({ ...common, 'audit-history': 'audit' });
-  await vi.waitUntil(() => !host.exists(`${location}/a_b/project-info.json`));
-  expect(
-    host
-      .list(`${location}/a_b`)
-      .map(({ name }) => name)
-      .sort(),
-  ).toEqual(['a_b.vtxproj', 'recorded data']);
+  const left = () => host.list(`${location}/a_b`).map(({ name }) => name);
+  await vi.waitFor(() => expect(left().sort()).toEqual(['a_b.vtxproj', 'recorded data'])); // removed in the background
   expect(onFatalError).not.toHaveBeenCalled();
   expect(isUpgradingProjects()).toBe(false);
 });
