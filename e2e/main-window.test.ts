@@ -63,6 +63,7 @@ test('closing asks while something runs, and ends the program when the user agre
   await app.clickClose(); // asks no second time
   await app.answer('Do not close the project');
   await app.loseText('You currently have 1 task running.');
+  await app.page.waitForSelector('[data-focused] [placeholder^="Search recordings"]'); // it has the focus again
   await app.menu('File', 'Exit');
   await app.answer('Close anyway');
   expect(await app.ended()).toBe(0);

@@ -92,7 +92,8 @@ test('a project pack becomes a project of its own', async () => {
   await app.click('Import project', 'button');
   await app.seeText('The project was imported');
   await app.picture('projects-imported');
-  await app.click('Continue', 'button');
+  await app.press('Tab'); // the button that had the focus is gone; the next one is not behind the dialog
+  await app.press('Enter');
   await seeProject(app, 'Untitled project 1 (1)');
   await app.seeText('Recording 1');
 });

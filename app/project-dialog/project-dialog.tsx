@@ -10,6 +10,7 @@ import { SearchField } from 'libs/components/search-field';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import styled from 'libs/varn-styled-components';
@@ -48,7 +49,7 @@ const Content = observer(function ProjectDialogContent({ model }: ModelProps) {
 const Header = observer(function Header({ model }: ModelProps) {
   return (
     <Bar>
-      <StyledText styleName="ModalTitle" id="App modal">
+      <StyledText styleName="ModalTitle" id={kAppModalHeadingId}>
         {localise('project-dialog.title', 'Projects')}
       </StyledText>
       <Room />

@@ -1,4 +1,4 @@
-import type { ActiveAppModal as Active } from 'libs/varn-state/components/app-modal-access';
+import { type ActiveAppModal as Active, kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 
 interface ActiveAppModalProps {
   active: Active;
@@ -12,7 +12,7 @@ export function ActiveAppModal({ active, onDismiss }: ActiveAppModalProps) {
     <ActiveComponentClass
       model={activeModel}
       close={{ onClose: onDismiss, button: showCloseButton }}
-      headingId="App modal"
+      headingId={kAppModalHeadingId}
       popupId="App modal"
       show
       passthroughMouseEvents={!blockMouseEvents}

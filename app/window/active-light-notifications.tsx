@@ -2,6 +2,7 @@ import { PopoverCloseButton } from 'libs/components/close-button';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
 import { NotificationContent } from 'libs/components/message-texts';
+import { NavigationButtonContainer } from 'libs/components/notification-button';
 import { kCommonTxtClose } from 'libs/localisation/common-text-constants';
 import type { Service } from 'libs/service-api/service-api-interfaces';
 import { makeDefaultNotificationContinueButton } from 'libs/varn-state/components/notification-buttons';
@@ -66,12 +67,24 @@ const Content = ({ children }: { children?: ReactNode }) => <Filled>{children}</
 
 const Filled = styled.div`
   display: flex;
+  gap: 12px;
+  align-items: center;
   box-sizing: border-box;
   height: 100%;
   padding-left: 14px;
 
-  /* Beside the buttons, not on them. */
-  &:has(> button) {
-    padding-right: 32px;
+  /* The close button stands between the words and the column of buttons, which ends the frame. */
+  & > [role="status"]:has(~ button) {
+    display: contents;
+  }
+  & > button {
+    position: static;
+    order: 1;
+    align-self: flex-start;
+    margin: 6px 0 0 -12px;
+  }
+  & ${NavigationButtonContainer} {
+    order: 2;
+    margin-left: -6px;
   }
 `;

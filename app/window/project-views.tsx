@@ -1,4 +1,4 @@
-import { EmptyPrompt } from 'libs/components/empty-prompt';
+import { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
 import { localise } from 'libs/localisation/localise';
 import type { ProjectLayout } from 'libs/varn-layout/project-layout';
 import type { Views } from 'libs/varn-project/views';
@@ -19,7 +19,13 @@ export const ProjectViews = observer(function ProjectViews({ views, layout }: Pr
   return (
     <Area style={{ left: x, top: y, width: w, height: h }}>
       {views.items.length === 0 && (
-        <EmptyPrompt>{localise('project-views.none', 'Show a view with the buttons at the left')}</EmptyPrompt>
+        <EmptyPrompt>
+          <PromptSpan>
+            {views.areOffered
+              ? localise('project-views.none', 'Show a view with the buttons at the left')
+              : localise('project-views.none-offered', 'Choose a recording to see its properties')}
+          </PromptSpan>
+        </EmptyPrompt>
       )}
       {views.items.map(({ key, component: View }) => {
         const place = views.getLayoutById(key)?.bounds;

@@ -39,7 +39,9 @@ const Area = observer(function Area({ model, isLast = false }: { model: PanelAre
 
 const Column = styled.aside`
   position: absolute;
+  overflow: hidden auto; /* its panels hold on to their least heights, also where the window has less */
   background: ${({ theme }) => theme.chromeColor};
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
 const Place = styled.div`

@@ -7,8 +7,10 @@ export const EmptyPrompt = styled.div`
   flex: 1;
   align-items: center;
   justify-content: center;
+  box-sizing: border-box;
   width: 100%;
   height: 100%;
+  padding: 0 16px;
   color: ${({ theme }) => theme.textColor(2)};
   font-family: ${getTextFamilyFromWeight('extralight')};
   font-size: calc(1.6 * ${({ theme }) => theme.fontSize});

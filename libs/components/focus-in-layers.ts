@@ -1,6 +1,7 @@
 /** How the keyboard focus gets into what opens above the page, stays there, and comes back. */
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { tabbable } from 'tabbable';
+import { layersOf } from './layers';
 
 /** Tab goes round within the container while the focus is in it. Only the user's own keys count. */
 export function constrainTab(container: Element, event: KeyboardEvent): void {
@@ -9,8 +10,8 @@ export function constrainTab(container: Element, event: KeyboardEvent): void {
   const stops = tabbable(container);
   const at = stops.indexOf(activeElement as HTMLElement);
   const next = event.shiftKey ? stops.at(at <= 0 ? -1 : at - 1) : stops[(at + 1) % stops.length];
-  if (!next) return;
   event.preventDefault();
+  if (!next) return;
   next.focus();
   if (next.matches('input')) (next as HTMLInputElement).select();
 }
@@ -25,6 +26,19 @@ export function useFocusOfBox(box: RefObject<HTMLElement | null>, takes: boolean
     const element = box.current;
     if (takes && element && !element.contains(page.activeElement)) element.focus({ preventScroll: true });
   }, []);
+  useEffect(() => {
+    if (!takes) return;
+    // A control that went away has left the focus to the page. Tab must not go on from there, behind the box.
+    const bringBack = (event: KeyboardEvent) => {
+      const element = box.current;
+      if (event.key !== 'Tab' || !element || page.activeElement !== page.body) return;
+      if (!layersOf(page).isTopmost(element)) return;
+      element.focus({ preventScroll: true });
+      constrainTab(element, event);
+    };
+    page.addEventListener('keydown', bringBack);
+    return () => page.removeEventListener('keydown', bringBack);
+  }, [takes]);
   useEffect(() => {
     const element = box.current;
     return () => {

@@ -46,6 +46,11 @@ class LayerStack {
     return this.layers.slice(at + 1).some(({ current }) => current.element()?.contains(target));
   }
 
+  /** Whether the element lies in the layer that Escape closes. */
+  isTopmost(element: Element): boolean {
+    return Boolean(this.top()?.current.element()?.contains(element));
+  }
+
   private listen(): void {
     this.page.addEventListener('keydown', this.press);
     this.page.addEventListener('keyup', this.release);

@@ -19,8 +19,10 @@ interface GroupsContainerProps {
 
 export const GroupsContainer = observer(function GroupsContainer({ model, onNavigated }: GroupsContainerProps) {
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
-  const { items, search, searches } = model;
+  const { activeSearch, items, search, searches } = model;
   const hasSearchTags = search.searchTags.length > 0;
+  // It stays the active one, with nothing selected in the list of searches.
+  const isSearchGone = activeSearch.isTagsSearch && !searches.isSaved(activeSearch.tags);
 
   const navigate = ({ recordingId, subject }: SubjectSet) => {
     const { channelTags: channels, regionTags: regions } = searches;
@@ -50,7 +52,12 @@ export const GroupsContainer = observer(function GroupsContainer({ model, onNavi
           <Nothing relativeSize={-1} intent="dim" lineHeightInEm={1.4}>
             {hasSearchTags
               ? localise('groups-container.nothing-found', 'Nothing has all these tags.')
-              : localise('groups-container.nothing', 'Nothing here.')}
+              : isSearchGone
+                ? localise(
+                    'groups-container.search-gone',
+                    'This search was removed. Choose another one beside this list.',
+                  )
+                : localise('groups-container.nothing', 'Nothing here.')}
           </Nothing>
         )}
         <SubjectsListItems

@@ -31,6 +31,8 @@ export interface ListedRecordings {
 export interface ChartViewAccess {
   /** The view that is shown. */
   readonly chartView?: { readonly recording?: { readonly id: string } };
+  /** The project has no chart to navigate. */
+  readonly isMissing?: boolean;
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
 }
 
@@ -40,6 +42,9 @@ export function chartViewsOf(project: FullProject): ChartViewAccess {
   return {
     get chartView() {
       return find()?.chartView;
+    },
+    get isMissing() {
+      return !find();
     },
     uaNavigateToSubjectSet: subjectSet => find()?.uaNavigateToSubjectSet?.(subjectSet),
   };
@@ -52,7 +57,7 @@ export interface RecordingsListOptions {
   allSubjectSets(): readonly SubjectSet[];
   allSubjects(): readonly SubjectDescriptor[];
   onSelectSubjectSet(subjectSet: SubjectSet): void;
-  /** Shows it in the chart. */
+  /** Shows it in the chart; in a project without one, selects it. */
   onNavigateToSubjectSet(subjectSet: SubjectSet): void;
 }
 
@@ -70,6 +75,10 @@ export const makeRecordingsListOptions = (
   allSubjects: () => recordings.allSubjects,
   onSelectSubjectSet,
   onNavigateToSubjectSet(subjectSet) {
+    if (chartViews?.isMissing) {
+      onSelectSubjectSet(subjectSet);
+      return;
+    }
     chartViews?.uaNavigateToSubjectSet(subjectSet);
     uiStore?.showActiveChartViewPropertiesInSidebar?.();
   },

@@ -141,6 +141,8 @@ test('a saved search lists what it finds until it is deleted', async () => {
   expect([namesOf(list), list.numberOfItemsInSearch(tags)]).toEqual([['Day 1,No subject'], 1]);
   searches.delete(tags);
   expect(list.items).toEqual([]);
+  renderInTheme(<GroupsContainer model={list} />);
+  expect(screen.getByText(/^This search was removed/)).toBeTruthy();
 });
 
 test('a list of its own leaves the search of the project alone', () => {
@@ -154,6 +156,16 @@ test('a list of its own leaves the search of the project alone', () => {
     [],
     'ALL SESSIONS',
   ]);
+});
+
+test('in a project without a chart, choosing a recording selects it', () => {
+  const selected: SubjectSet[] = [];
+  const chart = { isMissing: true, uaNavigateToSubjectSet: () => expect.unreachable() };
+  const recordings = cast<ListedRecordings>({});
+  const options = makeRecordingsListOptions(one => selected.push(one), recordings, groups, chart, undefined);
+  const chosen = new SubjectSet({ recordingId: 'a' });
+  options.onNavigateToSubjectSet(chosen);
+  expect(selected).toEqual([chosen]);
 });
 
 test('a search is typed, chosen from and saved', async () => {

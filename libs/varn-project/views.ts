@@ -105,6 +105,11 @@ export class Views {
     this.items = [];
   }
 
+  /** Whether there is any view that could be shown. */
+  get areOffered(): boolean {
+    return this.hosts.size > 0;
+  }
+
   addHost(host: ViewHost): void {
     this.hosts.set(host.viewType, host);
   }

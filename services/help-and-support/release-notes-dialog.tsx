@@ -4,6 +4,7 @@ import { ModalTitleBar, ModalWrapper } from 'libs/components/modal-layout';
 import { getTextFamilyFromWeight } from 'libs/components/text/text';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 import styled from 'libs/varn-styled-components';
 import Markdown from 'markdown-to-jsx/react';
 import { observer } from 'mobx-react-lite';
@@ -11,15 +12,17 @@ import { FeedbackPromptButton } from './feedback-prompt';
 import { LinkRenderer } from './link-renderer';
 import { ReleaseNotesModel } from './release-notes-model';
 
-const kTitleId = 'release-notes-title';
-
 /** The dialog appears when the notes were read. */
 export function showReleaseNotes(): Promise<void> {
   return handleErrorAsync(
     async () => {
       const model = new ReleaseNotesModel();
       await model.fetchContent();
-      getAppModalAccess().setActiveModal(model, ReleaseNotesDialog, { blockMouseEvents: true, isModal: () => true });
+      getAppModalAccess().setActiveModal(model, ReleaseNotesDialog, {
+        blockMouseEvents: true,
+        isModal: () => true,
+        useStrongSneezeguard: true,
+      });
     },
     { type: 'notify and log', id: kProjectErrorNotificationId, title: 'The release notes could not be shown' },
   );
@@ -30,7 +33,7 @@ export const ReleaseNotes = observer(function ReleaseNotes({ model }: { model: R
     <ModalWrapper>
       <ModalTitleBar
         title="What's New"
-        headingId={kTitleId}
+        headingId={kAppModalHeadingId}
         onCloseButtonClick={() => getAppModalAccess().dismissActiveModal()}
       />
       <FeedbackPromptButton />

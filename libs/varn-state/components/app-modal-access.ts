@@ -13,6 +13,9 @@ export interface AppModalOptions {
   isModal?: boolean | (() => boolean);
 }
 
+/** Of the element that names the modal to screen readers. */
+export const kAppModalHeadingId = 'app-modal-heading';
+
 export interface ActiveAppModal {
   activeModel: object;
   // biome-ignore lint/suspicious/noExplicitAny: each modal's view takes a model of its own

@@ -2,6 +2,7 @@
 
 import { Glyph } from 'libs/components/glyph';
 import { StyledText } from 'libs/components/text/styled-text';
+import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import type { ReactNode } from 'react';
 
@@ -39,7 +40,7 @@ export const ProgressContainer = styled.div`
 
 export function ImportTitle({ children }: { children: string }) {
   return (
-    <Lines title={children}>
+    <Lines id={kAppModalHeadingId} title={children}>
       <StyledText
         styleName="Subtitle"
         overrides={{ relativeSize: 3, lineHeightInEm: 1.35, alignment: 'center', elementWidth: '100%', spaceAfter: 0 }}

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { Icon } from 'shell/page/icons';
 import { styled } from 'styled-components';
 import { IconButton } from './controls';
@@ -32,6 +32,11 @@ export function Modal({ name, title, width, height, describedBy, onCancel, onKey
       element?.close();
     };
   }, []);
+  useEffect(
+    // React hears no events while it changes the page: whoever has the focus again is told now.
+    () => () => void document.activeElement?.dispatchEvent(new FocusEvent('focusin', { bubbles: true })),
+    [],
+  );
   return (
     <Frame
       ref={dialog}
