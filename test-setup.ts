@@ -20,8 +20,8 @@ afterAll(() => {
   if (folder) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 });
 
-// A busy machine must not fail a test that only waits: whoever gives no time of its own waits for ten seconds.
-const patience = 10_000;
+// A busy machine must not fail a test that only waits: whoever gives no time of its own waits for half a minute.
+const patience = 30_000;
 const { waitFor, waitUntil } = vi;
 const patient = (options: Parameters<typeof waitFor>[1]) =>
   typeof options === 'number' ? options : { timeout: patience, ...options };

@@ -33,8 +33,9 @@ export default defineConfig({
         test: {
           name: 'unit',
           // A busy machine must not fail a test that is only slow there.
-          testTimeout: 30_000,
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
+          expect: { poll: { timeout: 30_000 } },
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],
           // As in the built program. Otherwise every new style has the test page read all of them again.

@@ -150,7 +150,7 @@ async function reopen(folder: string): Promise<string> {
   return state;
 }
 
-test('killed at any moment, a project comes back as it was, with its undo history', { timeout: 120_000 }, async () => {
+test('killed at any moment, a project comes back as it was, with its undo history', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let numKills = 0;

@@ -27,7 +27,7 @@ async function runAndKill(program: string, args: string[], word: string, millise
   return said.split('\n');
 }
 
-test('killed at any moment, a recording opens again with everything that was safe', { timeout: 120_000 }, async () => {
+test('killed at any moment, a recording opens again with everything that was safe', async () => {
   const outDir = path.resolve('dist', `killed-${process.pid}`);
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'killed-'));
   onTestFinished(() => {

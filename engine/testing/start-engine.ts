@@ -86,7 +86,7 @@ export function startEngine(options: { speed?: number; folder?: string; workerSc
       parts.close();
       clock.stop();
       setConnection(undefined);
-      if (!options.folder) fs.rmSync(folder, { recursive: true, force: true });
+      if (!options.folder) fs.rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
     },
   };
 }

@@ -162,7 +162,8 @@ test('records of parts that nobody knows are written as they were read', async (
 
 test('settings alone become a recording of its own', async () => {
   const { dataset } = await openDataset(engine);
-  dataset.metadata.createdDate = dataset.metadata.createdDate.minus({ years: 1 });
+  const { createdDate } = dataset.metadata;
+  dataset.metadata.createdDate = createdDate.minus({ years: 1 });
   const settings = dataset.writeSettings(createSerialize(new PersistenceContextImpl({ filter: 'setting' })));
   const record = DatasetSettingsSchema.parse(JSON.parse(JSON.stringify(settings)));
   const copy = Dataset.readSettings(record, createDeserialize(new PersistenceContextImpl()));
@@ -171,7 +172,7 @@ test('settings alone become a recording of its own', async () => {
   copy.initForClone(DatasetSysHolder.fromSys(dataset.datasetSys.cloneSys(false)!));
   restore();
   expect([copy.status, copy.annotations.isSome, copy.blocks.length]).toEqual(['ready', true, 0]);
-  expect(copy.metadata.createdDate.year).toBe(new Date().getFullYear());
+  expect(+copy.metadata.createdDate).toBeGreaterThanOrEqual(+createdDate);
   expect(copy.signals.all.map(({ displayName }) => displayName)).toEqual(
     dataset.signals.all.map(({ displayName }) => displayName),
   );

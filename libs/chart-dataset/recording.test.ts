@@ -59,4 +59,4 @@ test('every level shows what was sampled, while it grows, at its end, after a de
   dataset.postUndoDeleteData(left, regions);
   expect([...dataset.blockLengths]).toEqual([length]);
   await expectAllLevelsToBeRight();
-}, 30_000);
+});

@@ -1,5 +1,5 @@
 // Documents of earlier versions, written by hand as those versions stored them.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence';
@@ -54,7 +54,9 @@ beforeAll(() => {
   });
 });
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'warn')
+    .mockReset()
+    .mockImplementation(() => {});
 });
 
 /** Records get their place in the object table in the order of their text. */
@@ -117,7 +119,7 @@ test('a recording of the first version comes out in the form that the current re
   expect(json.state.dataset).toMatchObject({ _typeId_: 'Dataset', version: 3 });
   const { metadata, sysHolder, subjects } = json.state.dataset.state;
   expect(metadata).toMatchObject({ name: 'Rat 1', tags: [] });
-  expect(Math.abs(DateTime.fromISO(metadata.createdDate).diffNow().as('minutes'))).toBeLessThan(1);
+  expect(Date.parse(metadata.createdDate)).toBe(Math.trunc(statSync(`${folder()}/rat.rec`).birthtimeMs));
   expect(sysHolder).toEqual({ _typeId_: 'DatasetSysHolder', version: 1, id: 'rat.rec' });
   expect(subjects.state.allChannelsSubject).toMatchObject({ version: 2, state: { name: 'Rat' } });
   expect(legacy.id).toBe('rat.rec');

@@ -17,7 +17,7 @@ import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { SearchesModel } from 'libs/varn-project/searches-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { cast } from 'libs/varn-testing/partial-impl';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { GroupNavigation } from './group-navigation';
 import { GroupsContainer } from './groups-container';
 import { RecordingsListModel } from './recordings-list-model';
@@ -108,6 +108,8 @@ test.each([
   ['WEEK', ['new', 'recent'], 2],
   ['OLDER', ['old'], 1],
 ] as const)('the search %s finds %j', (search, names, count) => {
+  vi.useFakeTimers({ toFake: ['Date'] }); // no midnight comes in between
+  onTestFinished(() => void vi.useRealTimers());
   const list = makeList([{ name: 'old', daysAgo: 800 }, { name: 'new' }, { name: 'recent', daysAgo: 5 }]);
   list.setActiveSearch(search);
   expect([namesOf(list), list.numberOfItemsInSearch(search)]).toEqual([names, count]);

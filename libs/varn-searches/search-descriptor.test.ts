@@ -2,7 +2,8 @@ import { makeTag } from 'libs/chart-dataset/tags';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
-import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
+import { DateTime, Settings } from 'luxon';
+import { afterEach, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest';
 import { getSearchLabel, isInRange, SearchDescriptor, type SearchType } from './search-descriptor';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 4, 10, 15, 30) }));
@@ -25,6 +26,15 @@ test.each([
   const date = new Date(`${day}T00:00`);
   expect(kPeriods.filter(period => isInRange(date, period)).join(' ')).toBe(periods);
   expect(isInRange(date, 'ALL SESSIONS') || isInRange(date, [])).toBe(false);
+});
+
+it('finds yesterday also where the clocks change at midnight', () => {
+  Settings.defaultZone = 'America/Santiago';
+  onTestFinished(() => {
+    Settings.defaultZone = 'system';
+  });
+  vi.setSystemTime('2024-09-08T15:00Z');
+  expect(isInRange(DateTime.local(2024, 9, 7), 'YESTERDAY')).toBe(true);
 });
 
 it('is a built-in search or one for tags, also when stored', () => {

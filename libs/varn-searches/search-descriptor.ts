@@ -50,7 +50,7 @@ export function isInRange(date: Date | DateTime, searchRange: ActiveSearch): boo
     case 'TODAY':
       return +day === +today;
     case 'YESTERDAY':
-      return +day === +today.minus({ days: 1 });
+      return +day === +today.minus({ days: 1 }).startOf('day'); // some clocks change at midnight
     case 'WEEK':
       return day.plus({ days: 7 }) > today;
     case 'MONTH':

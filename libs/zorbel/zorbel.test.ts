@@ -164,7 +164,7 @@ it('gives each of several actions on an input its own answer', async () => {
   recording.release();
 });
 
-it('switches the simulated serial ports one by one', { timeout: 60_000 }, async () => {
+it('switches the simulated serial ports one by one', async () => {
   const classes = ['TestOrvelle', 'TestNIBP'].map(name => `{ getDeviceClassName: () => '${name}' }`);
   fs.writeFileSync(`${engine.folder}/serial.js`, `exports.getDeviceClasses = () => [${classes}];`);
   addOpenDeviceJSFile(`${engine.folder}/serial.js`);

@@ -9,7 +9,6 @@ import { makeTestRecording } from './make-test-recording';
 import { testDataCalculations } from './test-data-calculations';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
-vi.setConfig({ testTimeout: 60_000 });
 openTestShell();
 
 let engine: TestEngine;

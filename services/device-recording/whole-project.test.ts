@@ -156,7 +156,7 @@ test('from a new project to one that is opened again, and the same cut off at an
     await recovered.workspace.close();
   }
   expect(images.length).toBeGreaterThan(15);
-}, 120_000);
+});
 
 test('a recording goes on without its page, and the next one ends it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {}); // of what the first page has left behind

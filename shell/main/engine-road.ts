@@ -56,9 +56,13 @@ export class EngineServiceRoad implements EngineRoad {
     service.on('message', record => this.deliver(record as FromEngineService));
     service.on('error', error => report('The engine service failed:', error.message));
     service.on('exit', (code, signal) => {
-      // The page must not stand still for ever.
-      for (const answer of this.asking.values()) answer(undefined);
-      this.asking.clear();
+      // A newer one may have begun already, since the connection ends before the process.
+      if (this.service === service) {
+        this.service = undefined; // the connection may also still seem to stand
+        // The page must not stand still for ever.
+        for (const answer of this.asking.values()) answer(undefined);
+        this.asking.clear();
+      }
       if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
     this.post({ kind: 'start', facts });

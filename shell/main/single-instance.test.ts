@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { SingleInstance, socketName } from './single-instance';
 
 function temporaryName(): string {
@@ -32,8 +32,12 @@ test('a start during the closing of the first program takes its place', async ()
   const name = temporaryName();
   const first = await claimFirst(name);
   first.closing = true;
-  const second = SingleInstance.claim(name, ['/a'], 200);
-  setTimeout(() => void first.release(), 500); // it may take longer than a program without an answer is given
+  let now = 0;
+  vi.spyOn(Date, 'now').mockImplementation(() => (now += 1000));
+  onTestFinished(() => void vi.restoreAllMocks());
+  const second = SingleInstance.claim(name, ['/a']);
+  await vi.waitUntil(() => now > 20_000); // it may take longer than a program without an answer is given
+  await first.release();
   await (await second)?.release();
   expect(await second).toBeDefined();
 });

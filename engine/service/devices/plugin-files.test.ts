@@ -25,8 +25,6 @@ function write(name: string, text: string): string {
   return file;
 }
 
-vi.setConfig({ testTimeout: 60_000 });
-
 /** A plug-in takes real time to load, on a busy computer many seconds, and the search waits for it. */
 async function search(): Promise<string[]> {
   let isDone = false;

@@ -53,4 +53,4 @@ test('whatever is done in whatever order, the events keep theirs and every reque
     run.close();
   }
   await engine.stop();
-}, 60_000);
+});

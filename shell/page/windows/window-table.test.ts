@@ -62,7 +62,7 @@ function enter(id: string) {
   return { messages, start: table.enter(id, messages.port) };
 }
 
-const told = (...expected: unknown[][]) => vi.waitFor(() => expect(heard).toEqual(expected), { timeout: 2000 });
+const told = (...expected: unknown[][]) => vi.waitFor(() => expect(heard).toEqual(expected));
 
 it('opens a proxied window, which starts when its owner listens, and tells what becomes of it', async () => {
   const options = { width: 500, minWidth: 250, webPreferences: { additionalArguments: ['--start=1'] } };
@@ -82,7 +82,7 @@ it('opens a proxied window, which starts when its owner listens, and tells what 
   const bounds = { x: 20, y: 6, width: 300, height: 200 };
   await vi.waitFor(() => expect(heard.at(-1)).toEqual(['window-events:2', { type: 'position-changed', bounds }]));
   views[0].innerWidth = 100;
-  await vi.waitFor(() => expect(views[0].innerWidth).toBe(250), { timeout: 2000 });
+  await vi.waitFor(() => expect(views[0].innerWidth).toBe(250));
   views[0].closed = true;
   await vi.waitFor(() => expect(heard.at(-1)).toEqual(['window-events:2', { type: 'closed' }]));
   expect(await main.request('close-window', id)).toBeUndefined();
