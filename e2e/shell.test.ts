@@ -108,7 +108,8 @@ test('a killed page comes back alone, and starts empty after the third time', as
   await app.page.evaluate(`void ${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
   await app.window('readout');
   const restarted = new Promise(done => app.page.once('load', done));
-  await app.page.evaluate(`void ${shell}.messages.send('crash-page')`); // as the developers' menu does
+  // As the developers' menu does. The page may be gone before it can answer.
+  await app.page.evaluate(`void ${shell}.messages.send('crash-page')`).catch(() => {});
   await restarted;
   await app.findMainPage();
   expect(await facts()).toEqual(['crash', false]);

@@ -1,6 +1,6 @@
 import type { RootStorageSys } from 'engine/protocol/types';
 import type { DatasetIdMap } from 'libs/varn-project/dataset-id-map';
-import type { ZorbelProject } from 'libs/zorbel';
+import { closeTogether, type ZorbelProject } from 'libs/zorbel';
 import { RecordingStorage } from './recording-storage';
 
 export interface RecordingStorageDependencies {
@@ -63,13 +63,15 @@ export class RecordingStorageManager {
     const storages = [...this.recordingStorages.values()];
     this.recordingStorages.clear();
     const failures: unknown[] = [];
-    for (const storage of storages) {
-      try {
-        storage.release();
-      } catch (error) {
-        failures.push(error);
+    closeTogether(() => {
+      for (const storage of storages) {
+        try {
+          storage.release();
+        } catch (error) {
+          failures.push(error);
+        }
       }
-    }
+    });
     if (failures.length > 0) throw failures[0];
   }
 }

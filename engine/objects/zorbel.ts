@@ -20,6 +20,7 @@ export * from './devices/device-functions';
 export { simulation } from './devices/simulation';
 export { exportRecordingSys, exportRegionsSys, getClassObjectsInCategory } from './exports/export-functions';
 export { ProjectSysImpl as ProjectSys } from './project/project';
+export { closeTogether } from './storage/file-core';
 export { UnitSysImpl } from './units/unit';
 
 let leaksAreReported = false;

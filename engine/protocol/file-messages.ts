@@ -13,6 +13,16 @@ export interface OpenedFile {
   path: string;
 }
 
+/** What a page asks for as soon as it has opened a file, sent along so that it waits only once. Absent for a damaged file. */
+export interface FirstContent {
+  /** Of all streams that the file has. */
+  sizes: Record<string, number>;
+  snapshot: Uint8Array | undefined;
+  /** Only of a recording into which nothing is sampled: nothing in it changes before the page has it. */
+  recording: LoadedRecording | undefined;
+}
+export const kSnapshotStream = 'snapshot';
+
 /** Paths are absolute, or below `folder` with "/"; then whatever leads out of the folder is refused. */
 export const kOpenFile = defineCall(
   'file.open',
@@ -25,10 +35,16 @@ export const kOpenFile = defineCall(
     /** The number it had in a service that died. */
     number: z.number().optional(),
   }),
-  answers<OpenedFile>(),
+  answers<OpenedFile & { content: FirstContent | undefined }>(),
 );
-/** Commits what is left. */
-export const kCloseFile = defineCall('file.close', z.object({ file }), answers<undefined>());
+/** Those that cannot be opened are left out: whoever opens one of them alone is told why. */
+export const kOpenRecordings = defineRequest(
+  'recording.open',
+  z.object({ folder: z.string(), ids: z.array(z.string()) }),
+  answers<(OpenedFile & { id: string; content: FirstContent | undefined })[]>(),
+);
+/** Commits what is left. All are closed, also when one of them fails, which is raised in the end. */
+export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(file) }), answers<undefined>());
 export const kCommitFile = defineCall('file.commit', z.object({ file }), answers<undefined>());
 
 export const kStreamExists = defineCall('stream.exists', stream, answers<boolean>());

@@ -37,6 +37,11 @@ export class DatasetIdMap {
     return this.engine.openRecording(this.checked(recordingId), rootStorage);
   }
 
+  /** Has the files of recordings ready for those who open them next. The answer lets go of the others. */
+  openAhead(recordingIds: readonly string[]): Promise<() => void> {
+    return this.engine.openAhead(recordingIds);
+  }
+
   openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
     return this.engine.openRecordingSync(this.checked(recordingId), rootStorage);
   }

@@ -39,6 +39,9 @@ export class MockZorbelProject implements ZorbelProject {
   async openRecording() {
     return kNothing;
   }
+  async openAhead() {
+    return () => {};
+  }
   async reconnectToDevices() {
     return kNothing;
   }

@@ -64,6 +64,11 @@ export class ZorbelProjectImpl {
     return held(result, recordingId, rootStorage);
   }
 
+  /** Has the files of recordings ready for those who open them next. The answer lets go of the others. */
+  openAhead(recordingIds: readonly string[]): Promise<() => void> {
+    return this.projectSys.openAhead(recordingIds);
+  }
+
   openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
     const result = this.projectSys.openRecordingSync(recordingId, rootStorage);
     throwDataErrors(result, rootStorage);

@@ -14,6 +14,8 @@ import { withRecordingsMetadata } from './with-recordings-metadata';
 /** Stored number: never change it. */
 const kVersion = 1;
 
+const kOpenedTogether = 25;
+
 export const RecordingsSchema = z.object({
   state: z.object({ recordingHolders: z.array(RecordingHolderSchema) }),
   version: z.literal(kVersion),
@@ -78,9 +80,24 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
 
   // Coming and going
 
-  /** One after the other. Those that cannot be opened are reported, and the others open all the same. */
+  /**
+   * One after the other, while the engine opens the next files. Those that cannot be opened are reported, and the others
+   * open all the same.
+   */
   async openAllRecordings(): Promise<void> {
-    for (const holder of this.recordingHolders) await holder.readRecording();
+    const groups: RecordingHolder[][] = [];
+    for (let first = 0; first < this.recordingHolders.length; first += kOpenedTogether) {
+      groups.push(this.recordingHolders.slice(first, first + kOpenedTogether));
+    }
+    const openAhead = async (group: RecordingHolder[] = []) =>
+      group.length > 0 && this.holderDependencies.datasetPaths?.openAhead(group.map(({ recordingId }) => recordingId));
+    let next = openAhead(groups[0]);
+    for (const [index, group] of groups.entries()) {
+      const letGo = await next;
+      next = openAhead(groups[index + 1]);
+      for (const holder of group) await holder.readRecording();
+      if (letGo) letGo();
+    }
   }
 
   makeRecordingHolder(recordingId?: string): RecordingHolder {

@@ -47,14 +47,25 @@ export class BrowserSession {
     return this.running.page;
   }
 
-  /** Ends the browser with all its windows, whatever they show. */
+  /** Closes all windows, whatever they show, and resolves when the main window is gone. The browser ends after that. */
   async close(): Promise<void> {
     this.parts?.watch.stop();
     const connection = await Promise.race([this.browser.connection, this.ended]);
+    const isGone = this.waitForMainWindow();
     if ('send' in connection) connection.send('Browser.close').catch(() => {});
     const patience = setTimeout(() => this.browser.kill(), 5000);
-    await this.ended;
-    clearTimeout(patience);
+    void this.ended.then(() => clearTimeout(patience));
+    await Promise.race([isGone, this.ended]);
+  }
+
+  private async waitForMainWindow(): Promise<void> {
+    const windows = this.parts?.windows;
+    if (!windows) await this.ended;
+    else if (windows.mainIsOpen) {
+      await new Promise<void>(done => {
+        windows.onChange = () => !windows.mainIsOpen && done();
+      });
+    }
   }
 
   private get running() {

@@ -109,7 +109,8 @@ export class Program {
     await this.closeWindows();
     this.bridge.close();
     this.engine.pageEnded('closed');
-    await this.engine.end(patience);
+    // The browser has its own files to write.
+    await Promise.all([this.engine.end(patience), this.session?.ended]);
     server.close();
     drops.clear();
     await instance.release();

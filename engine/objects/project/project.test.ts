@@ -212,3 +212,38 @@ test('deleted data gives its room back after a full save, when nothing can bring
   expect(clone.rootStorage?.existsSync('snapshot')).toBe(false);
   expect(id).not.toBe(clone.id);
 });
+
+test('recordings opened ahead are there for whoever asks, and closed when nobody did', async () => {
+  const made = [await create(), await create()];
+  for (const { recording, rootStorage, id } of made) {
+    await save(rootStorage, 'snapshot', `text of ${id}`);
+    release(recording, rootStorage);
+  }
+  const letGo = await project.openAhead([...made.map(({ id }) => id), 'Recordings/None.vtxrec', '../outside.vtxrec']);
+  expect(lockFiles()).toHaveLength(2);
+  const { id } = made[1]!;
+  const { recording, rootStorage } = project.openRecordingSync(id) as Required<SessionResult>;
+  letGo();
+  expect(lockFiles()).toEqual(['Recording 2.vtxrec.lock']);
+
+  const stream = rootStorage.openStream('snapshot');
+  const read = () => stream.readFileSync('utf8');
+  expect([read(), read()]).toEqual([`text of ${id}`, `text of ${id}`]);
+  await save(rootStorage, 'snapshot', 'changed');
+  expect([read(), rootStorage.existsSync('incremental')]).toEqual(['changed', false]);
+  release(stream, recording, rootStorage);
+  expect(lockFiles()).toEqual([]);
+});
+
+test('a file is not written when its recording is saved as it was', async () => {
+  const { id, rootStorage } = await create();
+  const file = path.join(engine.folder, id);
+  const saveAndRead = async (text: string) => {
+    await save(rootStorage, 'snapshot', text);
+    rootStorage.commit();
+    return fs.readFileSync(file);
+  };
+  const first = await saveAndRead('as it was');
+  expect((await saveAndRead('as it was')).equals(first)).toBe(true);
+  expect((await saveAndRead('different')).equals(first)).toBe(false);
+});

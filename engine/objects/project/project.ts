@@ -78,6 +78,11 @@ export class ProjectSysImpl implements ProjectSys {
     turns.add(() => cb(null, this.openRecordingSync(recordingId, rootStorage)));
   }
 
+  /** For recordings that are about to be opened; see `FileCore.openAhead`. */
+  openAhead(recordingIds: readonly string[]): Promise<() => void> {
+    return FileCore.openAhead(this.folder, recordingIds);
+  }
+
   openRecordingSync(recordingId: string, rootStorage?: RootStorageSys): SessionResult {
     try {
       const storage = rootStorage ?? openRootStorage(recordingId, kWritable, 0, this.folder);

@@ -1,6 +1,4 @@
-import { kLoadRecording } from 'engine/protocol/file-messages';
 import { Core } from '../core';
-import { getConnection } from '../current-connection';
 import { DatasetCore } from '../dataset/dataset-core';
 import { readStructure, writeStructure } from '../dataset/structure';
 import { makeDeviceManager, type RecordingDevices } from '../devices/make-device-manager';
@@ -19,7 +17,7 @@ export class RecordingCore extends Core {
     private readonly onEnd: () => void,
   ) {
     super();
-    const loaded = getConnection().ask(kLoadRecording, { file: file.number });
+    const loaded = file.loadRecording();
     this.dataset = new DatasetCore({ id, store: file.number, holds: [file], owner: this });
     readStructure(this.dataset, loaded);
     this.devices = makeDeviceManager(this.dataset, loaded.filling !== undefined);

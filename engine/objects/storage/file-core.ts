@@ -1,11 +1,19 @@
 import { ZorbelError } from 'engine/protocol/error';
 import {
-  kCloseFile,
+  type FirstContent,
+  kCloseFiles,
   kCommitFile,
   kFileMoved,
+  kLoadRecording,
   kOpenFile,
+  kOpenRecordings,
+  kOpenStream,
+  kReadStream,
   kResizeStream,
+  kSnapshotStream,
+  kStreamExists,
   kWriteStream,
+  type LoadedRecording,
   type OpenedFile,
 } from 'engine/protocol/file-messages';
 import type { Call } from 'engine/protocol/message';
@@ -24,12 +32,22 @@ type Write = typeof kWriteStream extends Call<infer Body, unknown> ? Omit<Body, 
 
 const byConnection = new WeakMap<Connection, Map<number, FileCore>>();
 
+/** Recordings that are open before anybody has asked for them, by folder and id. */
+const openedAhead = new Map<string, FileCore>();
+const keyOf = (folder: string, id: string): string => `${folder}\0${id}`;
+/** For each opening ahead that is under way, the files that were closed since it was asked for. */
+const closedMeanwhile = new Set<Set<number>>();
+
 /** One open file, shared by its storages and its recording. The last of them closes it, and waits until it is closed. */
 export class FileCore extends Core {
   /** Set by the recording that lies in the file. */
   takeStructure: (() => RecordedStructure) | undefined;
   /** All writes go through the page, so it knows the sizes. */
-  private readonly sizes = new Map<string, number>();
+  private readonly sizes: Map<string, number>;
+  private readonly knowsStreams: boolean;
+  /** What came with the opening, until it is read or written over. */
+  private snapshot: Uint8Array | undefined;
+  private recording: LoadedRecording | undefined;
   /** What a service that dies would take with it: done again with the next one. */
   private uncommitted: (() => void)[] = [];
 
@@ -37,13 +55,18 @@ export class FileCore extends Core {
     readonly number: number,
     private path: string,
     private readonly isReadOnly: boolean,
+    content: FirstContent | undefined,
   ) {
     super();
+    this.knowsStreams = content !== undefined;
+    this.sizes = new Map(Object.entries(content?.sizes ?? {}));
+    this.snapshot = content?.snapshot;
+    this.recording = content?.recording;
   }
 
-  static at({ file, path }: OpenedFile, isReadOnly = false): FileCore {
+  static at({ file, path, content }: OpenedFile & { content?: FirstContent }, isReadOnly = false): FileCore {
     const files = openFiles();
-    const core = files.get(file) ?? new FileCore(file, path, isReadOnly);
+    const core = files.get(file) ?? new FileCore(file, path, isReadOnly, content);
     files.set(file, core);
     return core;
   }
@@ -53,15 +76,73 @@ export class FileCore extends Core {
     how: 'open' | 'create' | 'either',
     { folder, isReadOnly = false }: { folder?: string; isReadOnly?: boolean } = {},
   ): FileCore {
+    const isOpen = how === 'open' && !isReadOnly && folder !== undefined;
+    const core = isOpen ? openedAhead.get(keyOf(folder, path)) : undefined;
+    if (core) return core;
     return FileCore.at(getConnection().ask(kOpenFile, { folder, path, how, isReadOnly }), isReadOnly);
+  }
+
+  /**
+   * Opens recordings that are about to be read, all in one call and while the page does something else. The answer lets go
+   * of them: those that somebody has opened meanwhile stay open.
+   */
+  static openAhead(folder: string, ids: readonly string[]): Promise<() => void> {
+    const closed = new Set<number>();
+    closedMeanwhile.add(closed);
+    return new Promise(resolve =>
+      getConnection().request(kOpenRecordings, { folder, ids: [...ids] }, (_error, opened = []) => {
+        closedMeanwhile.delete(closed);
+        const cores = opened
+          .filter(({ file }) => !closed.has(file))
+          .map(({ id, ...file }) => [keyOf(folder, id), FileCore.at(file).retain()] as const);
+        for (const [key, core] of cores) openedAhead.set(key, core);
+        resolve(() =>
+          closeTogether(() => {
+            for (const [key, core] of cores) {
+              openedAhead.delete(key);
+              core.letGo();
+            }
+          }),
+        );
+      }),
+    );
+  }
+
+  exists(stream: string): boolean {
+    if (this.knowsStreams || this.sizes.has(stream)) return this.sizes.has(stream);
+    return getConnection().ask(kStreamExists, { file: this.number, stream });
+  }
+
+  /** Makes a missing stream. */
+  openStream(stream: string, isEmptied: boolean): void {
+    if (this.sizes.has(stream) && !isEmptied) return;
+    this.setSize(stream, getConnection().ask(kOpenStream, { file: this.number, stream, isEmptied }));
+  }
+
+  read(stream: string, from: number, length: number): Uint8Array {
+    const { snapshot } = this;
+    if (from >= this.size(stream)) return new Uint8Array(0);
+    if (stream === kSnapshotStream && snapshot && from === 0 && length >= snapshot.length) {
+      this.snapshot = undefined;
+      return snapshot;
+    }
+    return getConnection().ask(kReadStream, { file: this.number, stream, from, length });
+  }
+
+  loadRecording(): LoadedRecording {
+    const { recording } = this;
+    this.recording = undefined;
+    return recording ?? getConnection().ask(kLoadRecording, { file: this.number });
   }
 
   size(stream: string): number {
     return this.sizes.get(stream) ?? 0;
   }
 
+  /** Whoever changes the stream tells so. */
   setSize(stream: string, size: number): void {
     this.sizes.set(stream, size);
+    if (stream === kSnapshotStream) this.snapshot = undefined;
   }
 
   write(write: Write, callback: Cb): void {
@@ -75,6 +156,7 @@ export class FileCore extends Core {
   }
 
   resize(stream: string, size: number, isCommitted: boolean): void {
+    if (this.sizes.get(stream) === size) return;
     const send = () => getConnection().post(kResizeStream, { file: this.number, stream, size, isCommitted });
     if (!isCommitted) this.uncommitted.push(send);
     this.setSize(stream, size);
@@ -109,12 +191,37 @@ export class FileCore extends Core {
 
   protected end(): void {
     openFiles().delete(this.number);
-    try {
-      getConnection().ask(kCloseFile, { file: this.number });
-    } catch (error) {
-      // Without a service the file is closed already.
-      if (!(error instanceof ZorbelError && error.code === 'SERVICE')) throw error;
-    }
+    for (const closed of closedMeanwhile) closed.add(this.number);
+    if (closing) closing.push(this.number);
+    else closeFiles([this.number]);
+  }
+}
+
+/** Files that are closed together, in one call to the service. */
+let closing: number[] | undefined;
+
+/** Files that `release` lets go of are closed when this returns, which waits for all of them at once. */
+export function closeTogether(release: () => void): void {
+  if (closing) {
+    release();
+    return;
+  }
+  closing = [];
+  try {
+    release();
+  } finally {
+    const files = closing;
+    closing = undefined;
+    if (files.length > 0) closeFiles(files);
+  }
+}
+
+function closeFiles(files: number[]): void {
+  try {
+    getConnection().ask(kCloseFiles, { files });
+  } catch (error) {
+    // Without a service the files are closed already.
+    if (!(error instanceof ZorbelError && error.code === 'SERVICE')) throw error;
   }
 }
 

@@ -1,6 +1,5 @@
 import { QelStorageSysMode as Mode, QelLockBytesFlags } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import { kOpenStream, kStreamExists } from 'engine/protocol/file-messages';
 import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import { Handle } from '../handle';
@@ -23,7 +22,7 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
   }
 
   existsSync(streamName: string): boolean {
-    return getConnection().ask(kStreamExists, { file: this.core.number, stream: streamName });
+    return this.core.exists(streamName);
   }
 
   openStream(streamName: string, _mode?: number): StreamSys {
@@ -46,7 +45,7 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
 
   private stream(name: string, isEmptied: boolean): StreamSys {
     const { core } = this;
-    core.setSize(name, getConnection().ask(kOpenStream, { file: core.number, stream: name, isEmptied }));
+    core.openStream(name, isEmptied);
     return new Stream(core, name, !this.isTransacted);
   }
 }

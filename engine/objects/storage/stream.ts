@@ -1,12 +1,9 @@
 import { ZorbelError } from 'engine/protocol/error';
-import { kReadStream } from 'engine/protocol/file-messages';
+import { kSnapshotStream } from 'engine/protocol/file-messages';
 import type { StreamSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import { Handle } from '../handle';
 import type { FileCore } from './file-core';
-
-/** The recording's own state belongs to the moment at which this stream was written. */
-const kSnapshotStream = 'snapshot';
 
 /** One stream of a storage, with a position of its own. */
 export class Stream extends Handle<FileCore> implements StreamSys {
@@ -63,7 +60,7 @@ export class Stream extends Handle<FileCore> implements StreamSys {
   }
 
   private read(from: number, length: number): Uint8Array {
-    return getConnection().ask(kReadStream, { file: this.core.number, stream: this.name, from, length });
+    return this.core.read(this.name, from, length);
   }
 
   private send(bytes: Uint8Array, position: number | undefined, cb: (error?: ZorbelError | null) => void): void {
@@ -74,6 +71,7 @@ export class Stream extends Handle<FileCore> implements StreamSys {
     const { core, name, isCommitted } = this;
     const end = (position ?? 0) + bytes.length;
     core.setSize(name, position === undefined ? end : Math.max(end, core.size(name)));
+    // The recording's own state belongs to the moment at which this stream was written.
     const recorded = name === kSnapshotStream ? core.takeStructure?.() : undefined;
     core.write({ stream: name, bytes, position, isCommitted, ...recorded }, error => cb(error));
   }

@@ -1,7 +1,13 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
-import { kFileMoved, type LoadedRecording, type OpenedFile } from 'engine/protocol/file-messages';
+import {
+  type FirstContent,
+  kFileMoved,
+  kSnapshotStream,
+  type LoadedRecording,
+  type OpenedFile,
+} from 'engine/protocol/file-messages';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
@@ -11,7 +17,7 @@ import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import { DatabaseFile, describe, giveName } from './database-file';
 import { OpenFile } from './open-file';
-import { freeFileName, isSameFile, resolveRecording } from './project-paths';
+import { freeFileName, identityOf, isSameFile, resolveRecording } from './project-paths';
 import { importRecording, type SavedRecording, saveRecording } from './saved-recordings';
 
 /** A file that was being made, and what stood beside it. */
@@ -19,6 +25,8 @@ const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
 
 interface Entry {
   file: OpenFile;
+  /** Of the file on the disk, under whatever name. */
+  identity: string | undefined;
   blocks: FileBlocks;
   store: Store;
   /** The page has it open; otherwise only a run that outlived its page does. */
@@ -51,14 +59,23 @@ export class Files {
     return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
   }
 
-  close(number: number): void {
-    const entry = this.entry(number);
-    entry.isWanted = false;
-    try {
-      entry.file.commit();
-    } finally {
-      this.closeUnneeded(entry);
+  /** The first failure is raised when all are closed. */
+  close(numbers: readonly number[]): void {
+    const failures: unknown[] = [];
+    for (const number of numbers) {
+      try {
+        const entry = this.entry(number);
+        entry.isWanted = false;
+        try {
+          entry.file.commit();
+        } finally {
+          this.closeUnneeded(entry);
+        }
+      } catch (error) {
+        failures.push(error);
+      }
     }
+    if (failures.length > 0) throw failures[0];
   }
 
   /** What the page had not committed is gone with it: half a save must not become the file's state. */
@@ -94,6 +111,22 @@ export class Files {
       } catch (error) {
         store.onWriteFailure?.((error as Error).message);
       }
+    }
+  }
+
+  /** Nothing when the file is damaged: whoever reads the damaged part is told. */
+  firstContent(number: number): FirstContent | undefined {
+    try {
+      const { streams } = this.get(number);
+      const sizes = streams.sizes();
+      const recording = this.load(number);
+      return {
+        sizes,
+        snapshot: sizes[kSnapshotStream] ? streams.read(kSnapshotStream, 0, sizes[kSnapshotStream]) : undefined,
+        recording: recording.structure !== undefined && !recording.filling ? recording : undefined,
+      };
+    } catch {
+      return undefined;
     }
   }
 
@@ -249,7 +282,7 @@ export class Files {
         const entry = this.entries.get(number);
         if (entry) this.closeUnneeded(entry);
       });
-      this.entries.set(number, { file, blocks, store, isWanted: true });
+      this.entries.set(number, { file, identity: identityOf(database.path), blocks, store, isWanted: true });
       this.stores.add(store);
       return opened(file);
     } catch (error) {
@@ -301,9 +334,11 @@ export class Files {
   }
 
   private find(file: string): Entry | undefined {
-    return [...this.entries.values()].find(
-      ({ file: { database } }) => database.path === file || isSameFile(database.path, file),
-    );
+    const entries = [...this.entries.values()];
+    const known = entries.find(entry => entry.file.database.path === file);
+    if (known) return known;
+    const identity = identityOf(file);
+    return identity === undefined ? undefined : entries.find(entry => entry.identity === identity);
   }
 }
 

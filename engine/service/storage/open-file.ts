@@ -47,13 +47,15 @@ export class OpenFile {
   commit(): void {
     const { structure } = this;
     const changed = this.parts.filter(part => part.isChanged);
-    if (changed.length === 0 && !structure) return;
-    this.database.transaction(() => {
-      for (const part of changed) part.store();
-      if (structure) {
-        this.database.prepare('insert or replace into structure (id, text) values (1, ?)').run(structure.text);
-      }
-    });
+    const isNewStructure = structure !== undefined && structure.text !== this.readStructure();
+    if (changed.length > 0 || isNewStructure) {
+      this.database.transaction(() => {
+        for (const part of changed) part.store();
+        if (isNewStructure) {
+          this.database.prepare('insert or replace into structure (id, text) values (1, ?)').run(structure.text);
+        }
+      });
+    }
     for (const part of changed) part.forget();
     this.structure = undefined;
     if (structure) this.onStructureStored?.(structure.needed);

@@ -27,8 +27,14 @@ export function freeFileName(file: string, own?: string): string {
 
 /** Where letter case does not count, a file is found under more than one name. */
 export function isSameFile(a: string, b: string): boolean {
-  const [first, second] = [a, b].map(file => fs.statSync(file, { throwIfNoEntry: false }));
-  return first !== undefined && second !== undefined && first.ino === second.ino && first.dev === second.dev;
+  const identity = identityOf(a);
+  return identity !== undefined && identity === identityOf(b);
+}
+
+/** Stays the same when the file is renamed; nothing for a missing one. */
+export function identityOf(file: string): string | undefined {
+  const status = fs.statSync(file, { throwIfNoEntry: false });
+  return status && `${status.dev}:${status.ino}`;
 }
 
 /** Follows links as far as the path exists. */

@@ -2,11 +2,12 @@ import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import {
   kCloneRecording,
-  kCloseFile,
+  kCloseFiles,
   kCommitFile,
   kCreateRecording,
   kLoadRecording,
   kOpenFile,
+  kOpenRecordings,
   kOpenStream,
   kReadStream,
   kRecoverData,
@@ -24,10 +25,21 @@ import { resolveRecording } from './project-paths';
 export function registerFiles(service: Service, files: Files): void {
   service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number }) => {
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
-    return files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);
+    const opened = files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);
+    return { ...opened, content: files.firstContent(opened.file) };
   });
-  service.answer(kCloseFile, ({ file }) => {
-    files.close(file);
+  service.answer(kOpenRecordings, ({ folder, ids }) =>
+    ids.flatMap(id => {
+      try {
+        const opened = files.open(resolveRecording(folder, id), 'open', false);
+        return { ...opened, id, content: files.firstContent(opened.file) };
+      } catch {
+        return [];
+      }
+    }),
+  );
+  service.answer(kCloseFiles, ({ files: numbers }) => {
+    files.close(numbers);
     return undefined;
   });
   service.answer(kCommitFile, ({ file }) => {

@@ -31,6 +31,13 @@ export class Streams {
     this.changed.set(name, { kept: 0, added: new Uint8Array(0), addedLength: 0 });
   }
 
+  /** Of all that there are. */
+  sizes(): Record<string, number> {
+    const rows = this.file.read(() => this.file.prepare('select name from stream').all()) as { name: string }[];
+    const names = new Set([...rows.map(({ name }) => name), ...this.changed.keys()]);
+    return Object.fromEntries([...names].map(name => [name, this.size(name)]));
+  }
+
   size(name: string): number {
     const content = this.changed.get(name);
     return content ? content.kept + content.addedLength : this.storedSize(name);
@@ -58,7 +65,12 @@ export class Streams {
     content.addedLength = Math.max(content.addedLength, start + bytes.length);
   }
 
+  /** What the file holds already is not written again: many recordings are saved, and few have changed. */
   replace(name: string, bytes: Uint8Array): void {
+    if (this.isStored(name, bytes)) {
+      this.changed.delete(name);
+      return;
+    }
     const content = this.content(name);
     content.kept = 0;
     content.added = bytes;
@@ -66,6 +78,7 @@ export class Streams {
   }
 
   resize(name: string, size: number): void {
+    if (this.exists(name) && size === this.size(name)) return;
     const content = this.content(name);
     if (size <= content.kept) {
       content.kept = size;
@@ -119,6 +132,13 @@ export class Streams {
   private id(name: string): number | undefined {
     const row = this.file.read(() => this.file.prepare('select id from stream where name = ?').get(name));
     return (row as { id: number } | undefined)?.id;
+  }
+
+  private isStored(name: string, bytes: Uint8Array): boolean {
+    if (this.id(name) === undefined || this.storedSize(name) !== bytes.length) return false;
+    const stored = new Uint8Array(bytes.length);
+    this.readStored(name, 0, stored);
+    return Buffer.compare(stored, bytes) === 0;
   }
 
   private storedSize(name: string): number {
