@@ -33,14 +33,24 @@ export function writeFileSafelySync(file: Path, content: string): void {
       host.flush(file);
       return;
     }
-    const temporary = writeTemporary(file, content);
     const backup = backupOf(file);
+    // As at each start, which notes the same project again: the flushes would hold up the window.
+    if ([file, backup].every(version => holds(version, content))) return;
+    const temporary = writeTemporary(file, content);
     if (host.exists(backup)) host.remove(backup);
     host.rename(file, backup);
     host.rename(temporary, file);
     host.flush(file);
     host.flush(backup);
   }, kHandleFailedWrite);
+}
+
+function holds(file: Path, content: string): boolean {
+  try {
+    return getHost().readText(file) === content;
+  } catch {
+    return false;
+  }
 }
 
 /**

@@ -14,7 +14,7 @@ import {
 import { doWithStreamAsync } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
-import { getAppDataProjectsPath, kProjectInfoFilename, makeProjectFilePath } from './projects-util';
+import { appDataProjectsPath, kProjectInfoFilename, makeProjectFilePath } from './projects-util';
 import { readRecentProjectsFile, writeRecentProjectsFile } from './recent-projects-storage';
 
 export const kIncrementalFilename = 'incremental.json';
@@ -30,7 +30,7 @@ export interface FileForUpgrade {
   streamName: string;
 }
 
-export const isProjectInLegacyLocation = (projectFile: Path): boolean => projectFile.includes(getAppDataProjectsPath());
+export const isProjectInLegacyLocation = (projectFile: Path): boolean => projectFile.includes(appDataProjectsPath());
 
 /** Of the projects that the user has opened. */
 export async function getLegacyProjectsFolderPaths(): Promise<Path[]> {

@@ -3,7 +3,8 @@ import { generateUniqueName, kAppendParenthesesPolicy } from 'libs/chart-dataset
 import { scanForDirectories } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
 import { isAnyProjectPackPath, kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
-import { getLocalAppDataPath, getOsDocumentPath, PRODUCT_NAME } from 'libs/varn-config';
+import { getOsDocumentPath, PRODUCT_NAME } from 'libs/varn-config';
+import { appFoldersOf } from 'libs/varn-config/app-folders';
 import { handleError } from 'libs/varn-errors/handle-error';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -60,8 +61,15 @@ export function getOrCreateRecordingsFolder(projectFile: Path): Path {
 export const getDefaultProjectsPath = (): Path =>
   made(getPath().join(made(getPath().join(getOsDocumentPath(), PRODUCT_NAME)), kProjectsFolderName));
 
-/** Holds the program's lists of projects, and the projects of earlier versions. */
-export const getAppDataProjectsPath = (): Path => made(getPath().join(getLocalAppDataPath(), kProjectsFolderName));
+/** Holds the program's lists of projects, and the projects of earlier versions. Not made here: who only reads has no need. */
+export const appDataProjectsPath = (): Path => getPath().join(appFoldersOf(getHost().facts).data, kProjectsFolderName);
+
+/** The same folder, made with its parents when it is missing. */
+export function getAppDataProjectsPath(): Path {
+  const folder = appDataProjectsPath();
+  if (!getHost().exists(folder)) getHost().makeFolder(folder, 'make');
+  return folder;
+}
 
 export const getAllFoldersInDefaultProjectsLocation = (): string[] =>
   scanForDirectories(getDefaultProjectsPath()).map(folder => getPath().basename(folder));

@@ -6,19 +6,20 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
-import { getAppDataProjectsPath } from './projects-util';
+import { appDataProjectsPath, getAppDataProjectsPath } from './projects-util';
 import {
   getDefaultRecentProjectPaths,
   type RecentProjectPaths,
   upgradeRecentProjectsPaths,
 } from './recent-projects-data';
 
-export const getRecentProjectsPath = (): Path => getPath().join(getAppDataProjectsPath(), 'recent-projects.json');
+export const getRecentProjectsPath = (): Path => getPath().join(appDataProjectsPath(), 'recent-projects.json');
 
 export const readRecentProjectsFile = (): Promise<RecentProjectPaths> =>
   tryReadWithBackup(getRecentProjectsPath(), read, getDefaultRecentProjectPaths());
 
 export function writeRecentProjectsFile(state: RecentProjectPaths): void {
+  getAppDataProjectsPath();
   const file = getRecentProjectsPath();
   log(`Writing recent projects file to ${file}.`);
   writeFileSafelySync(file, JSON.stringify(state, undefined, 2));

@@ -28,6 +28,14 @@ test('the open project is remembered, compactly and with the version before as a
   expect(host.readText(`${file}.bak`)).toContain('/a/a.vtxproj');
 });
 
+test('what file and backup hold already is not written again', () => {
+  const write = vi.spyOn(host, 'writeText');
+  for (let start = 0; start < 4; start++) writeWorkspace(kNone);
+  expect(write).toHaveBeenCalledTimes(2);
+  expect(host.readText(`${file}.bak`)).toBe(host.readText(file));
+  write.mockRestore();
+});
+
 test.each([
   [{ version: 1, projects: [] }, null],
   [{ version: 1, projects: [{ id: 'Rat', more: 1 }, { id: 'Mouse' }] }, `${getDefaultProjectsPath()}/Rat/Rat.vtxproj`],

@@ -3,7 +3,12 @@ import { getPath } from 'libs/file-utility/path';
 import { tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
-import { getAppDataProjectsPath, getDefaultProjectsPath, makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import {
+  appDataProjectsPath,
+  getAppDataProjectsPath,
+  getDefaultProjectsPath,
+  makeProjectFilePath,
+} from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { z } from 'zod';
@@ -28,12 +33,13 @@ const WorkspaceSchema = z.looseObject({
   renamedProjectPath: z.string().optional(),
 });
 
-export const getWorkspacePath = (): Path => getPath().join(getAppDataProjectsPath(), 'workspace.json');
+export const getWorkspacePath = (): Path => getPath().join(appDataProjectsPath(), 'workspace.json');
 
 export const readWorkspace = (): Promise<Workspace> =>
   tryReadWithBackup(getWorkspacePath(), read, getDefaultWorkspace());
 
 export function writeWorkspace(workspace: Workspace): void {
+  getAppDataProjectsPath();
   const file = getWorkspacePath();
   log(`Writing workspace file to ${file}.`);
   writeFileSafelySync(file, JSON.stringify(workspace));

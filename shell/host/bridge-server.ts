@@ -77,6 +77,7 @@ export class BridgeServer {
   private takenLoad = '';
   private readonly taken = new Set<RoadName>();
   private lastNowCall: Promise<void> = Promise.resolve();
+  private lastLogEntry: Promise<void> = Promise.resolve();
 
   constructor(private readonly options: BridgeOptions) {
     this.nowCalls = filesNowForPages(protectedFolders(options.host.facts));
@@ -247,12 +248,16 @@ export class BridgeServer {
       else answer(null);
       return;
     }
+    if (lane === noQuestion) {
+      // Entries of the log: the page stands still for what it asks, and shall not wait for them too.
+      this.lastLogEntry = this.lastLogEntry.then(async () => {
+        const { answer } = await this.carryOutNow(content as NowQuestion, bytes);
+        if ('error' in answer) console.error('Not written:', answer.error.message);
+      });
+      return;
+    }
     this.lastNowCall = this.lastNowCall.then(async () => {
       const { answer, text } = await this.carryOutNow(content as NowQuestion, bytes);
-      if (lane === noQuestion) {
-        if ('error' in answer) console.error('Not written:', answer.error.message);
-        return;
-      }
       road.sender.send(lane, encode('host', answer, text));
     });
   }

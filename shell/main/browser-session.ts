@@ -4,7 +4,7 @@ import { report } from 'shell/host/report';
 import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
 import { BrowserWindows } from './browser-windows';
 import { HangWatch } from './hang-watch';
-import { blankPage, noticePage } from './local-server';
+import { entrance, noticePage } from './local-server';
 import { MainPage } from './main-page';
 import { NoticeWindow } from './notice-window';
 import { type Bounds, boundsOnScreen } from './window-state';
@@ -24,7 +24,9 @@ export interface BrowserSessionOptions {
 export class BrowserSession {
   readonly startedAt = Date.now();
   readonly ended: Promise<BrowserEnd>;
-  /** Settles when the main window stands and its page is on the way. */
+  /** Resolves when the browser holds the run's secret, and may ask for pages. */
+  readonly admission: Promise<void>;
+  /** Settles when the main window stands. */
   readonly begun: Promise<void>;
   private readonly browser: Browser;
   private parts: { connection: Connection; windows: BrowserWindows; page: MainPage; watch: HangWatch } | undefined;
@@ -33,8 +35,10 @@ export class BrowserSession {
   private devToolsWereOpen = false;
 
   constructor(private readonly options: BrowserSessionOptions) {
-    this.browser = new Browser(options.setup, `${options.origin}${blankPage}`);
+    this.browser = new Browser(options.setup, `${options.origin}${entrance}`);
     this.ended = this.browser.ended;
+    this.admission = this.admit();
+    this.admission.catch(() => {}); // told by `ended`
     this.begun = this.begin();
     this.ended.then(() => this.parts?.watch.stop());
   }
@@ -73,8 +77,15 @@ export class BrowserSession {
     return this.parts;
   }
 
+  private async admit(): Promise<void> {
+    const { origin, cookie } = this.options;
+    const connection = await this.browser.connection;
+    const secret = { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' as const };
+    await connection.send('Storage.setCookies', { cookies: [secret] });
+  }
+
   private async begin(): Promise<void> {
-    const { origin, cookie, onClosed } = this.options;
+    const { origin, onClosed } = this.options;
     const connection = await this.browser.connection;
     const windows = new BrowserWindows(connection);
     const session = await windows.begin();
@@ -94,9 +105,8 @@ export class BrowserSession {
       this.devToolsWereOpen = windows.mainHasDevTools;
       this.options.onDevTools(this.devToolsWereOpen);
     };
-    const secret = { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' as const };
     await Promise.all([
-      connection.send('Storage.setCookies', { cookies: [secret] }).then(() => page.show()),
+      this.admission,
       connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
       this.placeWindow(windows),
     ]);

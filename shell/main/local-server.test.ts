@@ -3,7 +3,7 @@ import http from 'node:http';
 import { text } from 'node:stream/consumers';
 import { beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { LocalServer } from './local-server';
+import { LocalServer, type LocalServerOptions } from './local-server';
 
 let server: LocalServer;
 let port: string;
@@ -15,6 +15,7 @@ beforeAll(async () => {
       ['/main.html', file('<head><title>Main</title></head>')],
       ['/notice.html', file('notice')],
     ]),
+    admission: async () => {},
     theme: () => ({ scheme: 'light dark', shown: 'light' }),
     pageStart: () => ({ load: '7', facts: { current: '/</script>' } as never }),
     offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
@@ -54,9 +55,19 @@ test('the main page carries its start record, which no path can break out of', a
   expect(headers['content-security-policy']).toContain("default-src 'none'");
 });
 
-test('offered scripts are served, and the empty page also without the secret', async () => {
+test('offered scripts are served', async () => {
   expect((await ask('/plug-in/1.js')).body).toBe('run');
-  expect((await ask('/blank', { Cookie: '' })).status).toBe(200);
+});
+
+test('the entrance leads to the main page and tells nothing to who comes without the secret', async () => {
+  const { status, headers, body } = await ask('/enter', { Cookie: '' });
+  expect({ status, location: headers.location, body }).toEqual({ status: 302, location: '/main.html', body: '' });
+});
+
+test('another port is taken when the wanted one is not free', async () => {
+  const other = await LocalServer.open({ ...({} as LocalServerOptions), port: Number(port) });
+  expect(new URL(other.origin).port).not.toBe(port);
+  other.close();
 });
 
 test('a long text is served from the file that it was promised from', async () => {
@@ -74,7 +85,7 @@ test.each<[string, string, http.OutgoingHttpHeaders, string?]>([
   ['without the secret', '/main.html', { Cookie: '' }],
   ['with a wrong secret', '/main.html', { Cookie: 'varnel-run=0' }],
   ['that came by another name', '/main.html', { Host: 'evil.example' }],
-  ['for the empty page by another name', '/blank', { Host: `localhost` }],
+  ['for the entrance by another name', '/enter', { Host: `localhost` }],
   ['from a foreign page', '/main.html', { Origin: 'http://evil.example' }],
   ['that would store something, without an origin', '/drop?name=a', {}, 'POST'],
   ['for a path outside the pages', '/../package.json', {}],

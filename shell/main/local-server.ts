@@ -9,7 +9,7 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Path } from 'shell/host/host';
-import { embedPageStart, groundUntilThemed, type PageStart } from 'shell/host/page-start';
+import { embedPageStart, type PageStart } from 'shell/host/page-start';
 import { report } from 'shell/host/report';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PageFile } from './page-files';
@@ -17,6 +17,10 @@ import type { WindowTheme } from './window-theme';
 
 export interface LocalServerOptions {
   files: ReadonlyMap<string, PageFile>;
+  /** The port that is taken when it is free */
+  port?: number;
+  /** Resolves when the browser holds the run's secret */
+  admission(): Promise<void>;
   /** Asked anew at every load of a page */
   theme(): WindowTheme;
   /** Asked anew at every load of the main page */
@@ -33,8 +37,8 @@ export interface LocalServerOptions {
   devServer?: string;
 }
 
-/** Stands in the window while the program starts */
-export const blankPage = '/blank';
+/** Where the first window begins: it is led to the main page as soon as the browser holds the secret. */
+export const entrance = '/enter';
 export const mainPage = '/main.html';
 export const noticePage = '/notice.html';
 /** POST with the file's name as `name` */
@@ -56,6 +60,14 @@ const policy = [
 const devServerPolicy = policy
   .replace("script-src 'self'", "script-src 'self' 'unsafe-inline'")
   .replace("connect-src 'self'", "connect-src 'self' ws://localhost:* ws://127.0.0.1:*");
+
+/**
+ * The same in each run of a data folder: the browser keeps scripts, and what it has compiled of them, by address. Outside
+ * the ranges from which systems give ports to whoever asks for any.
+ */
+export function usualPort(dataFolder: Path): number {
+  return 20_000 + (createHash('sha256').update(dataFolder).digest().readUInt32BE() % 12_000);
+}
 
 export class LocalServer {
   readonly cookie = { name: cookieName, value: randomBytes(32).toString('hex') };
@@ -82,13 +94,10 @@ export class LocalServer {
     this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
 
-  /** On any free port of this computer alone. */
+  /** Reached from this computer alone, on any free port when the wanted one is taken. */
   static async open(options: LocalServerOptions): Promise<LocalServer> {
     const server = new LocalServer(options);
-    await new Promise<void>((done, fail) => {
-      server.server.once('error', fail);
-      server.server.listen(0, '127.0.0.1', done);
-    });
+    await server.listen(options.port ?? 0).catch(() => server.listen(0));
     return server;
   }
 
@@ -105,12 +114,23 @@ export class LocalServer {
     return `127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
 
+  private listen(port: number): Promise<void> {
+    return new Promise((done, fail) => {
+      this.server.once('error', fail);
+      this.server.listen(port, '127.0.0.1', () => {
+        this.server.off('error', fail);
+        done();
+      });
+    });
+  }
+
   private async answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
     const [address = ''] = (request.url ?? '').split('?');
     const { files, devServer, offeredScript, pageStart, theme } = this.options;
-    if (address === blankPage && request.method === 'GET' && this.isAddressedHere(request)) {
-      const head = `<title>Varnel Tarvix</title><link rel="icon" href="data:,">${groundUntilThemed(theme().scheme)}`;
-      return this.send(response, 'text/html; charset=utf-8', `<!doctype html>${head}`);
+    if (address === entrance && request.method === 'GET' && this.isAddressedHere(request)) {
+      await this.options.admission();
+      response.writeHead(302, { ...this.headers, Location: mainPage, 'Cache-Control': 'no-store' }).end();
+      return;
     }
     if (!this.isOurs(request)) return this.refuse(response);
     if (address === dropAddress && request.method === 'POST') {

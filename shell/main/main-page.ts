@@ -1,5 +1,4 @@
 /** The page in the main window: brings it up, answers for it where its own thread cannot, and notices when it is gone. */
-import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { mainPage } from './local-server';
 
@@ -15,7 +14,6 @@ export class MainPage {
     private readonly origin: string,
   ) {}
 
-  /** `session` shows the empty page so far. */
   static async take(session: CDPSession, origin: string, events: MainPageEvents): Promise<MainPage> {
     const page = new MainPage(session, origin);
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -34,14 +32,9 @@ export class MainPage {
     });
     session.on('Inspector.targetCrashed', () => events.onCrash());
     await Promise.all([session.send('Page.enable'), session.send('Inspector.enable')]);
+    // It may stand already.
+    void page.allowVeto();
     return page;
-  }
-
-  /** Replaces the empty page, so that no mouse button or key leads back to it. */
-  async show(): Promise<void> {
-    // The document before the empty page counts as a foreign one, and the browser would withhold the secret.
-    const replace = `location.origin === '${this.origin}' && (location.replace('${mainPage}'), true)`;
-    while (!this.session.detached && !(await this.evaluate(replace).catch(() => false))) await wait(5);
   }
 
   /** Away from a foreign address, and never back to it. */

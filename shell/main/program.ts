@@ -17,7 +17,7 @@ import { BrowserSession } from './browser-session';
 import type { CommandLine } from './command-line';
 import { Drops } from './drops';
 import { EngineServiceRoad } from './engine-road';
-import { LocalServer } from './local-server';
+import { LocalServer, usualPort } from './local-server';
 import { listPageFiles, readAhead } from './page-files';
 import { answerPage } from './page-requests';
 import type { SingleInstance } from './single-instance';
@@ -81,6 +81,8 @@ export class Program {
     const files = listPageFiles(path.join(facts.program, 'dist', 'pages'));
     const server = await LocalServer.open({
       files,
+      port: usualPort(dataFolder),
+      admission: () => this.browser.admission,
       theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
       offeredScript: address => this.host.offered.get(address)?.script,
