@@ -47,8 +47,10 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // Beyond the patience of the single steps, which say what they waited for.
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
+          expect: { poll: { timeout: 60_000 } },
           // These depend on the pace of a whole browser. At home a failure shows at once.
           retry: process.env.CI ? 2 : 0,
           maxWorkers: 3,

@@ -7,8 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, connect, type ElementHandle, type KeyInput, type Page, type Target } from 'puppeteer-core';
 
 const program = path.resolve('dist', 'node', 'main.js');
-/** Milliseconds; long, for machines that run many tests at once */
-const patience = 15_000;
+/** Milliseconds. Only what never comes may take so long: a start takes half a minute where many tests share two cores. */
+const patience = 60_000;
 
 export interface StartOptions {
   /** Makes a folder of its own when left out */
@@ -96,6 +96,7 @@ export class App {
     const page = await target.page();
     if (!page) throw new Error('The main window has no page.');
     if (page !== this.page) this.listen(page);
+    page.setDefaultTimeout(patience);
     this.page = page;
     // The menus come last, when the project is open.
     await page.waitForSelector('#menu-bar [role="menuitem"]', { timeout: patience }).catch(async () => {
@@ -196,13 +197,21 @@ export class App {
     await this.page.close({ runBeforeUnload: true });
   }
 
-  /** Ends the page's process, as a fault of the browser does, and waits for the page that takes its place. */
+  /**
+   * Waits until another page begins in place of the present one, which `end` ends, perhaps before it has an answer. Call
+   * `findMainPage` to have the new one whole.
+   */
+  async replacePage(end: () => Promise<unknown>): Promise<void> {
+    await this.page.evaluate('globalThis.isFormerPage = true');
+    await end().catch(() => {});
+    const isNew = () => this.page.evaluate('!globalThis.isFormerPage').catch(() => false);
+    await this.until(isNew, 'the page that takes the place of the former one');
+  }
+
+  /** Ends the page's process, as a fault of the browser does, and waits until another page begins. */
   async killPage(): Promise<void> {
     const session = await this.page.createCDPSession();
-    const loaded = new Promise(done => this.page.once('load', done));
-    session.send('Page.crash').catch(() => {});
-    await loaded;
-    await this.findMainPage();
+    await this.replacePage(async () => void session.send('Page.crash').catch(() => {})); // which is never answered
   }
 
   /** At once and without a word, as the system does when it runs out of memory. */

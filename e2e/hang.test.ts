@@ -4,11 +4,7 @@ import { startApp } from './harness';
 test('a window that hangs can be restarted from a notice', async () => {
   const app = await startApp();
   await app.page.evaluate('void setTimeout(() => { for (;;); })');
-  const target = await app.browser.waitForTarget(candidate => candidate.url().endsWith('/notice.html'), {
-    timeout: 30_000,
-  });
-  const notice = await target.page();
-  if (!notice) throw new Error('The notice has no page.');
+  const notice = await app.window('/notice.html');
   await app.seeText('Varnel Tarvix is not responding.', notice);
   await app.picture('notice', notice);
   const restarted = new Promise(done => app.page.once('load', done));

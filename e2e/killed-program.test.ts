@@ -15,7 +15,7 @@ interface Step {
   /** Its change is in the files only a while later, or with the next one: typing may go on. */
   isWrittenLater?: boolean;
   /** What a kill may leave besides the states before and after it. */
-  between?: (before: State) => State[];
+  between?: (before: State, after: State) => State[];
 }
 
 /** What a person finds in the open project, and what can be undone and redone in it. */
@@ -103,7 +103,14 @@ const session: Step[] = [
     },
     isWrittenLater: true,
   },
-  { name: 'comment on the group', work: inGroup('Rats', 'Comments', 'grey'), isWrittenLater: true },
+  {
+    name: 'comment on the group',
+    work: inGroup('Rats', 'Comments', 'grey'),
+    isWrittenLater: true,
+    // What was typed before a pause is written.
+    between: (_, after) =>
+      ['g', 'gr', 'gre'].map(typed => JSON.parse(JSON.stringify(after).replaceAll('grey', typed)) as State),
+  },
   {
     name: 'create a recording',
     work: async app => {
@@ -194,14 +201,12 @@ async function killDuring(app: App, work: Promise<unknown>, milliseconds: number
   const ended = work.catch(() => {});
   await wait(milliseconds);
   expect(app.errors).toEqual([]);
-  app.process.kill('SIGKILL');
-  await app.ended();
+  await app.killProcess();
   await ended;
-  app.errors.length = 0; // the windows outlive the program for a moment
 }
 
 test('killed at any moment, the program comes back with all that was done, and with its undo history', {
-  timeout: 60_000 + 60_000 * numKills,
+  timeout: 240_000 + 120_000 * numKills,
 }, async () => {
   const random = makeRandom();
   const startOfStart = performance.now();
@@ -241,9 +246,13 @@ test('killed at any moment, the program comes back with all that was done, and w
     await app.start();
     seen = await look(app);
     const first = next > 0 && session[next - 1].isWrittenLater ? next - 1 : next;
-    const possible = states.slice(first, next + 2);
-    const at = possible.findLastIndex(state => isDeepStrictEqual(state, seen));
-    if (at >= 0) next = first + at;
-    else expect(step.between?.(states[next]) ?? possible, `killed in "${step.name}"`).toContainEqual(seen);
+    const possible = [{ state: states[first], next: first }];
+    for (let i = first; i <= next; i++) {
+      const between = session[i].between?.(states[i], states[i + 1]) ?? [];
+      possible.push(...between.map(state => ({ state, next: i })), { state: states[i + 1], next: i + 1 });
+    }
+    const left = possible.map(({ state }) => state);
+    expect(left, `killed in "${step.name}"`).toContainEqual(seen);
+    next = possible[left.findLastIndex(state => isDeepStrictEqual(state, seen))].next;
   }
 });

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { type App, runProgram, startApp } from './harness';
 
@@ -58,7 +59,7 @@ test('the files of the command line are opened once in a run', async () => {
   const app = await startApp({ words: ['/tmp/a.doc', '/tmp/b.doc'] });
   expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBe('/tmp/a.doc');
   for (const file of ['/tmp/a.doc', '/tmp/b.doc']) await app.seeText(file); // as no file that the program can import
-  await Promise.all([app.page.waitForNavigation(), app.page.evaluate(`void ${shell}.reload()`)]);
+  await app.replacePage(() => app.page.evaluate(`void ${shell}.reload()`));
   await app.findMainPage();
   expect(await app.page.evaluate(`${shell}.host.facts.launchFile`)).toBeUndefined();
   await app.page.evaluate(`${shell}.host.places()`); // answered after whatever the start has caused
@@ -107,24 +108,36 @@ test('a killed page comes back alone, and starts empty after the third time', as
     );
   await app.page.evaluate(`void ${shell}.messages.send('createWindow', 'readout', 1, { title: 'Readout' })`);
   await app.window('readout');
-  const restarted = new Promise(done => app.page.once('load', done));
-  // As the developers' menu does. The page may be gone before it can answer.
-  await app.page.evaluate(`void ${shell}.messages.send('crash-page')`).catch(() => {});
-  await restarted;
+  await app.replacePage(() => app.page.evaluate(`void ${shell}.messages.send('crash-page')`)); // as the developers' menu does
   await app.findMainPage();
   expect(await facts()).toEqual(['crash', false]);
   expect((await app.browser.pages()).length).toBe(1);
   await app.killPage();
-  await app.killPage();
+  await app.killPage(); // all within a minute, also where a start takes half of that
+  await app.findMainPage();
   expect(await facts()).toEqual(['crash', true]);
 });
 
 test('a killed program leaves no browser behind and starts again', async () => {
   const app = await startApp();
   await app.killProcess();
-  await expect.poll(() => browsersOf(app), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => browsersOf(app)).toEqual([]);
   await app.start();
   expect(await app.page.evaluate(`${shell}.host.facts.restartedAfter`)).toBeUndefined();
+});
+
+test('a killed program starts again while its engine still writes, and opens the project', async () => {
+  const app = await startApp();
+  const title = await app.page.title();
+  const engine = Number(await app.page.evaluate(`${shell}.host.facts.processId`));
+  process.kill(engine, 'SIGSTOP');
+  await app.killProcess();
+  const started = app.start();
+  await wait(4000); // a project would have failed to open
+  process.kill(engine, 'SIGCONT');
+  await started;
+  await app.page.waitForFunction(`__varn.project?.recordings.openedRecordings.length`);
+  expect(await app.page.title()).toBe(title);
 });
 
 test('the clipboard is reached from the page and by the editing commands', async () => {

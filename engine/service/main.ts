@@ -3,8 +3,9 @@
  * the page. It outlives pages, and ends by itself when the main process is gone.
  */
 
+import path from 'node:path';
 import { kNameLog } from 'engine/protocol/service-messages';
-import { getZorbelLoggingPath } from 'libs/varn-config/app-paths';
+import { getAppDataPath, getZorbelLoggingPath } from 'libs/varn-config/app-paths';
 import { setHost } from 'shell/host/current-host';
 import type { Facts } from 'shell/host/host';
 import { createNodeHost } from 'shell/host/node-host';
@@ -12,6 +13,7 @@ import { Clock } from './clock';
 import { type Parts, registerParts } from './parts';
 import { Service } from './service';
 import { ServiceLog } from './service-log';
+import { FileLock } from './storage/file-lock';
 
 /** What the main process sends and takes; frames are the bytes of messages that hold nothing else. */
 type Received =
@@ -24,6 +26,10 @@ type Sent =
   | { kind: 'message'; message: null; bytes: Uint8Array }
   | { kind: 'answer'; ask: number; message: null; bytes: Uint8Array };
 
+/** Milliseconds for a former service to write what it has; the main process gives it as many. */
+const kPatience = 10_000;
+
+let place: FileLock | undefined;
 let service: Service | undefined;
 let parts: Parts | undefined;
 
@@ -48,6 +54,7 @@ function take(record: Received): void {
 function start(facts: Facts): void {
   setHost(createNodeHost({ facts }));
   const log = new ServiceLog(getZorbelLoggingPath());
+  place = takePlace(log);
   service = new Service(new Clock(), log.write);
   service.offeredFiles = new Map();
   service.workerScript = new URL('./engine-worker.js', import.meta.url);
@@ -63,10 +70,24 @@ function start(facts: Facts): void {
   });
 }
 
+/**
+ * The service of a program that was killed ends by itself, but may still be writing when the program is started again: its
+ * files are locked until then, and the project would not open.
+ */
+function takePlace(log: ServiceLog): FileLock | undefined {
+  try {
+    return FileLock.take(path.join(getAppDataPath(), 'engine'), kPatience);
+  } catch (error) {
+    log.write(`A former service may still be running: ${error}`);
+    return undefined;
+  }
+}
+
 /** Ends runs like a user's stop and writes everything. */
 function end(): void {
   try {
     parts?.close();
+    place?.release();
   } finally {
     process.exit(0);
   }

@@ -15,12 +15,13 @@ export class FileLock {
     readonly wasLeftBehind: boolean,
   ) {}
 
-  static take(file: string): FileLock {
+  /** Stands still for at most `patience` milliseconds while another process has the lock, and fails then. */
+  static take(file: string, patience = 0): FileLock {
     const lockPath = `${file}.lock`;
     const wasLeftBehind = fs.existsSync(lockPath);
     let connection: Database.Database | undefined;
     try {
-      connection = new Database(lockPath, { timeout: 0 });
+      connection = new Database(lockPath, { timeout: patience });
       connection.pragma('journal_mode = memory');
       const inode = inodeOf(lockPath);
       connection.exec('begin exclusive');
@@ -37,7 +38,7 @@ export class FileLock {
       }
       throw new ZorbelError('Access is denied.', 'EACCES');
     }
-    return FileLock.take(file);
+    return FileLock.take(file, patience);
   }
 
   release(): void {
