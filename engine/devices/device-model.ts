@@ -50,9 +50,9 @@ export function byCapability(a: DeviceModel, b: DeviceModel): number {
 const kPlugged: Record<InputKindName, { name: string; signal: SignalName }> = {
   inputAmp: { name: 'Amplifier', signal: 'sineWave' },
   genericPod: { name: 'Force', signal: 'force' },
-  pelmora: { name: 'Skin conductance', signal: 'skinConductance' },
-  tessaly: { name: 'Chest movement', signal: 'chestMovement' },
-  vorrin: { name: 'Blood pressure', signal: 'arterialPressure' },
+  pelmora: { name: 'Skin', signal: 'skinConductance' },
+  tessaly: { name: 'Chest', signal: 'chestMovement' },
+  vorrin: { name: 'Pressure', signal: 'arterialPressure' },
   pulvane: { name: 'ECG', signal: 'ecg' },
   lectornPod: { name: 'EMG', signal: 'emg' },
   cindral: { name: 'EMG', signal: 'emg' },

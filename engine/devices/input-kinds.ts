@@ -168,7 +168,7 @@ export const kInputKinds: Record<InputKindName, InputKind> = {
     hwName: 'Vorrin',
     rate: 1000,
     ranges: podRanges('mmHg', 300, [300, 150]),
-    range: 1,
+    range: 0.5,
     measures: { unit: 'mmHg', perVolt: 300 },
     settings: () => ({ AntiAlias: antiAlias() }),
   },

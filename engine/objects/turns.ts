@@ -4,27 +4,18 @@
  */
 export class Turns {
   private readonly waiting: (() => void)[] = [];
-  private scheduled = false;
 
   get isEmpty(): boolean {
     return this.waiting.length === 0;
   }
 
+  /**
+   * The turn is asked for at once, not when those before have come: in a busy page a frame is drawn between the end of a turn
+   * and the next one that is asked for only then, so that fifty answers would take as many frames.
+   */
   add(work: () => void): void {
     this.waiting.push(work);
-    this.schedule();
-  }
-
-  private schedule(): void {
-    if (this.scheduled || this.isEmpty) return;
-    this.scheduled = true;
-    nextTurn(() => {
-      this.scheduled = false;
-      const work = this.waiting.shift();
-      // Before the work: a callback that throws must not keep the others waiting.
-      this.schedule();
-      work?.();
-    });
+    nextTurn(() => this.waiting.shift()?.());
   }
 }
 

@@ -16,15 +16,20 @@ export const piece = z.object({
 });
 export type PieceRef = z.infer<typeof piece>;
 
+/** Items of any number of channels: those of `reads[i]` are the next `counts[i]` of the answer's. */
 export const kReadItems = defineRequest(
   'samples.items',
   z.object({
-    piece,
-    level: z.union([z.literal(1), z.literal(10), z.literal(200), z.literal(8000)]),
-    first: z.number(),
-    count: z.number(),
+    reads: z.array(
+      z.object({
+        piece,
+        level: z.union([z.literal(1), z.literal(10), z.literal(200), z.literal(8000)]),
+        first: z.number(),
+        count: z.number(),
+      }),
+    ),
   }),
-  answers<{ items: Float32Array; hitDiscarded: boolean }>(),
+  answers<{ items: Float32Array; counts: number[]; hitDiscarded: boolean[] }>(),
 );
 
 /** The samples around one place, of several channels at once: `samples[i]` begins at `starts[i]` of the piece. */

@@ -109,7 +109,9 @@ export class LevelBuilder {
 
 function makeRoom(tail: Tail, length: number, most: number): void {
   if (length <= tail.items.length) return;
-  const larger = new Float32Array(Math.min(most, Math.max(length, 2 * tail.items.length)));
+  // A series that has filled a piece will fill the next one, too.
+  const room = tail.position > 0 ? most : Math.max(length, 2 * tail.items.length);
+  const larger = new Float32Array(Math.min(most, room));
   larger.set(tail.items.subarray(0, tail.length));
   tail.items = larger;
 }

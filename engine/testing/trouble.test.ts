@@ -155,13 +155,17 @@ test('a file that is lost together with the service does not keep the others clo
 });
 
 test('a recording can be closed while exact levels of its cut blocks are still being made', async () => {
-  const { dataset, recording, storage } = await createRecording();
-  await recordBlock(engine, dataset, kRamp, 500_000);
+  const made = await createRecording();
+  await recordBlock(engine, made.dataset, kRamp, 500_000);
+  made.storage.commit();
+  for (const handle of [made.dataset, made.recording, made.storage]) handle.release();
+  const { recording, rootStorage: storage } = new ProjectSys(engine.folder).openRecordingSync(made.id);
+  const dataset = recording!.getDatasetSys()!;
   dataset.deleteDataSys('a', 0, 17, 0, 53);
   dataset.getPixelsDataSys(1, '0', 0, 100, 200, new Uint8Array(400), () => {});
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
-  await new Promise(setImmediate);
-  for (const handle of [dataset, recording, storage]) handle.release();
+  for (let turn = 0; turn < 2; turn++) await new Promise(setImmediate); // the question goes out with the first
+  for (const handle of [dataset, recording, storage]) handle?.release();
   // Nobody handles a failure here, which would end the service with everything that it records.
   await vi.waitFor(() => expect(logged).toHaveBeenCalled());
   logged.mockRestore();

@@ -1,5 +1,6 @@
 /**
  * What the simulated inputs show. Each signal is one cycle of volts at the input, computed once and played round and round.
+ * They fill a good part of the first range of their inputs, so that a new user sees their shapes.
  * All signals of the heart and the breath share a cycle of 20 s (24 beats, 5 breaths), so they keep step with each other.
  */
 import { beatTimes, breathAt, kBreathCycle, kHeartCycle } from './body-rhythm';
@@ -14,13 +15,13 @@ export interface SignalCycle {
 }
 
 const kBuilders = {
-  ecg: () => ecg(0.001),
+  ecg: () => ecg(0.0025),
   emg,
   pulse: () => scaled(pulseWave(0.2), -0.02, 0.05),
   /** 120 over 80 mmHg; one volt is 300 mmHg. */
   arterialPressure: () => scaled(pulseWave(0.12), 80 / 300, 120 / 300),
   airFlow: () => fromFunction(kBreathCycle, 500, t => breathAt(t).flow / 10),
-  chestMovement: () => fromFunction(kBreathCycle, 500, t => 0.004 * breathAt(t).volume - 0.001),
+  chestMovement: () => fromFunction(kBreathCycle, 500, t => 0.012 * breathAt(t).volume - 0.003),
   skinConductance: () => fromFunction(20, 100, t => (5 + 1.2 * skinResponse(t)) / 40),
   acidity: () => slow(120, t => (7.4 + 0.02 * Math.sin(t)) / 14),
   probeTemperature: () => slow(300, t => (37 + 0.1 * Math.sin(t)) / 50),
@@ -30,7 +31,7 @@ const kBuilders = {
   carbonDioxide: () => fromFunction(kBreathCycle, 200, t => (5 * breathAt(t).expired) / 10),
   force: () => fromFunction(8, 200, forceRamp),
   amplifiedEcg: () => ecg(1),
-  amplifiedRespiration: () => fromFunction(kBreathCycle, 500, t => 2 * breathAt(t).volume - 0.5),
+  amplifiedRespiration: () => fromFunction(kBreathCycle, 500, t => 16 * breathAt(t).volume - 4),
   squareWave: () => fromFunction(1, 20_000, t => (t < 0.5 ? 1 : -1)),
   sineWave: () => fromFunction(1, 20_000, t => Math.sin(10 * Math.PI * t)),
   silence: () => fromFunction(1, 1, () => 0),
@@ -149,7 +150,7 @@ function emg(): SignalCycle {
     const envelope = inBurst < 0.8 ? Math.sin((Math.PI * inBurst) / 0.8) ** 0.7 : 0.015;
     volts[i] = (low - high) * envelope;
   }
-  return scaled(finished(samplesPerSec, volts), -0.0005, 0.0005);
+  return scaled(finished(samplesPerSec, volts), -0.0025, 0.0025);
 }
 
 function skinResponse(t: number): number {

@@ -14,7 +14,7 @@ function risesThrough(samples: Float32Array, level: number): number[] {
 
 describe('the simulated subject', () => {
   test('has 72 heart beats a minute, each followed by its pulse wave', () => {
-    const beats = risesThrough(play('ecg', 1000, 60), 0.0006);
+    const beats = risesThrough(play('ecg', 1000, 60), 0.0015);
     const pulses = risesThrough(play('pulse', 1000, 60), 0.02);
     expect(beats).toHaveLength(72);
     expect(Math.abs(pulses.length - 72)).toBeLessThanOrEqual(1);

@@ -27,6 +27,7 @@ import { BlockList } from './block-list';
 import { type Channel, Channels } from './channels';
 import { EventQueue } from './event-queue';
 import { FakeSampling } from './fake-sampling';
+import { ItemReader } from './item-reader';
 import { ValueReader } from './sample-requests';
 
 let lastNumber = 0;
@@ -56,6 +57,7 @@ export class DatasetCore extends Core implements SampledDataset {
   readonly annotations = new Annotations(this.blocks);
   readonly channels: Channels;
   readonly values = new ValueReader();
+  readonly items = new ItemReader();
   manager: ConnectedManager | undefined;
   /** The highest block number and device comment of the file that were taken over. */
   lastBlock = 0;

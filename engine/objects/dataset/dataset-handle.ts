@@ -272,7 +272,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     const found = this.find(block, id, cb);
     if (!found) return;
     const unit = () => unitIn(found.block, found.data);
-    requestPixels(found.data, unit, startItem, itemCount, samplesPerItem, byteWindow, cb);
+    requestPixels(this.core.items, found.data, unit, startItem, itemCount, samplesPerItem, byteWindow, cb);
   }
 
   findYDataRangeSys(

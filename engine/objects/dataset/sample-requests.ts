@@ -1,11 +1,12 @@
 import { QelDataFlags, QelEnumHRESULTs, QelFindYRangeFlags } from 'engine/protocol/enums';
-import { kFindExtremes, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
+import { kFindExtremes, kReadAround } from 'engine/protocol/sample-messages';
 import type { Cb } from 'engine/protocol/types';
 import type { Level } from 'engine/samples/levels';
 import { getConnection } from '../current-connection';
 import { turns } from '../turns';
 import { prefixValue, type UnitSysImpl } from '../units/unit';
 import { availableItems, type Block, type ChannelData, defaultYRange, unitIn } from './block';
+import type { ItemReader } from './item-reader';
 
 /** Samples on each side of a value asked for that come along, for the pointer's next steps. */
 const kReach = 500;
@@ -21,6 +22,7 @@ export interface PixelAnswer {
  * moment: samples of which the page has not heard yet are left for the next request.
  */
 export function requestPixels(
+  reader: ItemReader,
   data: ChannelData,
   unit: () => UnitSysImpl,
   firstItem: number,
@@ -47,9 +49,8 @@ export function requestPixels(
     turns.add(() => answer(items, hitDiscarded));
     return;
   }
-  const question = { piece: data.piece, level, first: firstItem, count };
-  getConnection().request(kReadItems, question, (error, found) =>
-    found ? answer(found.items, found.hitDiscarded) : callback(error),
+  reader.read({ piece: data.piece, level, first: firstItem, count }, (error, items, hitDiscarded) =>
+    items ? answer(items, hitDiscarded) : callback(error),
   );
 }
 

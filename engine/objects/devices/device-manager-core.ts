@@ -299,7 +299,9 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const holder = this.devices.withSerial(device.serial);
     if (!holder) return;
     const isFitted = this.fit(holder);
-    if (isFitted) this.dataset?.setInputs(this.inputs());
+    // Hardware that has just been found names its inputs, which were numbered until then.
+    if (before === device.unit) this.changed(channelsOf(holder));
+    else if (isFitted) this.dataset?.setInputs(this.inputs());
     const isVisible = isFitted || what !== 'state' || conditionOf(before) !== conditionOf(device.unit);
     if (isTold || !isVisible) return;
     if (what === 'plugged') this.dataset?.raise(SysEventType.kOnPhysicalDevicesReconnected);

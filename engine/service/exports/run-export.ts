@@ -78,7 +78,8 @@ async function writeTextFile(
   try {
     for (const section of sections) {
       await writeText(section, access, (text, count) => {
-        fs.writeSync(descriptor, text);
+        // `writeSync` may write a part only, as on a drive that has just become full, and not fail.
+        fs.writeFileSync(descriptor, text);
         return wrote(count);
       });
     }

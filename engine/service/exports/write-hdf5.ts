@@ -21,6 +21,7 @@ export async function writeHdf5(
   const hdf5 = await import('h5wasm/node');
   await hdf5.ready;
   const file: Hdf5File = new hdf5.File(path, 'w', { track_order: true });
+  let status: number;
   try {
     const names = new Names();
     for (const section of sections) {
@@ -30,13 +31,17 @@ export async function writeHdf5(
       for (const block of section.blocks) await writeBlock(group, block, access, wrote);
     }
   } finally {
-    file.close();
+    status = file.close();
   }
+  // The library only prints what it could not write on the way.
+  if (status < 0) throw new Error('Not all data could be written. Check that its drive is there and has enough room.');
 }
 
 async function writeBlock(section: Group, block: ExportedBlock, access: SampleAccess, wrote: Wrote): Promise<void> {
   const group = section.create_group(`Block ${block.index + 1}`, true);
-  const comments = block.comments.map(({ tick, text }) => `${tick * block.secsPerTick} s: ${text}`);
+  const comments = block.comments.map(
+    ({ tick, text }) => `${Number((tick * block.secsPerTick).toPrecision(12))} s: ${text}`,
+  );
   describe(group, { ...timeOf(block), comments: comments.join('\n') });
   const names = new Names();
   for (const { name, subject, unit, signal } of block.channels) {
@@ -67,7 +72,10 @@ function timeOf({ startUtc, zoneMinutes, from, secsPerTick }: ExportedBlock): Re
 function describe(object: Group | Dataset, attributes: Record<string, string | number>): void {
   for (const [name, value] of Object.entries(attributes)) {
     // The library cannot write a text without characters.
-    if (value !== '') object.create_attribute(name, value);
+    if (value === '') continue;
+    // It would make 32 bits of a whole number, which a long recording has more ticks than.
+    if (typeof value === 'number') object.create_attribute(name, value, null, '<d');
+    else object.create_attribute(name, value);
   }
 }
 

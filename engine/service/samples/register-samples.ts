@@ -7,29 +7,40 @@ import {
   kReadAround,
   kReadItems,
   kSetNextUnits,
+  type PieceRef,
 } from 'engine/protocol/sample-messages';
 import type { Service } from '../service';
-import type { Pieces } from './pieces';
+import type { FoundPiece, Pieces } from './pieces';
 import type { Stores } from './stores';
 
 /** Answers what the page asks about samples, all in base units. */
 export function registerSamples(service: Service, stores: Stores, pieces: Pieces): void {
-  service.answer(kReadItems, ({ piece: ref, level, first, count }) => {
-    const found = pieces.find(ref);
-    // A monitored block that has just ended.
-    if (!found) return { items: new Float32Array(0), hitDiscarded: true };
-    const items = new Float32Array(Math.max(0, Math.min(count, found.piece.itemCount(level) - first)));
-    const { hitDiscarded, isExact } = found.piece.read(level, first, items.length, items);
-    if (!isExact) {
-      const { store, block, place } = ref;
-      void found.holder.shifted
-        .make(found.source, found.series, ref.first)
-        .then(isMade => isMade && service.send(kLevelsMade, { store, block, place, first: ref.first }))
-        // The recording was closed, which must not end the others with the service.
-        .catch(error => service.log(String(error)));
-    }
-    return { items, hitDiscarded };
+  service.answer(kReadItems, ({ reads }) => {
+    const found = reads.map(({ piece: ref }) => pieces.find(ref));
+    const counts = reads.map(({ level, first, count }, i) =>
+      Math.max(0, Math.min(count, (found[i]?.piece.itemCount(level) ?? 0) - first)),
+    );
+    const items = new Float32Array(counts.reduce((sum, count) => sum + count, 0));
+    let offset = 0;
+    const hitDiscarded = reads.map(({ piece: ref, level, first }, i) => {
+      const channel = found[i];
+      // A monitored block that has just ended.
+      if (!channel) return true;
+      const count = counts[i] as number;
+      const read = channel.piece.read(level, first, count, items.subarray(offset, offset + count));
+      offset += count;
+      if (!read.isExact) makeExact(channel, ref);
+      return read.hitDiscarded;
+    });
+    return { items, counts, hitDiscarded };
   });
+  const makeExact = ({ holder, source, series }: FoundPiece, { store, block, place, first }: PieceRef) => {
+    void holder.shifted
+      .make(source, series, first)
+      .then(isMade => isMade && service.send(kLevelsMade, { store, block, place, first }))
+      // The recording was closed, which must not end the others with the service.
+      .catch(error => service.log(String(error)));
+  };
 
   service.answer(kReadAround, ({ places, reach }) => {
     const starts: number[] = [];

@@ -43,10 +43,12 @@ export class StoredSeries implements SampleSource {
  * the part that does not fill a chunk as a tail of its own, so that nothing is written over and over.
  */
 export class FillingSeries implements SampleSource {
-  private readonly unwritten = new Map<string, { level: Level; position: number; items: Float32Array }>();
+  private unwritten = new Map<string, { level: Level; position: number; items: Float32Array }>();
   private readonly builder = new LevelBuilder((level, position, items) => {
     this.unwritten.set(`${level}:${position}`, { level, position, items });
   });
+  /** Views ask for the end of a piece just after it was stored. */
+  private lastWritten: typeof this.unwritten = new Map();
   private writtenSamples = 0;
 
   constructor(
@@ -75,6 +77,7 @@ export class FillingSeries implements SampleSource {
     return (
       this.builder.openChunk(level, position) ??
       this.unwritten.get(`${level}:${position}`)?.items ??
+      this.lastWritten.get(`${level}:${position}`)?.items ??
       this.cache.get(this.file, this.id, level, position)
     );
   }
@@ -118,7 +121,10 @@ export class FillingSeries implements SampleSource {
   }
 
   forget(): void {
-    this.unwritten.clear();
+    if (this.unwritten.size > 0) {
+      this.lastWritten = this.unwritten;
+      this.unwritten = new Map();
+    }
     this.writtenSamples = this.samples;
   }
 

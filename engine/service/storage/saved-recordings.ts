@@ -3,7 +3,7 @@ import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
-import { DatabaseFile } from './database-file';
+import { DatabaseFile, giveName } from './database-file';
 import type { NeededTicks } from './open-file';
 import { freeFileName, resolveRecording } from './project-paths';
 
@@ -35,7 +35,7 @@ export async function saveRecording(origin: DatabaseFile, { path: target, ...sav
     } finally {
       copy.close();
     }
-    fs.renameSync(unfinished, target);
+    giveName(unfinished, target);
   } catch (error) {
     fs.rmSync(unfinished, { force: true });
     throw error;
@@ -53,7 +53,7 @@ export async function importRecording(folder: string, source: string): Promise<{
     await fs.promises.copyFile(source, unfinished, fs.constants.COPYFILE_FICLONE);
     // The file may have been read-only.
     fs.chmodSync(unfinished, 0o644);
-    fs.renameSync(unfinished, target);
+    giveName(unfinished, target);
   } catch (error) {
     fs.rmSync(unfinished, { force: true });
     throw error;

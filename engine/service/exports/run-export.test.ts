@@ -1,0 +1,47 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { type ExportedBlock, ExportFormat } from 'engine/protocol/export-messages';
+import { type Dataset, File } from 'h5wasm/node';
+import { afterAll, expect, test, vi } from 'vitest';
+import type { SampleAccess } from '../workers/work';
+import { runExport } from './run-export';
+
+const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'exports-'));
+afterAll(() => fs.rmSync(folder, { recursive: true }));
+
+test('positions late in a long recording are right in HDF5', async () => {
+  const target = path.join(folder, 'long.HDF5');
+  const signal = { samplesPerSec: 1e5, startsAt: 0, factor: 1, offset: 0 } as ExportedBlock['channels'][0]['signal'];
+  const block: ExportedBlock = {
+    index: 0,
+    startUtc: 0,
+    zoneMinutes: 0,
+    secsPerTick: 1e-5,
+    from: 3e9,
+    to: 3e9 + 2,
+    channels: [{ name: 'ECG', subject: '', unit: 'µV', signal }],
+    comments: [],
+  };
+  const sections = [{ name: 'Rat 1', blocks: [block] }];
+  await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
+  const file = new File(target, 'r');
+  const { attrs, shape } = file.get('Rat 1/Block 1/ECG') as Dataset;
+  expect([shape, attrs['first tick']?.value, attrs.unit?.value]).toEqual([[2], 3e9, 'µV']);
+  file.close();
+  fs.rmSync(target);
+});
+
+test('a drive that fills up while HDF5 is written is no success, and leaves the earlier file', async () => {
+  const target = path.join(folder, 'out.HDF5');
+  fs.writeFileSync(target, 'earlier');
+  const { close } = File.prototype;
+  vi.spyOn(File.prototype, 'close').mockImplementation(function (this: File) {
+    close.call(this);
+    return -1;
+  });
+  const sections = [{ name: 'Rat 1', blocks: [] }];
+  const run = runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
+  await expect(run).rejects.toThrow('Not all data could be written.');
+  expect([fs.readdirSync(folder), fs.readFileSync(target, 'utf8')]).toEqual([['out.HDF5'], 'earlier']);
+});
