@@ -1,0 +1,2 @@
+export { BlockPixelMap } from './block-pixel-map';
+export { BlockPixelMapMode } from './block-pixel-map-mode';

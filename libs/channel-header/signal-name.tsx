@@ -1,0 +1,44 @@
+import type { Signal } from 'libs/chart-dataset/signal';
+import { FocusInput } from 'libs/components/focus-input';
+import { kSanitiseCharacterBlacklistRegex } from 'libs/utility/css-string-sanitise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+
+interface SignalNameProps {
+  model: Signal;
+  className?: string;
+  commitOnUnmount?: boolean;
+  /** Among which the hover text tells the signal apart. */
+  allSignals?: readonly Signal[];
+}
+
+/** The field in which users rename a signal. Empty while the signal has no name of the user's. */
+export const SignalName = observer(function SignalName(props: SignalNameProps) {
+  const { model, className, commitOnUnmount = true, allSignals } = props;
+  return (
+    <Row className={className} data-testid="signal-name-input">
+      <FocusInput
+        title={allSignals ? model.getUniqueDisplayName(allSignals) : model.displayName}
+        initialValue={model.editableName ?? ''}
+        placeholder={model.displayName}
+        blacklistRegex={kSanitiseCharacterBlacklistRegex}
+        commitOnUnmount={commitOnUnmount}
+        onValueCommitted={name => void model.uaSetSignalName(name)}
+      />
+    </Row>
+  );
+});
+
+const Row = styled.div`
+  display: flex;
+  flex: 1;
+  min-width: 0;
+
+  & input {
+    flex: 1;
+    min-width: 0;
+  }
+  & input:focus::placeholder {
+    color: transparent;
+  }
+`;

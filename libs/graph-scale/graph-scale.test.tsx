@@ -1,0 +1,43 @@
+// @vitest-environment jsdom
+import { cleanup } from '@testing-library/react';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { afterEach, expect, it } from 'vitest';
+import { GraphScale, type GraphScaleProps } from './graph-scale';
+import { MajorIndicatorContainer } from './indicator';
+
+afterEach(cleanup);
+
+function draw(props: Partial<GraphScaleProps>) {
+  const { container } = renderInTheme(
+    <GraphScale orientation="vertical" sizeInPixels={200} width={60} showLabels {...props} />,
+  );
+  const all = [...container.querySelectorAll<HTMLElement>('div')];
+  const marks = all.filter(element => element.matches(`${MajorIndicatorContainer}`));
+  const numbers = all.filter(element => element.childElementCount === 0 && element.textContent);
+  return { marks, numbers, texts: numbers.map(({ textContent }) => textContent) };
+}
+
+it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: string[]]>([
+  ['a range', { topValue: 1, bottomValue: -1 }, 5, ['1.0', '0.5', '0.0', '-0.5', '-1.0']],
+  [
+    'large values without their power of ten',
+    { topValue: 4e6, bottomValue: 0 },
+    9,
+    '4.0 3.5 3.0 2.5 2.0 1.5 1.0 0.5 0.0'.split(' '),
+  ],
+  ['no range', { topValue: 1 }, 0, []],
+  ['a short lane', { topValue: 5, bottomValue: 0, sizeInPixels: 30, closerIndicators: true }, 2, ['5', '0']],
+  ['marks alone', { topValue: 1, bottomValue: -1, showLabels: false }, 5, []],
+  ['values too close for their decimals', { topValue: 1.000002, bottomValue: 1.000001 }, 6, []],
+])('draws %s', (_what, props, marks, texts) => {
+  const drawn = draw(props);
+  expect([drawn.marks.length, drawn.texts]).toEqual([marks, texts]);
+});
+
+it('numbers stand left of the marks, or over the data', () => {
+  const range = { topValue: 5, bottomValue: 0 };
+  const [beside] = draw(range).numbers;
+  expect(beside?.style).toMatchObject({ right: '7px', left: '', top: '0px', width: '13px' });
+  const [over] = draw({ ...range, compact: true }).numbers;
+  expect(over?.style).toMatchObject({ left: '60px', right: '', top: '0px', width: '13px' });
+});

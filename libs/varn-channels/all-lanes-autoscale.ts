@@ -1,0 +1,75 @@
+import { type LinearScaling, type Scaling, transformsAreEqual } from 'libs/chart-dataset/linear-scaling';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import type { ChannelView } from './channel-view';
+import { kChannelAdjustment } from './channels-constants';
+import { throttle } from './throttle';
+import { animate, interpolateLinearTransforms, kTransformAnimationMs } from './transform-animation';
+
+const kPeriodMs = 1200;
+
+interface Stack {
+  readonly id: number;
+  readonly lanes: readonly ChannelView[];
+  readonly dataset: { readonly id: string };
+}
+
+/** Fits all lanes of a stack to their data together. A newer run replaces the one before. */
+export class AllLanesAutoscale {
+  private latestRun = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private range: [left?: TickPositionRecord, right?: TickPositionRecord] = [];
+
+  constructor(private readonly stack: Stack) {}
+
+  /** One that has to wait for its turn is done with the range that was asked for last. */
+  request(left?: TickPositionRecord, right?: TickPositionRecord): void {
+    this.range = [left, right];
+    this.run();
+  }
+  private readonly run = throttle(() => {
+    this.endPending();
+    // The borders of the view may just be changing.
+    this.timer = setTimeout(() => void this.fit(this.latestRun, ...this.range));
+  }, kPeriodMs);
+
+  /** Also drops a request that waits for its turn. */
+  cancel(): void {
+    this.run.cancel();
+    this.endPending();
+  }
+
+  private endPending(): void {
+    clearTimeout(this.timer);
+    this.latestRun = (this.latestRun + 1) % Number.MAX_SAFE_INTEGER;
+  }
+
+  private async fit(run: number, left?: TickPositionRecord, right?: TickPositionRecord): Promise<void> {
+    try {
+      const { lanes, dataset, id } = this.stack;
+      const changes = lanes.map(lane => lane.beginScaleChange());
+      const fitted = await Promise.all(lanes.map(lane => fitLane(lane, left, right)));
+      if (run !== this.latestRun) return;
+      const before = lanes.map(lane => lane.userTransform(kChannelAdjustment));
+      const after = before.map((transform, index) => fitted[index] ?? transform);
+      if (!after.every(({ factor }) => Number.isFinite(factor))) return;
+
+      const show = (transforms: readonly Scaling[]) => {
+        transforms.forEach((transform, index) => {
+          if (!transformsAreEqual(transform, before[index] ?? transform)) changes[index]?.show(transform);
+        });
+      };
+      const key = [id, dataset.id, 'channels.transform'].join('.');
+      animate<readonly Scaling[]>(before, after, kTransformAnimationMs, interpolateLinearTransforms, show, key);
+    } catch (error) {
+      console.warn('autoscaleAll Transforms rejected', error);
+    }
+  }
+}
+
+/** A lane that the engine does not know yet must not keep the others waiting. */
+const fitLane = (
+  lane: ChannelView,
+  left: TickPositionRecord | undefined,
+  right: TickPositionRecord | undefined,
+): Promise<LinearScaling | undefined> =>
+  lane.signalsAreReady ? new Promise(resolve => lane.autoScale(left, right, resolve)) : Promise.resolve(undefined);

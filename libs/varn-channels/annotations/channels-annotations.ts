@@ -1,0 +1,366 @@
+import { TTickIndexConsts } from 'engine/protocol/enums';
+import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
+import type { BlocksView } from 'libs/blocks-view/blocks-view';
+import { calcScroll, type ScrollDirection } from 'libs/blocks-view/calc-scroll';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { makeTickPosition, TickPosition, TickPositionHelpers } from 'libs/chart-dataset/types';
+import { Persistable, persistableClass } from 'libs/persistence/index';
+import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import { action, compareShallow, computed, observableRef, reaction, runInAction } from 'mobx';
+import type { ChannelView } from '../channel-view';
+import type { Channels } from '../channels';
+import { kAllLanes } from '../channels-constants';
+import type { LanesAnnotations } from '../channels-interfaces';
+import type { DragActor } from '../layout/drag-cursor';
+import { getTickPosLimitedToRecordedData } from '../recorded-data';
+import { AnnotationCluster } from './annotation-cluster';
+import {
+  kAnnotationHalfWidthPixels,
+  kAnnotationStemHalfWidthPixels,
+  kAnnotationStemWidthPixels,
+  kMaxUnclusteredAnnotations,
+} from './annotation-constants';
+import { type AnnotationStore, getAnnotationStore, type LaneAnnotation } from './annotation-store';
+import { type AnnotationVertical, getAnnotationVerticals } from './annotation-verticals';
+import { ZoomToClusterAction } from './zoom-to-cluster-action';
+
+/** What the annotations need of the lanes in which they stand. */
+export type AnnotatedLanes = Pick<
+  Channels,
+  'blocksView' | 'clearSelection' | 'dataset' | 'laneAtY' | 'lanes' | 'selection'
+>;
+
+export interface AnnotationPositions {
+  /** Of the line, in pixels of the view. */
+  left: number;
+  width: number;
+  verticals: AnnotationVertical[];
+}
+
+/**
+ * The annotations of a recording as the lanes of one chart show them: which are in view, which of them crowd into clusters, where
+ * their lines run, and what the pointer does with them. Give it its lanes with `setDependencies`. Places are in pixels of the
+ * lanes area.
+ */
+@persistableClass('ChannelsAnnotations')
+export class ChannelsAnnotations extends Persistable implements LanesAnnotations {
+  /** None until they were asked for once. */
+  @observableRef accessor visibleAnnotations: readonly LaneAnnotation[] | undefined;
+  /** A copy that follows the pointer. */
+  @observableRef accessor draggingAnnotation: LaneAnnotation | undefined;
+  @observableRef accessor hoveredAnnotation: LaneAnnotation | undefined;
+  @observableRef accessor hoveredAnnotationLane: ChannelView | undefined;
+  /** Half the least distance at which two annotations have heads of their own. */
+  minAnnotationGapPixelsBeforeClustering = kAnnotationHalfWidthPixels;
+
+  @observableRef private accessor lanesRef: AnnotatedLanes | undefined;
+  @observableRef private accessor store: AnnotationStore | undefined;
+  private reactionDisposer: (() => void) | undefined;
+
+  constructor(lanes?: AnnotatedLanes, annotations?: AnnotationStore) {
+    super();
+    this.lanesRef = lanes;
+    this.store = annotations;
+  }
+
+  // Life
+
+  @action setDependencies(lanes: AnnotatedLanes): void {
+    this.lanesRef = lanes;
+    this.store = getAnnotationStore(lanes.dataset) ?? this.store;
+    this.setupReactions();
+  }
+  suspend(): void {
+    this.disposeReactions();
+  }
+  resume(): void {
+    this.setupReactions();
+  }
+  dispose(): void {
+    this.disposeReactions();
+  }
+  disposeReactions(): void {
+    this.reactionDisposer?.();
+    this.reactionDisposer = undefined;
+  }
+
+  get lanes(): AnnotatedLanes {
+    return existing(this.lanesRef);
+  }
+  get annotations(): AnnotationStore {
+    return existing(this.store);
+  }
+  get dataset(): Dataset {
+    return this.lanes.dataset;
+  }
+  get blocksView(): BlocksView {
+    return this.lanes.blocksView;
+  }
+  get blockPixelMap(): BlockPixelMap {
+    return this.blocksView.blockPixelMap;
+  }
+  /** 0 when the pointer has not been there. */
+  get cursorX(): number {
+    return this.blocksView.cursorX;
+  }
+  get active(): LaneAnnotation | undefined {
+    return this.draggingAnnotation ?? this.annotations.active;
+  }
+  private isActive({ id }: LaneAnnotation): boolean {
+    return id === this.active?.id;
+  }
+
+  // What is in view
+
+  /** The engine cannot be observed, so all that its answer depends on is. */
+  setupReactions(): void {
+    this.disposeReactions();
+    if (!this.lanesRef || !this.store) return;
+    this.reactionDisposer = reaction(
+      () => {
+        const { scrollable, width } = this.blocksView;
+        const right = scrollable?.rightTickPos.offsetInBlock;
+        // A new list each time, so that any change counts.
+        return [scrollable?.leftEdgeVirtualPixel, right, width, this.visibleSignalIds, this.annotationPlaces];
+      },
+      () => this.updateVisibleAnnotations(),
+      { fireImmediately: true },
+    );
+  }
+  // Computed apart from the place of the view, which changes with every frame.
+  @computed private get visibleSignalIds(): readonly SignalId[] {
+    return this.lanes.lanes.flatMap(({ signalIds }) => signalIds);
+  }
+  @computed private get annotationPlaces(): readonly unknown[] {
+    const valid = [...this.annotations.items.values()].filter(({ isValid }) => isValid);
+    return valid.map(({ tickPos, signalSet }) => [tickPos, signalSet]);
+  }
+
+  updateVisibleAnnotations(): void {
+    const { blockPixelMap, blocksView } = this;
+    const { scrollable } = blocksView;
+    try {
+      const left = scrollable?.leftTickPos ?? makeTickPosition(0, 0);
+      let right = blockPixelMap.worldEndTickPosition;
+      if (scrollable) {
+        const edge = scrollable.virtualPixToTickPos(scrollable.leftEdgeVirtualPixel + scrollable.width);
+        right = TickPositionHelpers.min(edge, right);
+      }
+      // Those that are added while the block is sampled lie behind what is shown of it.
+      if (blockPixelMap.isRecording) right = makeTickPosition(right.blockIndex, TTickIndexConsts.kRecordEndOffset);
+      const inRange = this.annotations.getAnnotationsInRange(left, right);
+      const visible = inRange.filter(({ signalSet }) => signalSet.intersects(this.visibleSignalIds));
+      // Most frames of a moving view show the same ones.
+      if (compareShallow(visible, this.visibleAnnotations)) return;
+      runInAction(() => {
+        this.visibleAnnotations = visible;
+      });
+    } catch (error) {
+      console.warn('The annotations in view could not be found:', error instanceof Error ? error.message : error);
+    }
+  }
+
+  /** Zooming in cannot part them any further. */
+  private get isAtMaximumZoom(): boolean {
+    const { blockPixelMap, blocksView } = this;
+    return blockPixelMap.ticksPerPixel <= blockPixelMap.getMinTicksPerPixel(blocksView.width);
+  }
+  private get isClustering(): boolean {
+    return (this.visibleAnnotations?.length ?? 0) > kMaxUnclusteredAnnotations && !this.isAtMaximumZoom;
+  }
+  /** The annotations in view in runs, in which each is too close to the one before. */
+  private get runs(): LaneAnnotation[][] {
+    const { blocksView, minAnnotationGapPixelsBeforeClustering: gap } = this;
+    const runs: LaneAnnotation[][] = [];
+    let previousPixel = Number.NEGATIVE_INFINITY;
+    for (const annotation of this.visibleAnnotations ?? []) {
+      const pixel = blocksView.tickPosToVirtualPix(annotation.tickPos);
+      if (previousPixel + gap > pixel - gap) runs.at(-1)?.push(annotation);
+      else runs.push([annotation]);
+      previousPixel = pixel;
+    }
+    return runs;
+  }
+
+  /** Those with heads of their own. The active one always has, also where it is part of a cluster. */
+  get visibleIndividualAnnotations(): readonly LaneAnnotation[] {
+    const { visibleAnnotations = [], active } = this;
+    if (!this.isClustering) return visibleAnnotations;
+    const alone = this.runs.flatMap(run => (run.length === 1 && !this.isActive(run[0]) ? run : []));
+    if (!active) return alone;
+    const isLastAlone = alone.length > 0 && alone.at(-1) === visibleAnnotations.at(-1);
+    return alone.toSpliced(isLastAlone ? -1 : alone.length, 0, active);
+  }
+  get visibleAnnotationClusters(): readonly AnnotationCluster[] {
+    if (!this.isClustering) return [];
+    return this.runs.filter(({ length }) => length > 1).map(run => new AnnotationCluster(run, this.blocksView));
+  }
+
+  getClusterPositioning(cluster: AnnotationCluster, pad = 0): { left: number; width: number } {
+    const [first, last] = this.getClusterEnds(cluster);
+    return {
+      left: Math.max(0, first - pad),
+      width: Math.min(this.blockPixelMap.getWorldLengthInVirtualPixels(), last - first + 2 * pad),
+    };
+  }
+  private getClusterEnds({ first, last }: AnnotationCluster): [first: number, last: number] {
+    return [this.blocksView.tickPosToClientPix(first.tickPos), this.blocksView.tickPosToClientPix(last.tickPos)];
+  }
+
+  /** Nothing for a line out of view; the active annotation always has one, so that the pointer finds it. */
+  getPositionsForAnnotation(annotation: LaneAnnotation): AnnotationPositions | undefined {
+    const left = this.blocksView.tickPosToClientPix(annotation.tickPos) - kAnnotationStemHalfWidthPixels;
+    const width = kAnnotationStemWidthPixels;
+    const isInView = left + width >= 0 && left <= this.blocksView.width;
+    if (!isInView && !this.isActive(annotation)) return undefined;
+    return { left, width, verticals: getAnnotationVerticals(annotation.signalSet, this.lanes) };
+  }
+
+  /** The neighbours in view, which limit the room for a name. */
+  getFirstAnnotationToLeftOf(annotation: LaneAnnotation): LaneAnnotation | undefined {
+    return this.getNeighbour(annotation, -1);
+  }
+  getFirstAnnotationToRightOf(annotation: LaneAnnotation): LaneAnnotation | undefined {
+    return this.getNeighbour(annotation, 1);
+  }
+  private getNeighbour({ id }: LaneAnnotation, step: 1 | -1): LaneAnnotation | undefined {
+    const { visibleAnnotations = [] } = this;
+    const index = visibleAnnotations.findIndex(other => other.id === id);
+    return index < 0 ? undefined : visibleAnnotations[index + step];
+  }
+
+  // What lies under the pointer
+
+  getLaneFromY(y: number): ChannelView | undefined {
+    const lane = this.lanes.laneAtY(y);
+    return lane === kAllLanes ? undefined : lane;
+  }
+  getClusterAtX(x: number): AnnotationCluster | undefined {
+    const gap = this.minAnnotationGapPixelsBeforeClustering;
+    return this.visibleAnnotationClusters.find(cluster => {
+      const [first, last] = this.getClusterEnds(cluster);
+      return first - gap <= x && x < last + gap;
+    });
+  }
+
+  /** In the lane at y, or in any lane. Of several the active one counts, so that it can be dragged, or else the uppermost. */
+  getAnnotationAt(x: number, y?: number): LaneAnnotation | undefined {
+    const { blocksView } = this;
+    if (blocksView.clientPixToTickPos(x).blockIndex < 0) return undefined;
+    const near = this.annotations.getAnnotationsInRange(
+      blocksView.clientPixToTickPos(x - kAnnotationHalfWidthPixels),
+      blocksView.clientPixToTickPos(x + kAnnotationHalfWidthPixels),
+    );
+    const signalIds = y === undefined ? undefined : (this.getLaneFromY(y)?.signalIds ?? []);
+    const found = signalIds ? near.filter(({ signalSet }) => signalSet.intersects(signalIds)) : near;
+    return found.find(annotation => this.isActive(annotation)) ?? found.at(-1);
+  }
+  getAnnotationAtX(x: number): LaneAnnotation | undefined {
+    return this.getAnnotationAt(x);
+  }
+  annotationOrClusterAtPosition(x: number): LaneAnnotation | AnnotationCluster | undefined {
+    const annotation = this.getAnnotationAtX(x);
+    return annotation && this.isActive(annotation) ? annotation : (this.getClusterAtX(x) ?? annotation);
+  }
+  /** One that has a head of its own. */
+  annotationAtPosition(x: number): LaneAnnotation | undefined {
+    const found = this.annotationOrClusterAtPosition(x);
+    return found instanceof AnnotationCluster ? undefined : found;
+  }
+  @action setAnnotationHovered(annotation: LaneAnnotation | undefined, y: number): void {
+    this.hoveredAnnotation = annotation;
+    this.hoveredAnnotationLane = annotation && this.getLaneFromY(y);
+  }
+
+  // Clicks
+
+  /** Answers whether another annotation became active. Those in clusters are chosen from the cluster's list. */
+  selectAnyAnnotationAtPosition(x: number): boolean {
+    return !this.getClusterAtX(x) && this.selectAnnotation(x);
+  }
+  selectAnnotation(x: number, y?: number): boolean {
+    const annotation = this.getAnnotationAt(x, y);
+    if (!annotation || this.isActive(annotation)) return false;
+    this.annotations.setActive(annotation);
+    return true;
+  }
+  /** In a lane, or in the bar with the heads of all lanes. */
+  onMouseClicked(x: number, y: number, isAnyLane: boolean, exceptInClusters = false): void {
+    if (exceptInClusters && this.getClusterAtX(x)) return;
+    this.selectAnnotation(x, isAnyLane ? undefined : y);
+  }
+  /** Where there is none, the selection gets a new one. */
+  doubleClick(x?: number, y?: number): void {
+    if (this.dataset.blocks.length === 0) return;
+    const annotation = x ? this.getAnnotationAt(x, y) : undefined;
+    if (!annotation) {
+      this.annotations.uaCreateFromSelection(this.lanes);
+      return;
+    }
+    this.lanes.clearSelection();
+    this.annotations.setActive(annotation);
+  }
+
+  // Dragging. The annotation itself moves once, at the end.
+
+  /** Only the active annotation can be dragged. */
+  @action beginDrag(x: number, y?: number): DragActor | undefined {
+    const annotation = this.getAnnotationAt(x, y);
+    if (!annotation?.canBeMoved || annotation.id !== this.annotations.active?.id) return undefined;
+    this.draggingAnnotation = annotation.clone(true);
+    return 'channels-annotations';
+  }
+  drag(x: number): boolean {
+    const { draggingAnnotation, blocksView } = this;
+    if (!draggingAnnotation || !blocksView.scrollable) return false;
+    draggingAnnotation.setTickPos(blocksView.getDataLimitedClientCursorTickPosition(x));
+    return true;
+  }
+  @action endDrag(): void {
+    const { draggingAnnotation: copy } = this;
+    if (!copy) return;
+    this.draggingAnnotation = undefined;
+    const annotation = this.annotations.items.get(copy.id);
+    if (annotation && !annotation.tickPos.isEqualTo(copy.tickPos)) annotation.uaSetTickPos(copy.tickPos);
+  }
+  onAnnotationDragged(annotation: LaneAnnotation): void {
+    const { cursorX, blocksView } = this;
+    if (cursorX !== 0) annotation.uaSetTickPos(blocksView.getDataLimitedClientCursorTickPosition(cursorX));
+  }
+
+  /** Where the active annotation goes when the view scrolls below a pointer that is held beyond its border. */
+  getAutoScrollPositionForAnnotation(direction: ScrollDirection): TickPosition {
+    const { scrollable, width } = this.blocksView;
+    const leftEdge = calcScroll(direction, scrollable?.leftEdgeVirtualPixel ?? 0);
+    const position = this.blocksView.virtualPixToTickPos(direction === 'left' ? leftEdge : leftEdge + width);
+    return TickPosition.from(getTickPosLimitedToRecordedData(position, this.dataset));
+  }
+  /** The scrolling is no part of what can be undone. */
+  @action autoScroll(direction: ScrollDirection): boolean {
+    const { active, draggingAnnotation, blocksView } = this;
+    if (!active || !blocksView.scrollable) return false;
+    const position = this.getAutoScrollPositionForAnnotation(direction);
+    if (draggingAnnotation) draggingAnnotation.setTickPos(position);
+    else active.uaSetTickPos(position);
+    blocksView.scrollable.setLeftEdge(calcScroll(direction, blocksView.scrollable.leftEdgeVirtualPixel));
+    return true;
+  }
+
+  // Clusters
+
+  @navigationUserAction()
+  uaZoomToCluster(cluster: AnnotationCluster, activeAnnotation?: LaneAnnotation) {
+    return new ZoomToClusterAction({ lanesAnnotations: this, cluster, activeAnnotation });
+  }
+  /** A view that does not scroll shows all there is. */
+  @action zoomToCluster(left?: TickPosition, right?: TickPosition, activeAnnotation?: LaneAnnotation): void {
+    if (left && right) this.blocksView.scrollable?.zoomAndScrollToRange(left, right, 0);
+    this.annotations.setActive(activeAnnotation);
+  }
+}
+
+function existing<Part>(part: Part | undefined): Part {
+  if (part === undefined) throw new Error('The annotations are used before they belong to lanes');
+  return part;
+}

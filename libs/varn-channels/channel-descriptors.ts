@@ -1,0 +1,184 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { EventSource, type Listener } from 'libs/event-listeners/event-listeners';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import {
+  ExtensionsSchema,
+  readRecordingExtensions,
+  useExtensionsFromServices,
+  withExtensions,
+  writeRecordingExtensions,
+} from 'libs/service-api/api-mixins';
+import { userAction } from 'libs/undohistory/index';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { action } from 'mobx';
+import { z } from 'zod';
+import { ChannelDescriptor, type StoredChannelDescriptor } from './channel-descriptor';
+import { ChannelDescriptorsBase } from './channel-descriptors-base';
+import type { ChannelDescriptorsEvent } from './channel-descriptors-interfaces';
+import {
+  AddChannelAction,
+  MoveSignalBetweenChannelsAction,
+  RemoveChannelAction,
+  SetNumberOfChannelsAction,
+} from './channels-list-actions';
+
+/** Stored numbers: never change one. */
+export enum ChannelDescriptorsVersions {
+  First = 1,
+  UseReadWrite = 2,
+}
+
+const ChannelDescriptorsSchema = ExtensionsSchema.extend({
+  all: z.array(z.unknown()),
+  version: z.literal(ChannelDescriptorsVersions.UseReadWrite),
+});
+
+interface StoredChannelDescriptors {
+  _persisted: Record<string, unknown>;
+  all: StoredChannelDescriptor[];
+  version: ChannelDescriptorsVersions.UseReadWrite;
+}
+
+class ChannelsOfRecording extends ChannelDescriptorsBase {
+  recording: RecordingOfDataset;
+  private readonly source = new EventSource<ChannelDescriptorsEvent>();
+
+  /** One channel for each signal that has one of the names, in the order of the names. */
+  constructor(recording: RecordingOfDataset, signalNames: 'all signals' | readonly string[] = []) {
+    super();
+    this.recording = recording;
+    if (signalNames.length === 0) return; // a recording that is being read has no dataset yet
+    const { signals } = this.dataset;
+    const names = signalNames === 'all signals' ? signals.all.map(({ displayName }) => displayName) : signalNames;
+    this.appendChannelPerSignal([...new Set(names)].flatMap(name => signals.findAll(name).map(({ id }) => id)));
+  }
+
+  get dataset(): Dataset {
+    return this.recording.dataset;
+  }
+
+  register(listener: Listener<ChannelDescriptorsEvent>): void {
+    this.source.register(listener);
+  }
+  unregister(listener: Listener<ChannelDescriptorsEvent>): void {
+    this.source.unregister(listener);
+  }
+  private tell(event: ChannelDescriptorsEvent): void {
+    this.source.notify(event).catch(error => console.error('A listener failed', error));
+  }
+
+  @action add(descriptor: ChannelDescriptor, atIndex = this.all.length): void {
+    this.setAll(this.all.toSpliced(atIndex, 0, descriptor));
+    this.tell({ type: 'channel descriptor added', atIndex: this.all.indexOf(descriptor) });
+  }
+  @action removeAt(index: number): void {
+    this.tell({ type: 'channel descriptor removed', atIndex: index });
+    this.setAll(this.all.toSpliced(index, 1));
+  }
+  removeFromEnd(): void {
+    this.removeAt(this.all.length - 1);
+  }
+  @action setNumberOfChannels(count: number): void {
+    while (this.all.length < count) this.addEmpty();
+    while (this.all.length > Math.max(0, count)) this.removeFromEnd();
+  }
+  @action override clearUnneededEmptyChannels(): void {
+    if (this.all.some(({ signalIds }) => signalIds.length > 0)) return;
+    this.tell({ type: 'clear all channels' });
+    this.all = [];
+  }
+
+  /** Lanes, selections and stored actions name a channel by its place. */
+  private setAll(descriptors: readonly ChannelDescriptor[]): void {
+    descriptors.forEach((descriptor, index) => {
+      descriptor.setIdForUpgrade(String(index));
+    });
+    this.all = descriptors;
+  }
+
+  findAllWithSignal(signalId: SignalId): ChannelDescriptor[] {
+    return this.all.filter(descriptor => descriptor.has(signalId));
+  }
+
+  @userAction uaAdd(atIndex = this.all.length) {
+    return new AddChannelAction(this.recording, { index: atIndex });
+  }
+  @userAction uaRemoveAt(channel: ChannelDescriptor, index: number) {
+    return new RemoveChannelAction({ recording: this.recording, inputs: { channel, index } });
+  }
+  @userAction uaSetNumberOfChannels(setNumOfChannels: number) {
+    return new SetNumberOfChannelsAction({ recording: this.recording, inputs: { setNumOfChannels } });
+  }
+  @userAction uaMoveSignal(signal: Signal, from: ChannelDescriptor, to: ChannelDescriptor) {
+    const inputs = { signal, from: this.all.indexOf(from), to: this.all.indexOf(to) };
+    return new MoveSignalBetweenChannelsAction({ recording: this.recording, inputs });
+  }
+}
+
+interface UpgradesRecordings {
+  upgradeLegacyRecordings(descriptors: ChannelDescriptors): void;
+}
+
+/**
+ * The channels of a recording's chart, whose ids are their places. They change through undoable actions, and with the signals
+ * that the recording's devices give. Listeners hear of each change.
+ */
+export class ChannelDescriptors extends useExtensionsFromServices(service => service.channelDescriptorsModelProviders)(
+  withExtensions()(ChannelsOfRecording),
+) {
+  static read(recording: RecordingOfDataset, data: unknown, deserialize: Deserialize): ChannelDescriptors {
+    const { _persisted, all } = ChannelDescriptorsSchema.parse(upgrade(data));
+    const descriptors = new ChannelDescriptors(recording);
+    descriptors.persisted = readRecordingExtensions(recording, _persisted, deserialize) as typeof descriptors.persisted;
+    descriptors.all = all.map(record => ChannelDescriptor.read(recording, record, deserialize));
+    descriptors.updateExtensions('model loaded', descriptors);
+    return descriptors;
+  }
+
+  write(serialize: Serialize): StoredChannelDescriptors {
+    return {
+      _persisted: writeRecordingExtensions(this.persisted, serialize),
+      all: this.all.map(descriptor => descriptor.write(serialize)),
+      version: ChannelDescriptorsVersions.UseReadWrite,
+    };
+  }
+
+  init(): void {
+    this.registerWithDataset();
+    this.joinAll();
+  }
+  onCreate(recording: RecordingOfDataset): void {
+    this.recording = recording;
+    this.init();
+    this.updateExtensions('model first created', this);
+  }
+  onLoad(recording: RecordingOfDataset): void {
+    this.recording = recording;
+    this.init();
+    this.updateExtensions('model upgraded', this);
+  }
+  /** The whole recording has been read. */
+  runPostDeserializationUpgrades(recording: RecordingOfDataset): void {
+    this.recording = recording;
+    if (!this.hasExtension(kChannelSignalCalculationsExtension)) return;
+    this.accessExtension<Partial<UpgradesRecordings>>(kChannelSignalCalculationsExtension).upgradeLegacyRecordings?.(
+      this,
+    );
+  }
+  override dispose(): void {
+    this.unregisterWithDataset();
+    super.dispose();
+  }
+}
+
+/** The first version had its members in a state of their own. */
+function upgrade(data: unknown): unknown {
+  const { state, version } = data as { state?: object; version?: number };
+  return version === ChannelDescriptorsVersions.First
+    ? { ...state, version: ChannelDescriptorsVersions.UseReadWrite }
+    : data;
+}

@@ -1,0 +1,178 @@
+// What users do to the scales of lanes, over a real recording.
+import { SysEventType } from 'engine/protocol/enums';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
+import type { Signal } from 'libs/chart-dataset/signal';
+import { Unit } from 'libs/chart-dataset/unit';
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
+import type { RecordingUserAction } from 'libs/undohistory/index';
+import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
+import { Some } from 'libs/utility/maybe';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AutoscaleAllChannelsAction } from './channel-scale-actions';
+import type { ChannelView } from './channel-view';
+import { ChannelsCollection } from './channels-collection';
+import { TestFrames } from './testing/frames';
+import { openSmallChart, type SmallChart } from './testing/small-chart';
+
+let engine: TestEngine;
+let chart: SmallChart;
+let frames: TestFrames;
+let lane: ChannelView;
+beforeEach(async () => {
+  frames = new TestFrames();
+  engine = startEngine();
+  chart = await openSmallChart(engine);
+  await chart.run.sample(true);
+  await engine.clock.advance(2);
+  await chart.run.sample(false);
+  lane = chart.main.lanes[0]!;
+});
+afterEach(async () => {
+  await engine.stop();
+  vi.unstubAllGlobals();
+});
+
+const scaleOf = ({ scale }: ChannelView) => [scale.transform.factor, scale.transform.offset];
+/** Until the animation is over. */
+async function glide(): Promise<void> {
+  await vi.waitFor(() => {
+    if (!frames.areRequested) throw new Error('nothing moves yet');
+  });
+  for (const ms of [0, 100, 200]) frames.show(ms);
+}
+
+it.each<[what: string, change: (lane: ChannelView) => unknown, factor: number, offset: number]>([
+  ['zooms in', one => one.uaZoomIn(), 0.5, 0],
+  ['zooms out', one => one.uaZoomOut(), 2, 0],
+  ['zooms by the wheel about the top', one => one.uaMouseWheelScroll(0, 100), 1.125, -0.0625],
+  ['zooms by the wheel about the middle', one => one.uaMouseWheelScroll(50, 100), 1.125, 0],
+  ['zooms by the wheel about the bottom', one => one.uaMouseWheelScroll(100, 100), 1.125, 0.0625],
+  ['is dragged', one => one.uaScaleAndScrollYRange(25, 2), 2, 0.5],
+  ['gets a range', one => one.uaSetYRange({ min: 0, max: 0.5 }), 0.5, 0.25],
+])('%s, and undo takes it back', async (_what, change, factor, offset) => {
+  change(lane);
+  expect(scaleOf(lane)).toEqual([factor, offset]);
+  const action = chart.history.nextUndo as RecordingUserAction;
+  expect([action.shortDescription, action.longDescription]).toEqual(['Set channel range', 'ECG']);
+  const stored = JSON.parse(JSON.stringify(writeUserAction(action, new PersistenceContextImpl())));
+  expect(stored).toMatchObject({ _typeId_: 'UserAction-SetYRangeAction', version: 1, channelDescriptorId: '0' });
+  await chart.history.undo();
+  expect(scaleOf(lane)).toEqual([1, 0]);
+
+  const read = readSimpleUserAction(stored) as RecordingUserAction;
+  read.setActionSubject(chart.recording);
+  read.do();
+  expect(scaleOf(lane)).toEqual([factor, offset]);
+});
+
+it('makes one step of a run of changes', async () => {
+  for (let i = 0; i < 3; i++) lane.uaMouseWheelScroll(50, 100);
+  lane.uaSetDefaultScale();
+  chart.main.lanes[1]?.uaZoomIn();
+  await chart.history.undo();
+  await chart.history.undo();
+  expect(scaleOf(lane)).toEqual([1.125 ** 3, 0]);
+  await chart.history.undo();
+  expect([scaleOf(lane), chart.history.nextUndo]).toEqual([[1, 0], undefined]);
+  expect(() => lane.uaSetYRange({ min: 1, max: 1 })).toThrow('Bad scaling transform: ');
+});
+
+it('shows all data after an autoscale, and an undo ends one that is under way', async () => {
+  const { id } = lane.signals[0]!;
+  const data = await chart.dataset.dataAccess.getAutoscaledRangeImpl(id, 0, 0, -1, 2 ** 31 - 1);
+  lane.uaAutoScale();
+  await glide();
+  const shown = lane.channelYRangeInPrefixedUnits(0, lane.signals[0]!).unwrap();
+  const margin = (shown.max - shown.min) / (data.max - data.min);
+  expect(margin).toBeCloseTo(1.05 ** 2);
+  expect((shown.max + shown.min) / 2).toBeCloseTo((data.max + data.min) / 2);
+
+  await chart.history.undo();
+  expect(scaleOf(lane)).toEqual([1, 0]);
+  lane.uaAutoScale();
+  await vi.waitFor(() => expect(frames.areRequested).toBe(true));
+  for (const ms of [0, 50]) frames.show(ms);
+  expect(scaleOf(lane)).not.toEqual([1, 0]);
+  await chart.history.undo();
+  for (const ms of [50, 500]) frames.show(ms);
+  expect(scaleOf(lane)).toEqual([1, 0]);
+});
+
+it('keeps its scale when its data cannot be read, and the others get theirs', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { dataAccess } = chart.dataset;
+  const ask = dataAccess.getAutoscaledRangeImpl.bind(dataAccess);
+  vi.spyOn(dataAccess, 'getAutoscaledRangeImpl').mockImplementation((id, ...range) =>
+    id.zorbelId === '0' ? Promise.reject(new Error('a broken disk')) : ask(id, ...range),
+  );
+  const { main, history, recording } = chart;
+  main.lanes[1]?.setYRange(new LinearScaling(4, 1));
+  await history.execute(new AutoscaleAllChannelsAction(recording, {}));
+  await glide();
+  const scales = main.lanes.map(scaleOf);
+  expect(scales[0]).toEqual([1, 0]);
+  expect(scales.slice(1).every(([factor = 1]) => factor < 1)).toBe(true);
+
+  // Other lanes are shown by now
+  chart.channelDescriptors.removeAt(0);
+  chart.channelDescriptors.addEmpty(0);
+  await history.undo();
+  expect(main.lanes.map(scaleOf)).toEqual([
+    [1, 0],
+    [4, 1],
+    [1, 0],
+    [1, 0],
+  ]);
+});
+
+it('fits a lane whose signals differ in their units to values that were computed anew', async () => {
+  const [, pressure] = chart.dataset.signals.all as [Signal, Signal];
+  const compute = (appended?: boolean) => {
+    const data = { type: 'signals data', channelIds: [pressure.id.zorbelId], appended };
+    chart.dataset.onSysEvent(null, SysEventType.kOnUpdateChannels, data);
+  };
+  const autoScale = vi.spyOn(lane, 'autoScale');
+  chart.channelDescriptors.all[0]?.add(pressure.id);
+  compute();
+  expect([lane.getUnitName(0), autoScale.mock.calls.length]).toEqual(['V', 0]);
+
+  const unit = new Unit();
+  unit.unprefixedBaseUnitName = 'mmHg';
+  vi.spyOn(pressure, 'getUnit').mockReturnValue(Some(unit));
+  compute(true);
+  expect([lane.getUnitName(0), autoScale.mock.calls.length]).toEqual(['mixed units', 0]);
+  compute();
+  await glide();
+  expect([autoScale.mock.calls.length, lane.signalTransform(pressure)]).toEqual([1, expect.any(LinearScaling)]);
+});
+
+it('is stored with its lane', () => {
+  lane.uaZoomIn();
+  lane.setSignalYRange(lane.signals[0]!, { min: 0, max: 1 });
+  const record = JSON.parse(JSON.stringify(createSerialize(new PersistenceContextImpl())(chart.main.collection)));
+  expect(record).toMatchObject({
+    _typeId_: 'ChannelsCollection',
+    items: [
+      {
+        _typeId_: 'ChannelView',
+        state: { height: 100, descriptorId: '0' },
+        channelViewYState: {
+          transform: { factor: 0.5, offset: 0 },
+          signalTransforms: { 'recorded-0': { factor: 2, offset: 0 } },
+          activeSignalIndex: 0,
+        },
+      },
+      {},
+      {},
+      {},
+    ],
+  });
+  const read = createDeserialize(new PersistenceContextImpl())(record) as ChannelsCollection;
+  expect(read).toBeInstanceOf(ChannelsCollection);
+  const [first] = read.items;
+  expect([first?.height, first?.descriptorId, scaleOf(first!)]).toEqual([100, '0', [0.5, 0]]);
+  expect(first?.signalTransform(lane.signals[0]!)).toEqual(new LinearScaling(2, 0));
+});

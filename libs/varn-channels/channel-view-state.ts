@@ -1,0 +1,38 @@
+/** The stored parts of a lane. */
+import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
+import { map, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import { observable, observableRef, runInAction } from 'mobx';
+
+@persistableClass('ChannelViewState')
+export class ChannelViewState extends Persistable {
+  /** Pixels. Absent until the lanes are laid out. */
+  @varnSerializable() @observable accessor height: number | undefined;
+  @varnSerializable() @observable accessor descriptorId = '';
+}
+
+@persistableClass('ChannelViewYState')
+export class ChannelViewYState extends Persistable {
+  /** By signal: how it fits into the lane where the lane's signals differ in their units. */
+  @varnSerializable(map(object(LinearScaling))) readonly signalTransforms = observable.map<string, LinearScaling>([], {
+    deep: false,
+  });
+  @varnSerializable(object(LinearScaling)) @observableRef accessor transform = new LinearScaling();
+  /** The signal whose units the scale shows, where it has data. */
+  @varnSerializable() @observable accessor activeSignalIndex = 0;
+
+  constructor(other?: ChannelViewYState) {
+    super();
+    if (other) this.setState(other);
+  }
+
+  clone(): ChannelViewYState {
+    return new ChannelViewYState(this);
+  }
+  setState(other: ChannelViewYState): void {
+    runInAction(() => {
+      for (const [key, transform] of other.signalTransforms) this.signalTransforms.set(key, transform.clone());
+      this.transform = other.transform.clone();
+      this.activeSignalIndex = other.activeSignalIndex;
+    });
+  }
+}

@@ -1,0 +1,114 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
+import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { manageReaction } from 'libs/utility/reaction-pauser';
+import { action, observableRef, reaction } from 'mobx';
+import type { ChannelView } from './channel-view';
+import type { Channels } from './channels';
+import type { ChannelsCollection } from './channels-collection';
+
+/** After reactions that give the signals their subjects. */
+const kRebuildPriority = 2;
+
+/**
+ * The lanes that a chart shows: all of its collection, or those of the subject, signals or regions that the user looks at. It
+ * follows their changes until it is disposed.
+ */
+export class ChannelsView {
+  @observableRef accessor lanes: readonly ChannelView[] = [];
+  private dataset: Dataset | undefined;
+  private subjectSet: SubjectSet | undefined;
+  private lanesHeight = 0;
+  subjectsGapYPix = 0;
+  private lanesChangedReactionDisposer: (() => void) | undefined;
+  private subjectsChangeReactionDisposer: (() => void) | undefined;
+
+  constructor(
+    readonly collectionRef: Pick<ChannelsCollection, 'items'>,
+    readonly channelsRef: Pick<Channels, 'id' | 'layoutInteractivity' | 'resizeLanes'>,
+    readonly isOverview = false,
+  ) {}
+
+  update(dataset: Dataset, subjectSet?: SubjectSet): void {
+    this.dataset = dataset;
+    this.subjectSet = subjectSet;
+    this.setupReactions();
+  }
+  /** In pixels. Nothing is laid out. */
+  updateViewParams(lanesHeight: number, subjectsGapYPix: number): void {
+    this.lanesHeight = lanesHeight;
+    this.subjectsGapYPix = subjectsGapYPix;
+  }
+
+  @action buildLanes(): void {
+    this.lanes = this.collectionRef.items.filter(lane => this.shows(lane));
+    const { layoutInteractivity } = this.channelsRef;
+    // Beside a maximised lane the others stay as they are, but new ones need a height.
+    const isLaidOut = layoutInteractivity.channelAtMaximumHeight && this.lanes.every(({ height }) => height);
+    if (this.lanesHeight && !isLaidOut) this.channelsRef.resizeLanes();
+  }
+  private shows(lane: ChannelView): boolean {
+    const { subject, channels, regions } = this.subjectSet ?? {};
+    if (subject && !subjectDescriptorsAreEqual(lane.subject, subject)) return false;
+    if (channels && !laneHasAnyChannel(lane, channels)) return false;
+    return !regions || (this.dataset !== undefined && laneHasRegion(lane, regions, this.dataset.regions));
+  }
+
+  setupReactions(): void {
+    this.disposeReactions();
+    const { dataset, subjectSet } = this;
+    this.lanesChangedReactionDisposer = reaction(
+      () => this.collectionRef.items.map(({ subject, signals }) => [subject, signals]),
+      () => this.requestRebuild('lanesChangedReactionDisposer'),
+    );
+    this.subjectsChangeReactionDisposer = reaction(
+      () => [
+        subjectSet?.recordingId,
+        subjectSet?.subject,
+        subjectSet?.channels,
+        subjectSet?.regions,
+        dataset?.subjects.tagsCommonToAllSubjects,
+        dataset?.signals.all.map(({ subject }) => subject),
+      ],
+      () => this.requestRebuild('subjectsChangeReactionDisposer'),
+    );
+    this.buildLanes();
+  }
+  /** While devices are added, all changes together need one rebuild. */
+  private requestRebuild(cause: string): void {
+    // The chart and its overview must not take each other's place in the queue.
+    const view = `${this.isOverview ? 'overview' : 'chart'} ${this.channelsRef.id}`;
+    manageReaction({
+      name: `channels view ${this.constructor.name} ${view} ${cause}`,
+      func: () => {
+        if (this.lanesChangedReactionDisposer) this.buildLanes();
+      },
+      priority: kRebuildPriority,
+    });
+  }
+  disposeReactions(): void {
+    this.lanesChangedReactionDisposer?.();
+    this.subjectsChangeReactionDisposer?.();
+    this.lanesChangedReactionDisposer = undefined;
+    this.subjectsChangeReactionDisposer = undefined;
+  }
+  dispose(): void {
+    this.disposeReactions();
+  }
+}
+
+/** By the names that users see, which is how subject sets name signals. */
+export const laneHasAnyChannel = ({ signals }: Pick<ChannelView, 'signals'>, names: readonly string[]): boolean =>
+  signals.some(({ displayName }) => names.includes(displayName));
+
+/** One of its signals lies in a region that has one of the tags. */
+export const laneHasRegion = (
+  { signals }: Pick<ChannelView, 'signals'>,
+  tagNames: readonly string[],
+  { allRegions }: Pick<Dataset['regions'], 'allRegions'>,
+): boolean =>
+  allRegions.some(
+    region =>
+      region.tagsIncludingType.some(({ name }) => tagNames.includes(name)) &&
+      signals.some(({ displayName }) => region.hasMatching(displayName)),
+  );

@@ -1,0 +1,407 @@
+import { SysEventType } from 'engine/protocol/enums';
+import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
+import type { BlocksView } from 'libs/blocks-view/blocks-view';
+import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
+import type { DatasetAnnotations } from 'libs/chart-dataset/dataset-parts';
+import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
+import { useExtensionsFromServices, withExtensions } from 'libs/service-api/api-mixins';
+import type { Maybe } from 'libs/utility/maybe';
+import { partitionRange } from 'libs/varn-algorithms/partition-range';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Selection } from 'libs/varn-selection/selection';
+import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
+import { action, observable, observableRef, untracked } from 'mobx';
+import { AllLanesAutoscale } from './all-lanes-autoscale';
+import type { ChannelDescriptor } from './channel-descriptor';
+import type { ChannelDescriptorList, ChannelDescriptorsEvent } from './channel-descriptors-interfaces';
+import { ChannelView } from './channel-view';
+import type { ChannelsCollection } from './channels-collection';
+import {
+  kAllLanes,
+  kLaneHeaderWidth,
+  kLaneHeaderWidthWithScaleOnly,
+  kSubjectStripWidth,
+  kWholeChannel,
+} from './channels-constants';
+import type {
+  ChannelsOptions,
+  LanesAnnotations,
+  LanesData,
+  LanesEvents,
+  LanesRegions,
+  LanesY,
+  LaneUserActionHandler,
+} from './channels-interfaces';
+import { kDefaultChannelsOptions } from './channels-options';
+import { ChannelsPersistable } from './channels-persistable';
+import { ChannelsView } from './channels-view';
+import { type DisplayConfig, kDefaultDisplayConfig } from './display-config';
+import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactivity';
+import { keepSelectedChannels } from './selected-channels';
+import { LanesSelections } from './selections/lanes-selections';
+import { kMixedUnits } from './with-channel-view-y-transform';
+
+const kHeaderWidths = { full: kLaneHeaderWidth, 'scale only': kLaneHeaderWidthWithScaleOnly, none: 0 };
+
+let nextId = 1;
+
+/** What the extension mixins derive from; `Channels` is the class to use. */
+class ChannelsModel extends ChannelsPersistable {
+  /** Tells the models of a window apart. */
+  readonly id = nextId++;
+  options: ChannelsOptions = kDefaultChannelsOptions;
+  @observableRef accessor displayConfig: DisplayConfig = kDefaultDisplayConfig;
+  /** Of the lanes area, in pixels. */
+  @observable accessor widthPixels = 0;
+  @observableRef accessor view: ChannelsView | undefined;
+  /** Which lanes of the collection are shown; all without it. */
+  subjectSetRef: SubjectSet | undefined;
+  userActionHandler: LaneUserActionHandler = () => undefined;
+
+  @observableRef accessor hoveredLane: ChannelView | undefined;
+  @observable accessor isMouseOver = false;
+  /** The lane whose signals are explained beside it. */
+  @observable accessor signalsPanelChannelIndex: number | undefined;
+  isDisposed = false;
+
+  events: LanesEvents | undefined;
+  data: LanesData | undefined;
+  declare readonly regions?: LanesRegions;
+  declare readonly uiStore?: AnyUIStore | undefined;
+
+  /** Once a tick length was asked for, each change of the width fits it in again. */
+  sizeToInitiallyFit = false;
+  sizeToFitTickLength = -1;
+
+  @observableRef private accessor boundDataset: Dataset | undefined;
+  private lanesSelections: LanesSelections | undefined;
+  private stopListening: (() => void) | undefined;
+  private readonly allLanesAutoscale = new AllLanesAutoscale(this);
+
+  constructor(subjectSet?: SubjectSet) {
+    super();
+    this.subjectSetRef = subjectSet;
+  }
+
+  // Parts, which concrete models make
+
+  makeCollection(): ChannelsCollection {
+    throw new Error();
+  }
+  makeBlocksView(_dataset: Dataset): BlocksView {
+    throw new Error();
+  }
+  /** Lays the lanes out in the visible height. */
+  resizeLanes(): void {
+    throw new Error();
+  }
+  makeLayoutInteractivity(): ChannelsLayoutInteractivity {
+    return new ChannelsLayoutInteractivity();
+  }
+  makeSelections(): LanesSelections {
+    return new LanesSelections(this.asChannels, this.uiStore);
+  }
+  makeAnnotations(_annotations: DatasetAnnotations): LanesAnnotations | undefined {
+    return undefined;
+  }
+  makeRegions(): LanesRegions | undefined {
+    return undefined;
+  }
+  makeData(): LanesData | undefined {
+    return undefined;
+  }
+  makeEvents(_descriptors: ChannelDescriptorList): LanesEvents | undefined {
+    return undefined;
+  }
+  makeView(collection: ChannelsCollection): ChannelsView {
+    return new ChannelsView(collection, this.asChannels);
+  }
+  makeLane(
+    descriptors: ChannelDescriptorList,
+    descriptor: ChannelDescriptor,
+    blocksView: BlocksView,
+    channelsOptions?: ChannelsOptions,
+  ): ChannelView {
+    const lane = new ChannelView(descriptor, channelsOptions);
+    const { asChannels: channels, userActionHandler } = this;
+    lane.setDependencies({ blocksView, channels, descriptors, userActionHandler });
+    return lane;
+  }
+  /** For concrete models: everything is in place. */
+  init(): void {}
+
+  // Life
+
+  /** Before any other use, and again when the lanes are to show other data; the parts that there are stay. */
+  @action setDependencies(
+    dataset: Dataset,
+    descriptors: ChannelDescriptorList,
+    userActionHandler: LaneUserActionHandler,
+    subjectSet?: SubjectSet,
+  ): void {
+    this.stopListening?.();
+    this.boundDataset = dataset;
+    this.subjectSetRef = subjectSet ?? this.subjectSetRef;
+    this.userActionHandler = userActionHandler;
+    const channels = this.asChannels;
+    if (!this.created) {
+      const annotations = dataset.annotations.unwrapOrUndefined();
+      this.onCreate(
+        this.makeCollection(),
+        this.makeBlocksView(dataset),
+        annotations && this.makeAnnotations(annotations),
+      );
+    }
+    const { blocksView, collection } = this;
+    this.lanesSelections = this.makeSelections();
+    this.layoutInteractivity.setExternalDependencies(channels);
+    blocksView.init(dataset, { blockHeaderTypesFunc: () => dataset.blockHeaderTypes });
+    this.annotations?.setDependencies(channels);
+    this.events ??= this.makeEvents(descriptors);
+    collection.setDependencies({
+      descriptors,
+      blocksView,
+      channels,
+      channelsView: this.view,
+      userActionHandler,
+      makeChannel: descriptor => this.makeLane(descriptors, descriptor, blocksView),
+    });
+    // The settings of another recording bring its selection along without a place.
+    if (this.selection && this.selection.startTickPos.blockIndex < 0) this.clearSelection();
+    this.selection?.setDependencies(dataset, descriptors);
+    this.updateLanesView();
+    this.data ??= this.makeData();
+    this.data?.init(); // again for another dataset, whose data it must hear of
+    this.listenTo(dataset, descriptors, blocksView.scrollable);
+    this.init();
+  }
+
+  private listenTo(
+    dataset: Dataset,
+    descriptors: ChannelDescriptorList,
+    scrollable: ScrollableBlocksViewBase | undefined,
+  ): void {
+    dataset.registerSysEventObserver(this.onSysEvent);
+    scrollable?.registerScrollableEvents(this.onEvent);
+    if (isEventSource(descriptors)) descriptors.register(this.onChannelsChanged);
+    this.stopListening = () => {
+      dataset.unregisterSysEventObserver(this.onSysEvent);
+      scrollable?.unregisterScrollableEvents(this.onEvent);
+      if (isEventSource(descriptors)) descriptors.unregister(this.onChannelsChanged);
+    };
+  }
+
+  suspend(): void {
+    this.data?.suspend();
+    this.annotations?.suspend();
+  }
+  resume(): void {
+    this.data?.resume();
+    this.annotations?.resume();
+  }
+  dispose(): void {
+    this.isDisposed = true;
+    this.stopListening?.();
+    this.allLanesAutoscale.cancel();
+    this.view?.dispose();
+    this.data?.dispose();
+    this.annotations?.dispose();
+    this.events?.dispose?.();
+    this.state.collection?.dispose();
+    this.state.blocksView?.dispose();
+  }
+
+  get dataset(): Dataset {
+    if (!this.boundDataset) throw new Error('The lanes are used before they have a dataset');
+    return this.boundDataset;
+  }
+  get selections(): LanesSelections {
+    if (!this.lanesSelections) throw new Error('The lanes are used before they have a dataset');
+    return this.lanesSelections;
+  }
+  get scrollable(): ScrollableBlocksViewBase | undefined {
+    return this.state.blocksView?.scrollable;
+  }
+  /** The receiver of what a recording tells while it samples. */
+  get recordingUpdates(): this {
+    return this;
+  }
+  get actions(): this {
+    return this;
+  }
+  private get asChannels(): Channels {
+    return this as unknown as Channels;
+  }
+
+  // Lanes. Heights are in pixels from the top of the first lane.
+
+  /** Those shown. */
+  get lanes(): readonly ChannelView[] {
+    return this.view?.lanes ?? [];
+  }
+  get channelViews(): readonly ChannelView[] {
+    return this.lanes;
+  }
+
+  @action updateLanesView(): void {
+    this.view?.dispose();
+    this.view = this.makeView(this.collection);
+    this.resizeLanes();
+    this.view.update(this.dataset, this.subjectSetRef);
+  }
+
+  dataLaneAt(y: number): ChannelView | undefined {
+    return this.lanes.find(({ topPixel, dataHeight }) => topPixel <= y && y <= topPixel + dataHeight);
+  }
+  /** Gaps belong to the lane above them. */
+  laneInfoAtY(y: LanesY): { topPixel: number; index: number; lane: ChannelView | undefined } | typeof kAllLanes {
+    if (y === kAllLanes) return kAllLanes;
+    const { lanes } = this;
+    const index = Math.max(
+      0,
+      lanes.findLastIndex(({ topPixel }) => topPixel < y),
+    );
+    return { topPixel: index === 0 ? 0 : (lanes[index]?.topPixel ?? 0), index, lane: lanes[index] };
+  }
+  laneIndexAtY(y: LanesY): number | typeof kAllLanes {
+    const info = this.laneInfoAtY(y);
+    return info === kAllLanes ? info : info.index;
+  }
+  laneAtY(y: LanesY): ChannelView | undefined | typeof kAllLanes {
+    const info = this.laneInfoAtY(y);
+    return info === kAllLanes ? info : info.lane;
+  }
+  get hasAShortChannel(): boolean {
+    return this.lanes.some(({ shortChannelMode }) => shortChannelMode);
+  }
+
+  /** Runs of lanes that show the same subject. */
+  get partitionedChannelsBySubject(): { subject: SubjectDescriptor; channels: ChannelView[] }[] {
+    const runs = partitionRange(this.lanes, (lane, previous) =>
+      subjectDescriptorsAreEqual(lane.subject, previous.subject),
+    );
+    return runs.flatMap(channels => (channels[0] ? [{ subject: channels[0].subject, channels }] : []));
+  }
+
+  setSignalsPanelChannelIndex(index: number | undefined): void {
+    this.signalsPanelChannelIndex = index;
+  }
+
+  // Size
+
+  /** Of what stands left of the traces. */
+  get headerWidth(): number {
+    return kHeaderWidths[this.options.laneHeaders];
+  }
+  get headerPlusSubjectStripWidth(): number {
+    return this.headerWidth + kSubjectStripWidth;
+  }
+
+  @action resize(width: number, height: number): void {
+    this.widthPixels = width;
+    this.layoutInteractivity.visibleChannelsHeight = height;
+    this.blocksView.setWidth(width);
+    if (this.sizeToInitiallyFit) this.sizeToFit(this.sizeToFitTickLength);
+    this.resizeLanes();
+  }
+  sizeToFit(tickLength: number): void {
+    this.sizeToInitiallyFit = true;
+    this.sizeToFitTickLength = tickLength;
+    this.blocksView.blockPixelMap.fitInWindow(this.widthPixels, tickLength);
+  }
+
+  // Selection
+
+  /** Later selections become the values of the first one, and show in the sidebar. */
+  @action setSelection(selection: Selection): void {
+    if (!this.selection) {
+      this.selection = selection;
+      return;
+    }
+    this.selection.set(selection);
+    this.uiStore?.showSelectionPropertiesInSidebar?.();
+  }
+  clearSelection(): void {
+    this.selection = undefined;
+  }
+  private readonly onChannelsChanged = (event: ModelEvent): void => {
+    const { selection } = this;
+    if (selection && !keepSelectedChannels(selection, event as ChannelDescriptorsEvent)) this.clearSelection();
+  };
+
+  // Sampling
+
+  onRecordingStarted(tickSource: Maybe<SamplingTickSource>, recordFlags: number): void {
+    this.blocksView.onRecordingStarted(tickSource, recordFlags);
+  }
+  onRecordingStopped(dataset: Dataset, info: object): void {
+    this.blocksView.onRecordingStopped(dataset, info);
+  }
+  onRecordEnd(dataset: Dataset, info: object): void {
+    this.blocksView.onRecordEnd(dataset, info);
+  }
+  onRecordingUpdate(): void {
+    this.blocksView.onRecordingUpdate();
+    this.selections.onRecordingUpdate();
+  }
+  onRecordingUpdateSlow(): void {
+    (this.blocksView as FollowsSlowly).onRecordingUpdateSlow?.();
+  }
+  onRecordingUpdateVerySlow(): void {
+    (this.blocksView as FollowsSlowly).onRecordingUpdateVerySlow?.();
+  }
+
+  // Autoscale
+
+  /** Of all lanes together, by default to what can be seen. Not undoable, and no more often than once in 1.2 seconds. */
+  autoscaleAll(left?: TickPositionRecord, right?: TickPositionRecord): void {
+    this.allLanesAutoscale.request(left, right);
+  }
+  /** Ends what `autoscaleAll` has begun or has still to do. */
+  cancelAutoscaleAll(): void {
+    this.allLanesAutoscale.cancel();
+  }
+
+  readonly onEvent = ({ type }: ModelEvent): void => {
+    if (type !== 'visible data changed') return;
+    untracked(() => {
+      if (getProject()?.continuousAutoscale) this.autoscaleAll();
+    });
+  };
+
+  /** A lane with mixed units has no scale by which to compare new values, so it is fitted to them. */
+  private readonly onSysEvent = (_error: unknown, type: SysEventType, data?: object): void => {
+    const { type: kind, channelIds, appended } = (data ?? {}) as Partial<SignalsData>;
+    // What is only appended, as while sampling, must not set the lane in motion again and again.
+    if (type !== SysEventType.kOnUpdateChannels || kind !== 'signals data' || appended) return;
+    const signals = (channelIds ?? []).flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
+    for (const lane of this.lanes) {
+      const isConcerned = signals.some(({ id }) => lane.hasSignal(id));
+      if (isConcerned && lane.scale.getUnitName(kWholeChannel) === kMixedUnits) lane.autoScale();
+    }
+  };
+}
+
+interface SignalsData {
+  type: string;
+  channelIds: readonly string[];
+  appended: boolean;
+}
+
+interface FollowsSlowly {
+  onRecordingUpdateSlow?(): void;
+  onRecordingUpdateVerySlow?(): void;
+}
+
+/**
+ * A stack of lanes over one time axis, as in the chart, its overview and previews. Concrete models make the parts: a collection,
+ * a blocks view and a way to lay the lanes out at least. Give it its dataset with `setDependencies` first.
+ */
+export class Channels extends useExtensionsFromServices(service => service.channelsPaneModelProviders)(
+  withExtensions()(ChannelsModel),
+) {}

@@ -1,0 +1,44 @@
+/** Which sample data a view of some lanes needs. */
+
+import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
+import { type DatasetDataAccess, getBlockRanges } from 'libs/chart-dataset/data-access';
+import { type ChunkDescriptor, kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { getProject } from 'libs/varn-project/project-access';
+import type { ChannelDescriptor } from '../channel-descriptor';
+
+/** Previews have datasets of their own, which belong to no recording that could be open. */
+const kPreviewDatasets = ['RegionDataset', 'StimulatorPreviewDataset'];
+
+/** Of a project with an open recording, only what that one shows: the others are not loaded before somebody looks at them. */
+export function getChannelIdsForChunksToFetch(channels: readonly ChannelDescriptor[]): SignalId[] {
+  const activeId = getActiveRecordingId();
+  return channels.flatMap(({ descriptors, signalIds }) => {
+    if (!descriptors) return [];
+    const { id, regions } = descriptors.dataset;
+    const isWanted =
+      activeId === undefined ||
+      id === activeId ||
+      kPreviewDatasets.some(start => id.startsWith(start)) ||
+      regions.allRegions.length > 0;
+    return isWanted ? signalIds.filter(({ zorbelId }) => zorbelId !== undefined) : [];
+  });
+}
+
+const getActiveRecordingId = (): string | undefined => getProject()?.activeChartView?.recording?.id;
+
+/** Worked out as it is followed. While a block is recorded, the plan goes on until that block ends. */
+export function getChunksToFetchForPixelRange(
+  dataAccess: DatasetDataAccess,
+  channels: readonly ChannelDescriptor[],
+  leftPixel: number,
+  widthPixels: number,
+  blockPixelMap: BlockPixelMap,
+): Iterator<ChunkDescriptor> {
+  const length = blockPixelMap.isRecording ? kBlockEndOffset : widthPixels;
+  return dataAccess.getChunksToFetch(
+    getBlockRanges({ left: leftPixel, length }, blockPixelMap),
+    getChannelIdsForChunksToFetch(channels),
+    blockPixelMap.ticksPerPixel,
+  );
+}

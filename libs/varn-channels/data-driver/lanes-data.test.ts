@@ -1,0 +1,161 @@
+// @vitest-environment jsdom
+import { Canvas } from 'libs/varn-canvas/canvas';
+import { runInAction } from 'mobx';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { ClientArea, UndrawnRange } from '../channels-interfaces';
+import { calcBlockDrawParams } from './block-draw-params';
+import { LanesDataImpl } from './lanes-data';
+import { PlainLanes, type PlainLanesOptions } from './testing/plain-lanes';
+import type { DrawingContext, WebGlContextAccess } from './web-gl-context-access';
+
+/** Notes which columns are drawn, and what of them had no data. */
+class FakeGraphics implements WebGlContextAccess, DrawingContext {
+  readonly maxHeight: number = 150;
+  frames: ClientArea[] = [];
+  undrawn: Partial<UndrawnRange> = {};
+  restored = () => {};
+  hasContext = () => true;
+  resizeBiggerIfNeeded = () => {};
+  prepareForNewFrame = (area: ClientArea) => void this.frames.push(area);
+  copyOntoLayer = () => {};
+  onRestored = (listener: () => void) => {
+    this.restored = listener;
+    return () => {};
+  };
+  getInstance = () => this;
+  createTraceDrawer = () => ({ drawInBlock: () => ({ left: 0, right: 0, fetcherOk: true, ...this.undrawn }) });
+
+  /** Since the last call: from and to which column. */
+  takeDrawn(): [number, number][] {
+    return this.frames.splice(0).map(({ leftPix, width }) => [leftPix, leftPix + width]);
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('requestAnimationFrame', (callback: () => void) => setTimeout(callback, 16));
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+function open(options: Partial<PlainLanesOptions> = {}) {
+  const lanes = new PlainLanes({ width: 500, laneHeight: 100, lanes: [[Math.sin]], samples: 100_000, ...options });
+  const graphics = new FakeGraphics();
+  const data = new LanesDataImpl(lanes, graphics);
+  data.init();
+  data.initCanvas(data.makeLanesCanvas(new Canvas()));
+  onTestFinished(() => data.dispose());
+  return { lanes, graphics, data };
+}
+const settle = () => vi.advanceTimersByTimeAsync(400);
+const scrollTo = (lanes: PlainLanes, left: number) =>
+  runInAction(() => {
+    lanes.blocksView.leftEdgeVirtualPixel = left;
+  });
+
+test('everything is drawn first, again as its data arrive, and then only what a scroll uncovers', async () => {
+  const { lanes, graphics, data } = open();
+  expect(graphics.takeDrawn()).toEqual([[0, 500]]);
+  await settle();
+  expect(graphics.takeDrawn()).toEqual([[0, 500]]);
+  expect(data.anyLaneDirty()).toBe(false);
+
+  scrollTo(lanes, 30);
+  expect(graphics.takeDrawn()).toEqual([[470, 500]]);
+  scrollTo(lanes, 10);
+  expect(graphics.takeDrawn()).toEqual([[0, 20]]);
+  scrollTo(lanes, 2000);
+  expect(graphics.takeDrawn()).toEqual([[0, 500]]);
+  runInAction(() => lanes.blocksView.blockPixelMap.setTicksPerPixel(2, 500));
+  expect(graphics.takeDrawn()).toEqual([[0, 500]]);
+  graphics.restored();
+  expect(graphics.takeDrawn()).toEqual([[0, 500]]);
+});
+
+test('a page that was zoomed is drawn in its new size, even when nobody said so', async () => {
+  const { lanes, graphics } = open();
+  await settle();
+  graphics.takeDrawn();
+  vi.stubGlobal('devicePixelRatio', 2);
+  scrollTo(lanes, 30);
+  expect(graphics.takeDrawn()).toEqual([[0, 1000]]);
+});
+
+test('what lacks data moves with the picture and is drawn again', async () => {
+  const { lanes, graphics, data } = open();
+  await settle();
+  graphics.undrawn = { left: 400, right: 450 };
+  data.fetchAndDraw();
+  graphics.undrawn = {};
+  graphics.takeDrawn();
+  scrollTo(lanes, 100);
+  expect(graphics.takeDrawn()).toEqual([[300, 500]]);
+  expect(data.anyLaneDirty()).toBe(false);
+});
+
+test('while a block is recorded, only what it grew by is drawn, also when the view follows it', async () => {
+  const { lanes, graphics, data } = open({ samples: 1000 });
+  await settle();
+  const { blocksView } = lanes;
+  let ticks = 0;
+  const updater = { onRecordStart() {}, onRecordUpdate() {}, onRecordStop() {}, getTicks: () => ticks };
+  const grow = (to: number) =>
+    runInAction(() => {
+      ticks = to;
+      blocksView.blockPixelMap.onRecordUpdate();
+      if (blocksView.autoScroll) blocksView.leftEdgeVirtualPixel = Math.max(0, to - 500);
+    });
+  blocksView.blockPixelMap.onRecordStart(updater, 0);
+  grow(100);
+  graphics.takeDrawn();
+  grow(120);
+  expect(graphics.takeDrawn()).toEqual([[98, 122]]);
+  grow(600);
+  graphics.takeDrawn();
+  const plan = data.fetcher?.iter;
+  grow(610);
+  expect(graphics.takeDrawn()).toEqual([[488, 500]]);
+  expect(data.fetcher?.iter).toBe(plan);
+});
+
+test('lanes that are higher together than the graphics card can draw are drawn in turn', () => {
+  const { graphics } = open({ lanes: [[Math.sin], [Math.sin], [Math.sin]] });
+  expect(graphics.frames.map(({ topPix, height }) => [topPix, height])).toEqual([
+    [0, 100],
+    [100, 100],
+    [200, 100],
+  ]);
+});
+
+test('a failed fetch is made again by the next plan, and a suspended view draws nothing', async () => {
+  const { lanes, graphics, data } = open({ samples: 1000 });
+  await settle();
+  const { requests } = lanes;
+  lanes.dataset.getBlockChannel(0, lanes.lanes[0]!.signalIds[0]!)?.clearAllCaches();
+  lanes.failsNext = true;
+  data.fetchAndDraw();
+  await settle();
+  expect(lanes.requests).toBe(requests + 1);
+  data.fetchAndDraw();
+  graphics.takeDrawn();
+  data.suspend();
+  await settle();
+  expect([lanes.requests, graphics.takeDrawn()]).toEqual([requests + 2, []]);
+  data.resume();
+  expect(graphics.takeDrawn().length).toBeGreaterThan(0);
+});
+
+test.each<[string, Parameters<typeof calcBlockDrawParams>, number[] | undefined]>([
+  ['begins before the range', [100, 50, 0, 120, 200, 2], [120, 0, 60, 20]],
+  ['begins in the range', [300, 100, 0, 120, 200, 1], [300, 180, 20, 0]],
+  ['touches the range', [320, 100, 0, 120, 200, 1], [320, 200, 0, 0]],
+  ['lies beside the range', [321, 100, 0, 120, 200, 1], undefined],
+])('a block that %s', (_, args, expected) => {
+  const params = calcBlockDrawParams(...args);
+  expect(params && [params.startVPix, params.startClientPix, params.numPixToDraw, params.offsetXPixInBlock]).toEqual(
+    expected,
+  );
+});

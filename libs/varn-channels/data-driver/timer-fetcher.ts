@@ -1,0 +1,145 @@
+import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
+import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
+
+/** Of a view that moves with the data that come in: there is no use in asking more often than it can show. */
+export const kMinimumPixelsToFetch = 2;
+/** A little less than a frame has. */
+export const kTimerFetcherTimeoutPeriodMs = 14;
+
+const kNoFrame = -1;
+
+/**
+ * Follows a plan of chunks to fetch, a few steps with each frame, and never has more than a given number on their way. So the
+ * window stays quick, and the engine has room for what others ask. A fetch that fails is left to the next plan. After
+ * `dispose` it asks for nothing more.
+ */
+export class TimerFetcher {
+  /** Absent when there is nothing left to do. */
+  iter: Iterator<ChunkDescriptor> | undefined;
+  periodMs = 0;
+  /** The most steps with one frame, and the most fetches on their way. */
+  maxFetchesPerTimeout = 0;
+  /** They outlive the plan that asked for them. */
+  myFetchesInProgress = 0;
+  lastFetchTime = 0;
+  timeoutHandle = kNoFrame;
+  private _postponedFetch: (() => void) | undefined;
+
+  constructor(readonly dataAccess: Pick<DatasetDataAccess, 'getDataChunk' | 'getBlockChannel'>) {}
+
+  static fetcherPeriodms(secsPerPixel: number): number {
+    return kMinimumPixelsToFetch * 1000 * secsPerPixel;
+  }
+
+  reset(iter: Iterator<ChunkDescriptor> | undefined, periodMs: number, maxFetchesPerTimeout: number): void {
+    this._postponedFetch = undefined;
+    this.iter = iter;
+    this.periodMs = periodMs;
+    this.maxFetchesPerTimeout = maxFetchesPerTimeout;
+    this.lastFetchTime = performance.now();
+  }
+
+  /** Runs once the present plan was followed to its end; not when it is killed. */
+  postponeFetch(fetch: () => void): void {
+    this._postponedFetch = fetch;
+  }
+
+  isFinished(): boolean {
+    return this.iter === undefined;
+  }
+  onFinished(): void {
+    this.iter = undefined;
+  }
+  kill(): void {
+    this.onFinished();
+    this.clearRequestTimeout();
+  }
+  dispose(): void {
+    this.clearRequestTimeout();
+  }
+
+  doFetch(): void {
+    if (!this.iter) {
+      this.clearRequestTimeout();
+      return;
+    }
+    const isWaiting = this.takeSteps();
+    if (this.iter) {
+      if (isWaiting) this.clearRequestTimeout();
+      else this.requestFrame();
+      return;
+    }
+    this.clearRequestTimeout();
+    this._postponedFetch?.();
+  }
+
+  /** Something has arrived that the plan may have been waiting for. */
+  wake(): void {
+    if (this.timeoutHandle !== kNoFrame || !this.iter) return;
+    const now = performance.now();
+    if (now - this.lastFetchTime < this.periodMs) return;
+    this.lastFetchTime = now;
+    this.doFetch();
+  }
+
+  /** Answers whether nothing can be done before something arrives. */
+  private takeSteps(): boolean {
+    const start = performance.now();
+    let isWaiting = true;
+    if (this.maxFetchesPerTimeout === 0) this.onFinished(); // nobody has signals to fetch
+    for (let steps = 0; steps < this.maxFetchesPerTimeout; steps++) {
+      if (!this.iter || this.myFetchesInProgress >= this.maxFetchesPerTimeout) return true;
+      const { done, value } = this.iter.next();
+      if (done) {
+        this.onFinished();
+        return false;
+      }
+      if (!this.hasAllThereIs(value)) {
+        this.fetch(value);
+        isWaiting = false;
+      }
+      if (performance.now() - start > kTimerFetcherTimeoutPeriodMs) return false;
+    }
+    return isWaiting;
+  }
+
+  /** The plan for a block that is being sampled offers its newest chunks with every frame, new data come less often. */
+  private hasAllThereIs({ blockIndex, channelId, samplesPerItem, rangeStartItem, chunk }: ChunkDescriptor): boolean {
+    const channel = chunk && this.dataAccess.getBlockChannel(blockIndex, channelId);
+    if (!chunk || !channel?.getIsFilling() || chunk.isEmpty()) return false;
+    const samples = channel.blockChannelSys.numberOfSamples();
+    const items = samplesPerItem === 1 ? samples : 2 * Math.floor(samples / (2 * samplesPerItem));
+    return rangeStartItem + chunk.lengthUsedAsFloats() >= items;
+  }
+
+  private fetch(chunk: ChunkDescriptor): void {
+    const fetched = this.dataAccess.getDataChunk(chunk);
+    if (!fetched) return;
+    this.myFetchesInProgress++;
+    const settle = () => {
+      this.myFetchesInProgress--;
+      if (this.iter) this.requestFrame();
+    };
+    fetched.then(settle, settle);
+  }
+
+  timerFetch = (): void => {
+    this.timeoutHandle = kNoFrame;
+    const now = performance.now();
+    if (now - this.lastFetchTime < this.periodMs) {
+      this.requestFrame();
+      return;
+    }
+    this.lastFetchTime = now;
+    this.doFetch();
+  };
+
+  private requestFrame(): void {
+    if (this.timeoutHandle === kNoFrame) this.timeoutHandle = requestAnimationFrame(this.timerFetch);
+  }
+  clearRequestTimeout(): void {
+    if (this.timeoutHandle === kNoFrame) return;
+    cancelAnimationFrame(this.timeoutHandle);
+    this.timeoutHandle = kNoFrame;
+  }
+}

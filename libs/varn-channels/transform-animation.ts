@@ -1,0 +1,61 @@
+/** Values that glide to where they go, a step with each frame of the display. */
+import type { Scaling } from 'libs/chart-dataset/linear-scaling';
+import { runInAction } from 'mobx';
+
+export const kTransformAnimationMs = 200;
+
+type Interpolate<T> = (start: T, end: T, time: number) => T;
+
+const pendingFrames = new Map<string, number>();
+
+/** A newer animation of the same key replaces the older one where it stands. The last value set is the end itself. */
+export function animate<T>(
+  start: T,
+  end: T,
+  durationMs: number,
+  interpolate: Interpolate<T>,
+  set: (value: T) => void,
+  key?: string,
+): void {
+  cancelAnimation(key);
+  let startedAt: number | undefined;
+  const request = () => {
+    const frame = requestAnimationFrame(onFrame);
+    if (key) pendingFrames.set(key, frame);
+  };
+  const onFrame = (now: number) => {
+    startedAt ??= now;
+    const progress = (now - startedAt) / durationMs;
+    const isUnderWay = progress < 1;
+    if (key && !isUnderWay) pendingFrames.delete(key);
+    runInAction(() => set(isUnderWay ? interpolate(start, end, progress) : end));
+    if (isUnderWay) request();
+  };
+  request();
+}
+
+/** For changes that must not be overwritten by what was begun before. */
+export function cancelAnimation(key: string | undefined): void {
+  const frame = key ? pendingFrames.get(key) : undefined;
+  if (key === undefined || frame === undefined) return;
+  cancelAnimationFrame(frame);
+  pendingFrames.delete(key);
+}
+
+const limited = (time: number): number => Math.min(1, Math.max(0, time));
+
+export const interpolateLinearly: Interpolate<number> = (start, end, time) => start + (end - start) * limited(time);
+
+/** Slow at both ends. */
+export const interpolateCubically: Interpolate<number> = (start, end, time) => {
+  const t = limited(time);
+  return interpolateLinearly(start, end, t < 0.5 ? 4 * t ** 3 : 0.5 * (2 * t - 2) ** 3 + 1);
+};
+
+export const interpolateLinearTransform: Interpolate<Scaling> = (start, end, time) => ({
+  factor: interpolateCubically(start.factor, end.factor, time),
+  offset: interpolateCubically(start.offset, end.offset, time),
+});
+
+export const interpolateLinearTransforms: Interpolate<readonly Scaling[]> = (starts, ends, time) =>
+  starts.map((start, index) => interpolateLinearTransform(start, ends[index] ?? start, time));

@@ -1,0 +1,202 @@
+import { SysEventType } from 'engine/protocol/enums';
+import { ScrollOrigin } from 'libs/blocks-view/scroll-origin';
+import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { DeltaStart as DatasetPart } from 'libs/chart-dataset/dataset-parts';
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { SysEventObserver } from 'libs/chart-dataset/recording-device-manager';
+import {
+  type TickPosition,
+  TickPositionHelpers,
+  type TickPositionRecord,
+  writeTickPosition,
+} from 'libs/chart-dataset/types';
+import { runUserAction, userAction } from 'libs/undohistory/index';
+import { navigationAction } from 'libs/undohistory/navigation-history';
+import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
+import { getChartView } from 'libs/varn-channels/chart-view-access';
+import { action, compareShallow, observable, observableRef, reaction } from 'mobx';
+import { z } from 'zod';
+import { ClearDeltaAction, SetDeltaPositionAction } from './delta-actions';
+import { getWholeTickInData, TickPositionSchema, tickPositionFrom } from './tick-positions';
+
+/** Stored numbers: never change one. */
+export enum DeltaStartVersions {
+  /** The members are in a member "state". */
+  First = 1,
+  Latest = 2,
+}
+
+const MembersSchema = z.object({ position: TickPositionSchema.optional(), channelId: z.string().optional() });
+const DeltaStartSchema = z.union([
+  z.object({ version: z.literal(DeltaStartVersions.First), state: MembersSchema }),
+  MembersSchema.extend({ version: z.literal(DeltaStartVersions.Latest) }),
+]);
+
+interface ScrolledView {
+  blocksView: ScrollableBlocksViewBase;
+  leftEdge: number;
+}
+
+/** Channels are known by their places, so this names none. */
+const kRemovedChannelId = 'removed';
+
+/**
+ * The delta reference of a recording: the point from which values and times are measured as differences, in one channel or in
+ * all. It tells the engine, whose results for the covered signals are relative from then on. Without a position there is none.
+ */
+export class DeltaStart implements DatasetPart {
+  static read(record: unknown): DeltaStart {
+    const stored = DeltaStartSchema.parse(record);
+    const { position, channelId } = stored.version === DeltaStartVersions.First ? stored.state : stored;
+    return new DeltaStart(position, channelId);
+  }
+
+  @observableRef private accessor place: TickPosition | undefined;
+  /** As given or stored; counts until the channel itself is known. */
+  @observable private accessor givenChannelId: string | undefined;
+  /** Other channels may come and go before it, which changes its id. */
+  @observableRef private accessor descriptor: ChannelDescriptor | undefined;
+  @observableRef private accessor dataset: Dataset | undefined;
+  @observableRef private accessor recording: RecordingOfDataset | undefined;
+  private stopFollowing = () => {};
+
+  constructor(position?: TickPositionRecord, channelId?: string) {
+    this.place = tickPositionFrom(position);
+    this.givenChannelId = channelId;
+  }
+
+  write() {
+    const { position, channelId } = this;
+    return { version: DeltaStartVersions.Latest, channelId, position: position && writeTickPosition(position) };
+  }
+
+  get position(): TickPosition | undefined {
+    return this.place;
+  }
+  /** Absent when the delta holds for all channels. */
+  get channelId(): string | undefined {
+    if (!this.descriptor) return this.givenChannelId;
+    return this.channel?.id ?? kRemovedChannelId;
+  }
+  get channel(): ChannelDescriptor | undefined {
+    const { descriptor, givenChannelId } = this;
+    const channels = getChartView(this.recording)?.channelDescriptors.all ?? [];
+    if (!descriptor) return givenChannelId === undefined ? undefined : channels.find(({ id }) => id === givenChannelId);
+    if (channels.includes(descriptor)) return descriptor;
+    // When a removal is undone, a copy stands in its place.
+    return channels.find(({ id, signalIds }) => id === descriptor.id && isSameList(signalIds, descriptor.signalIds));
+  }
+  set channel(channel: ChannelDescriptor | undefined) {
+    this.descriptor = channel;
+    this.givenChannelId = channel?.id;
+  }
+
+  // Life
+
+  setDependencies(dataset: Dataset): void {
+    this.dispose();
+    this.dataset = dataset;
+    dataset.registerSysEventObserver(this.onSysEvent);
+    const stopReaction = reaction(
+      () => [this.position, this.channelId === undefined, this.channel, ...this.coveredIds],
+      () => {
+        this.rememberChannel();
+        this.updateZorbel();
+      },
+      { equals: compareShallow },
+    );
+    this.stopFollowing = () => {
+      dataset.unregisterSysEventObserver(this.onSysEvent);
+      stopReaction();
+    };
+    // One that was read waits for the channels that it covers.
+    dataset.completeEffects(SysEventType.kOnSetupChannels).then(
+      () => this.dataset === dataset && !dataset.disposed && this.position && this.updateZorbel(),
+      error => console.warn('The delta reference was not set again', error),
+    );
+  }
+  /** Without it the delta can be neither changed by the user nor tied to a channel. */
+  @action registerChannel(recording: RecordingOfDataset): void {
+    this.recording = recording;
+    this.rememberChannel();
+  }
+  @action private rememberChannel(): void {
+    this.descriptor = this.channel ?? this.descriptor;
+  }
+  dispose(): void {
+    this.stopFollowing();
+    this.stopFollowing = () => {};
+  }
+
+  /** A block that was only monitored takes the delta with it. */
+  private readonly onSysEvent: SysEventObserver = (_error, type) => {
+    const { dataset, position, recording } = this;
+    if (type !== SysEventType.kOnRecordEnd || !dataset || !recording || !position) return;
+    if (position.blockIndex >= dataset.getNumberOfBlocks()) this.clear();
+  };
+
+  // The engine
+
+  /** The engine's ids of the channel's signals. */
+  private get coveredIds(): string[] {
+    const { channel, dataset } = this;
+    return channel && dataset ? channel.signals(dataset).flatMap(({ id }) => id.zorbelId ?? []) : [];
+  }
+  private updateZorbel(): void {
+    const { position, channelId, coveredIds } = this;
+    const datasetSys = this.dataset?.datasetSysSafe;
+    // To the engine no ids mean all signals.
+    const coversNothing = channelId !== undefined && coveredIds.length === 0;
+    if (!position || coversNothing) datasetSys?.clearDelta();
+    else datasetSys?.setDelta(coveredIds, position.blockIndex, position.offsetInBlock);
+  }
+
+  // Changes
+
+  /** An invalid position removes the delta. */
+  @action setPosition(position: TickPositionRecord, channel: ChannelDescriptor | undefined): void {
+    this.place = TickPositionHelpers.isValid(position) ? tickPositionFrom(position) : undefined;
+    this.channel = channel;
+  }
+  @action clear(): void {
+    this.place = undefined;
+    this.channel = undefined;
+  }
+
+  /** The nearest data count. Where there are none at all, nothing is done. */
+  uaSetPosition(position: TickPositionRecord, channel?: ChannelDescriptor): Promise<void> | undefined {
+    const { recording, position: previousPosition, channel: previousChannel } = this;
+    if (!recording) throw new Error('Cannot set delta position, there is no recording');
+    const inData = getWholeTickInData(position, recording.dataset);
+    if (!inData) return undefined;
+    const inputs = { position: inData, channel, previousPosition, previousChannel };
+    return runUserAction(() => new SetDeltaPositionAction({ recording, inputs }));
+  }
+  @userAction uaClear() {
+    const { recording, position: previousPosition, channel: previousChannel } = this;
+    if (!recording) throw new Error('Cannot clear delta position, there is no recording');
+    return new ClearDeltaAction({ recording, inputs: { previousPosition, previousChannel } });
+  }
+
+  /** Brings the delta to the middle of the chart. */
+  @navigationAction<DeltaStart, [], ScrolledView | undefined>({
+    do() {
+      const blocksView = getChartView(this.recording)?.main.blocksView.scrollable as
+        | ScrollableBlocksViewBase
+        | undefined;
+      if (!this.position || !blocksView) return undefined;
+      const leftEdge = blocksView.leftEdgeVirtualPixel;
+      const middle = blocksView.tickPosToVirtualPix(this.position);
+      blocksView.setLeftEdge(middle - blocksView.width / 2, ScrollOrigin.UserDriven);
+      return { blocksView, leftEdge };
+    },
+    undo(scrolled) {
+      scrolled?.blocksView.setLeftEdge(scrolled.leftEdge, ScrollOrigin.UserDriven);
+    },
+  })
+  focus(): void {}
+}
+
+const isSameList = (ids: ChannelDescriptor['signalIds'], others: ChannelDescriptor['signalIds']): boolean =>
+  ids.length === others.length && ids.every((id, index) => id.equals(others[index]));

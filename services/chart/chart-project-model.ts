@@ -1,0 +1,365 @@
+import { ScrollOrigin } from 'libs/blocks-view/scroll-origin';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { SubjectSet, SubjectSetSchema } from 'libs/chart-dataset/subject-set';
+import type { TickPosition, TickPositionRecord } from 'libs/chart-dataset/types';
+import { supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
+import type { Deserialize } from 'libs/persistence/load';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import type { Serialize } from 'libs/persistence/save';
+import { notifyServices } from 'libs/service-api/service-api';
+import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import { untrackedUserAction } from 'libs/undohistory/untracked-user-action';
+import { getAnnotationStore, type LaneAnnotation } from 'libs/varn-channels/annotations/annotation-store';
+import { type DisplayConfig, DisplayConfigSchema, kDefaultDisplayConfig } from 'libs/varn-channels/display-config';
+import { getProject } from 'libs/varn-project/project-access';
+import type { ChartAccess } from 'libs/varn-project/project-base';
+import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-project/project-events';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { SingleViewHost } from 'libs/varn-project/single-view-host';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { action, observableRef, runInAction } from 'mobx';
+import type { ComponentType } from 'react';
+import { z } from 'zod';
+import {
+  NavigateToAnnotationAction,
+  NavigateToRegionAction,
+  SetDisplayConfigAction,
+  SwitchToSubjectAction,
+} from './chart-navigation-actions';
+import { createChartViewComponent } from './chart-view';
+import { ChartViewImpl } from './chart-view-impl';
+import { getChartViewAccess } from './models/chart-view-access';
+import { kChartViewId } from './models/chart-view-interfaces';
+import { getUsableChartView, OpenedChartViews } from './opened-chart-views';
+
+/** Stored: never change it. */
+const kTypeId = 'ChartProjectModel';
+
+/** Stored numbers: never change one. */
+export enum ChartProjectModelVersions {
+  PersistConcreteObjects = 1,
+}
+
+const ChartProjectModelSchema = z.object({
+  _typeId_: z.literal(kTypeId),
+  version: z.literal(ChartProjectModelVersions.PersistConcreteObjects),
+  activeSubjectSet: SubjectSetSchema.optional(),
+  openedViews: z.unknown(),
+  displayConfig: DisplayConfigSchema.optional(),
+});
+
+export interface ChartAnnotation extends LaneAnnotation {
+  readonly dataset: Dataset;
+  readonly displayName: string;
+}
+export interface ChartRegion {
+  readonly dataset: Dataset;
+  readonly leftTickPos: TickPositionRecord;
+  readonly rightTickPos: TickPositionRecord;
+}
+interface PlacesRegions {
+  /** From top to bottom. */
+  getPositioningForRegion(region: ChartRegion): readonly { readonly top?: number }[];
+}
+
+/**
+ * The chart of a project: which recording it shows, and where in it the user is. It gives a chart view to each recording that
+ * comes into the project, and to any other when it is first shown.
+ */
+export class ChartProjectModel extends SingleViewHost implements ChartAccess {
+  readonly _typeId_ = kTypeId;
+  readonly name = kChartViewId;
+  readonly viewType = kChartViewId;
+  readonly onActionPriority = 1;
+  /** The same for all recordings. */
+  @observableRef accessor displayConfig: DisplayConfig = kDefaultDisplayConfig;
+  /** What the chart shows, or would show. */
+  @observableRef accessor activeSubjectSet: SubjectSet | undefined;
+  openedViews = new OpenedChartViews();
+  private _project: FullProject | undefined;
+  private component: ComponentType | undefined;
+  private isNew = false;
+
+  constructor(readonly uiStore = getUIStore()) {
+    super();
+    this.uaNavigateToSubjectSet = this.uaNavigateToSubjectSet.bind(this);
+  }
+
+  static read(_project: FullProject, record: unknown, deserialize: Deserialize): ChartProjectModel {
+    const { activeSubjectSet, openedViews, displayConfig } = ChartProjectModelSchema.parse(record);
+    const model = new ChartProjectModel();
+    runInAction(() => {
+      if (activeSubjectSet) model.activeSubjectSet = SubjectSet.read(activeSubjectSet);
+      if (displayConfig) model.displayConfig = displayConfig;
+    });
+    model.openedViews = deserialize<OpenedChartViews>(openedViews);
+    return model;
+  }
+  write(serialize: Serialize): object {
+    return {
+      version: ChartProjectModelVersions.PersistConcreteObjects,
+      activeSubjectSet: this.activeSubjectSet?.write(),
+      openedViews: serialize(this.openedViews),
+      displayConfig: this.displayConfig,
+      _typeId_: kTypeId,
+    };
+  }
+
+  get project(): FullProject {
+    if (!this._project) throw new Error();
+    return this._project;
+  }
+  /** The one that is shown. */
+  get chartView(): ChartViewImpl | undefined {
+    return this.view as ChartViewImpl | undefined;
+  }
+  get canToggleViewVisible(): boolean {
+    return this.activeSubjectSet !== undefined;
+  }
+
+  // Life
+
+  override onCreate(project: FullProject): void {
+    this.isNew = true;
+    this.openedViews = new OpenedChartViews();
+    this.openedViews.onCreate(project);
+    super.onCreate(project);
+  }
+  override onLoad(project: FullProject): void {
+    this._project = project;
+    super.onLoad(project);
+    this.openedViews.onLoad(project);
+  }
+  onZorbelLoadComplete(project: FullProject): void {
+    this._project = project;
+    if (this.isNew && !this.activeSubjectSet) this.chooseFirstRecording();
+    this.chartView?.resume();
+    this.updateChartViewDisplayConfig(this.chartView);
+  }
+  /** For a project that was stored without this model: it may have shown its chart all the same. */
+  @action private chooseFirstRecording(): void {
+    const [first] = this.project.recordings.allRecordings;
+    if (first) this.activeSubjectSet = new SubjectSet({ recordingId: first.id });
+  }
+  dispose(): void {
+    const { chartView } = this;
+    this.closeView();
+    chartView?.dispose();
+  }
+
+  // Showing the view
+
+  createViewModel(): ChartViewImpl {
+    const { activeSubjectSet } = this;
+    if (!activeSubjectSet) throw new Error('Cannot create a Chart view when there is no active subject set.');
+    const recording = this.project.recordings.get(activeSubjectSet.recordingId) as Recording | undefined;
+    if (!recording) throw new Error('Cannot find recording');
+    const existing = getUsableChartView(recording);
+    const chartView = this.createViewModelForSubjectSet(activeSubjectSet, recording);
+    // One that was made for this showing does not follow its recording yet.
+    if (chartView !== existing) chartView.resume();
+    return chartView;
+  }
+  /** The same one for all recordings, so that the window keeps what it has drawn around the lanes. */
+  createViewComponent(): ComponentType {
+    this.component ??= createChartViewComponent(this);
+    return this.component;
+  }
+  override onViewBecameVisible(makeActive: boolean): void {
+    if (!makeActive) return;
+    this.uiStore?.showActiveChartViewPropertiesInSidebar?.();
+    notifyServices(ServiceEvents.kActiveChartViewChanged, this.project);
+  }
+  override onViewClosed(): void {
+    notifyServices(ServiceEvents.kActiveChartViewClosed, this.project);
+  }
+  setView(): never {
+    throw new Error('this should not be hit');
+  }
+
+  // Chart views
+
+  createViewModelForSubjectSet(
+    subjectSet: SubjectSet,
+    recording: Recording,
+    populateChannelsForImportFile = false,
+  ): ChartViewImpl {
+    const { project, openedViews } = this;
+    const existing = getUsableChartView(recording);
+    if (!existing) {
+      // The view starts with the signals that there are. To be told of them later would show each twice.
+      if (!populateChannelsForImportFile) recording.dataset.sendDelayedEvents();
+      const chartView = new ChartViewImpl(subjectSet, { populateChannelsForImportFile });
+      chartView.setRecording(recording);
+      chartView.onCreate(project);
+      openedViews.addToRecording(chartView, recording);
+      this.updateChartViewDisplayConfig(chartView);
+      return chartView;
+    }
+    if (!openedViews.openedChartViews.includes(existing)) {
+      existing.setRecording(recording);
+      existing.onLoad(project);
+      openedViews.addToOpenedChartViews(existing);
+    }
+    existing.resume();
+    this.updateChartViewDisplayConfig(existing);
+    return existing;
+  }
+
+  getOrCreateChartView(
+    recording: Recording,
+    project: FullProject,
+    populateChannelsForImportFile = false,
+  ): ChartViewImpl {
+    const existing = getUsableChartView(recording);
+    if (existing) return existing;
+    recording.dataset.signals.syncWithRecordedSysSignals(); // the new view starts with all of them
+    const subjectSet = new SubjectSet({ recordingId: recording.id });
+    const chartView = this.createViewModelForSubjectSet(subjectSet, recording, populateChannelsForImportFile);
+    chartView.setExternalDependencies(project);
+    return chartView;
+  }
+
+  getViewForDataset(recordingId: string): ChartViewImpl | undefined {
+    return getUsableChartView(this.project.recordings.get(recordingId));
+  }
+
+  private removeView(recording: Recording): void {
+    const chartView = getUsableChartView(recording);
+    if (chartView) {
+      chartView.suspend();
+      this.views.remove(chartView, true);
+    }
+    if (this.activeSubjectSet?.recordingId === recording.id) this.activeSubjectSet = undefined;
+  }
+
+  // What happens in the project
+
+  @action onAction({ type, recording: subject }: RecordingAction, phase: ActionPhase, project: FullProject): void {
+    const recording = subject as Recording;
+    const isNew = type === 'ImportFileAction' || type === 'CreateRecordingDefaultSettingsAction';
+    const isRemoved = (phase.type === 'undo') !== (type === 'DeleteRecordingAction');
+    if (isRemoved) this.removeView(recording);
+    else if (isNew) this.showNewRecording(recording, project, type === 'ImportFileAction');
+    else this.showAddedRecording(recording, project);
+  }
+  private showNewRecording(recording: Recording, project: FullProject, isImported: boolean): void {
+    const subjectSet = new SubjectSet({ recordingId: recording.id });
+    this.createViewModelForSubjectSet(subjectSet, recording, isImported).setExternalDependencies(project);
+    this.navigateToSubjectSet(subjectSet);
+  }
+  /** It may have a chart view already, as a copy of another recording does. */
+  private showAddedRecording(recording: Recording, project: FullProject): void {
+    const chartView = this.getOrCreateChartView(recording, project);
+    chartView.setRecording(recording);
+    chartView.onLoad(project);
+    this.navigateToSubjectSet(new SubjectSet({ recordingId: recording.id }));
+  }
+
+  onEvent(event: ProjectEvent): void {
+    if (event.type === 'ProjectWillClose') this.openedViews.dispose();
+    else if (event.type === 'ActiveItemDidClose') {
+      if (!this.chartView || this.chartView === event.data) return;
+      this.uiStore?.showActiveChartViewPropertiesInSidebar?.();
+      event.handled = true;
+    } else if (event.type === 'DatasetIdChanged') this.onDatasetIdChanged(event.data);
+  }
+  @action private onDatasetIdChanged({ oldId, newId }: { oldId: string; newId: string }): void {
+    const subjectSets = [this.activeSubjectSet, ...this.openedViews.allChartViews.map(view => view.subjectSetRef)];
+    for (const subjectSet of subjectSets) if (subjectSet?.recordingId === oldId) subjectSet.recordingId = newId;
+  }
+
+  // Navigation
+
+  @navigationUserAction() uaNavigateToSubjectSet(subjectSet?: SubjectSet) {
+    return new SwitchToSubjectAction(this, this.project.recordings, subjectSet);
+  }
+  @navigationUserAction() uaNavigateToAnnotation(annotation?: ChartAnnotation) {
+    return new NavigateToAnnotationAction(this, annotation);
+  }
+  @navigationUserAction() uaNavigateToRegion(region?: ChartRegion) {
+    return new NavigateToRegionAction(this, region);
+  }
+
+  @action navigateToSubjectSet(subjectSet?: SubjectSet, makeActive = true): void {
+    this.activeSubjectSet = subjectSet;
+    this.setViewVisible(subjectSet !== undefined, makeActive);
+    notifyServices(ServiceEvents.kActiveChartViewChanged, this.project);
+  }
+  @action navigateToAnnotation(annotation?: ChartAnnotation): void {
+    if (!annotation) {
+      this.setViewVisible(false, false);
+      return;
+    }
+    this.navigateToSubjectSet(new SubjectSet({ recordingId: annotation.dataset.id }));
+    this.scrollToAnnotation(annotation);
+  }
+  @action navigateToRegion(region?: ChartRegion): void {
+    this.activeSubjectSet = region && new SubjectSet({ recordingId: region.dataset.id });
+    this.setViewVisible(region !== undefined, false);
+    if (region) this.scrollZoomToRegion(region);
+  }
+  /** In the recording that the chart shows. */
+  navigateToTickPositionInSubjectSet(_subjectSet: SubjectSet, tickPosition?: TickPosition): void {
+    if (!tickPosition) return;
+    if (!this.viewVisible) this.setViewVisible(true, true);
+    this.zoomScrollToTickPos(tickPosition);
+  }
+
+  scrollZoomToRegion(region: ChartRegion): void {
+    const { main } = this.chartView ?? {};
+    if (!main) return;
+    main.scrollable?.zoomAndScrollToRange(region.leftTickPos, region.rightTickPos);
+    const regions = main.regions as Partial<PlacesRegions> | undefined;
+    const top = regions?.getPositioningForRegion?.(region)[0]?.top;
+    if (top !== undefined) main.layoutInteractivity.setScrollTop(top);
+  }
+  /** To the middle of the chart. */
+  scrollToAnnotation(annotation: ChartAnnotation): void {
+    const { scrollable } = this.chartView?.main ?? {};
+    if (!this.chartView) return;
+    getAnnotationStore(annotation.dataset)?.setActive(annotation);
+    if (!scrollable) return;
+    const pixel = scrollable.blockPixelMap.tickPosToVirtualPix(annotation.tickPos);
+    scrollable.setLeftEdge(pixel - scrollable.width / 2, ScrollOrigin.UserDriven);
+  }
+  /** To the left border of the chart. */
+  zoomScrollToTickPos(tickPosition: TickPositionRecord): void {
+    const scrollable = this.chartView?.main.scrollable;
+    scrollable?.setLeftEdge(scrollable.blockPixelMap.tickPosToVirtualPix(tickPosition), ScrollOrigin.UserDriven);
+  }
+
+  // What is displayed in the lanes
+
+  @untrackedUserAction uaSetDisplayConfig<Option extends keyof DisplayConfig>(
+    option: Option,
+    value: DisplayConfig[Option],
+  ) {
+    return new SetDisplayConfigAction(this, option, value);
+  }
+  @action setDisplayConfig(config: Partial<DisplayConfig>): void {
+    this.displayConfig = { ...this.displayConfig, ...config };
+    this.updateChartViewDisplayConfig(this.chartView);
+  }
+  getDisplayConfig<Option extends keyof DisplayConfig>(option: Option): DisplayConfig[Option] {
+    return this.displayConfig[option];
+  }
+  updateChartViewDisplayConfig(chartView: ChartViewImpl | undefined): void {
+    chartView?.setDisplayConfig(this.displayConfig);
+  }
+}
+
+registerProjectPlugin<FullProject, ChartProjectModel>(kTypeId, {
+  read: ChartProjectModel.read,
+  write: (model, serialize) => model.write(serialize),
+});
+
+supplyCurrentModels({
+  getBlocksView: datasetId => {
+    const blocksView = getChartViewAccess(getProject())?.getViewForDataset(datasetId)?.main.scrollable;
+    if (!blocksView) throw new Error(`The project has no chart view of ${datasetId}`);
+    return blocksView;
+  },
+});

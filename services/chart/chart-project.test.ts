@@ -1,0 +1,230 @@
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import { getServicesAccess } from 'libs/service-api/services';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { getDevices } from 'libs/varn-devices/devices';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { chartMenu } from './chart-menu';
+import { ChartProjectModel } from './chart-project-model';
+import { ChartViewImpl } from './chart-view-impl';
+import { getChartView, getChartViewAccess } from './models/chart-view-access';
+import { kChartViewId } from './models/chart-view-interfaces';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+const events: ServiceEvents[] = [];
+const { uiStore, getReports } = openProjectWindow({
+  models: [{ id: kChartViewId, modelFactory: () => new ChartProjectModel() }],
+  onEvent: event => void events.push(event),
+});
+new TestFrames(); // nothing is drawn here
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = startEngine();
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+});
+afterAll(() => engine.stop());
+
+class Session {
+  constructor(readonly workspace: WorkspaceProject) {}
+  static async open(name: string, isNew: boolean): Promise<Session> {
+    const folder = `${getHost().facts.documents}/${name}`;
+    if (isNew) getHost().makeFolder(folder, 'make');
+    const workspace = new WorkspaceProject(makeProjectFilePath(folder, name), isNew);
+    const isOpen = await workspace.init();
+    expect([isOpen, uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
+    return new Session(workspace);
+  }
+  get project() {
+    return this.workspace.projectModel!;
+  }
+  get history() {
+    return this.workspace.actionsHistory!;
+  }
+  get chart() {
+    return getChartViewAccess(this.project)!;
+  }
+  get recordings() {
+    return this.project.recordings.openedRecordings as readonly Recording[];
+  }
+  get shown(): string | undefined {
+    return this.chart.chartView?.recording?.name;
+  }
+}
+
+let nextProject = 1;
+let session: Session;
+let name: string;
+beforeEach(async () => {
+  name = `Chart ${nextProject++}`;
+  session = await Session.open(name, true);
+});
+afterEach(async () => {
+  expect(getReports()).toEqual([]);
+  await session.workspace.close();
+});
+
+async function sample(recording: Recording, seconds: number): Promise<void> {
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(seconds);
+  await recording.setSampling(false);
+}
+
+test('a new project shows its recording, and shows it again as it was when it is opened the next time', async () => {
+  const { chart, recordings, project } = session;
+  const [recording] = recordings;
+  const { chartView } = chart;
+  expect([session.shown, project.getActiveRecording()!.id]).toEqual([recording!.name, recording!.id]);
+  const signals = recording!.dataset.signals.recorded.map(({ displayName }) => displayName);
+  expect(chartView!.main.lanes.map(lane => lane.signals.map(({ displayName }) => displayName).join())).toEqual(signals);
+  expect(chartView!.overview.lanes).toHaveLength(4);
+
+  chartView!.main.resize(500, 400);
+  await sample(recording!, 3);
+  const { scrollable } = chartView!.main;
+  expect(scrollable!.blockPixelMap.getWorldLengthInVirtualPixels()).toBe(300);
+  scrollable!.zoomTo(2);
+  scrollable!.setLeftEdge(700);
+  chartView!.setSelectionAPI(0, 100, 0, 200, signals[1]!);
+  chart.uaSetDisplayConfig('showRegions', false);
+  await session.workspace.save();
+  await session.workspace.close({ isSaved: true });
+
+  session = await Session.open(name, false);
+  const again = session.chart.chartView!;
+  expect(session.shown).toBe(recording!.name);
+  again.main.resize(500, 400);
+  const { leftEdgeVirtualPixel, blockPixelMap } = again.main.scrollable!;
+  expect([leftEdgeVirtualPixel, blockPixelMap.ticksPerPixel]).toEqual([700, 2]);
+  expect(again.main.selection!.channelsInSelection.map(({ id }) => id)).toEqual(['1']);
+  expect(again.main.displayConfig).toEqual({
+    showAnnotations: true,
+    showRegions: false,
+    annotationLabelState: 'vertical',
+  });
+});
+
+test('the chart goes from recording to recording as they come and leave', async () => {
+  const { project, history, chart } = session;
+  const [first] = session.recordings;
+  const copy = await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
+  expect(copy.isOk && session.shown).toBe('Rat 2');
+  const views = () => session.recordings.map(recording => getChartView<ChartViewImpl>(recording));
+  expect(new Set(views().map(view => view!.channelDescriptors)).size).toBe(2);
+  // Only the one that is shown hears of its recording.
+  expect(session.recordings.map(({ listeners }) => listeners.length)).toEqual([0, 1]);
+
+  await project.uaSetRecordingName(project.recordings.recordingHolders[1]! as never, 'Rat 3');
+  expect(chart.activeSubjectSet!.recordingId).toBe(session.recordings[1]!.id);
+  await project.uaDeleteSession(session.recordings[1]!.id);
+  expect(session.shown).toBe(first!.name);
+  await history.undo();
+  expect(session.shown).toBe('Rat 3');
+  await project.uaDeleteSession(session.recordings[1]!.id);
+  await project.uaDeleteSession(first!.id);
+  expect([chart.viewVisible, chart.canToggleViewVisible]).toEqual([false, false]);
+  await history.undo();
+  expect([session.shown, chart.canToggleViewVisible]).toEqual([first!.name, true]);
+});
+
+test('a recording whose chart view cannot be read gets a new one', async () => {
+  const [recording] = session.recordings;
+  const { chart } = session;
+  chart.uaNavigateToSubjectSet();
+  recording!.removeExtension(kChartViewExtensionId);
+  recording!.addExtension(kChartViewExtensionId, { _typeId_: 'ChartViewImpl', version: 99 });
+  chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId: recording!.id }));
+  expect([session.shown, chart.chartView!.main.lanes.length]).toEqual([recording!.name, 8]);
+  // It follows the recording at once.
+  expect(recording!.listeners).toHaveLength(1);
+  expect(() => chart.openedViews.addToRecording(new ChartViewImpl(chart.activeSubjectSet!), recording!)).toThrow(
+    'adding view that does not belong to recording',
+  );
+});
+
+test('navigation brings another recording or another time into view', async () => {
+  const { project, chart } = session;
+  const [first] = session.recordings;
+  await sample(first!, 20);
+  await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
+  const dataset = first!.dataset;
+  events.length = 0;
+  chart.uaNavigateToRegion({
+    dataset,
+    leftTickPos: { blockIndex: 0, offsetInBlock: 1000 },
+    rightTickPos: { blockIndex: 0, offsetInBlock: 2000 },
+  });
+  expect([session.shown, events]).toEqual([first!.name, []]);
+
+  const { main } = chart.chartView!;
+  main.resize(1000, 400);
+  main.scrollable!.zoomTo(2);
+  const leftEdgeFor = (offsetInBlock: number) => {
+    chart.zoomScrollToTickPos({ blockIndex: 0, offsetInBlock });
+    return main.scrollable!.leftEdgeVirtualPixel;
+  };
+  expect([leftEdgeFor(4000), leftEdgeFor(0)]).toEqual([2000, 0]);
+
+  const subjectSet = new SubjectSet({ recordingId: session.recordings[1]!.id });
+  chart.uaNavigateToSubjectSet(subjectSet);
+  expect(session.shown).toBe('Rat 2');
+  expect(events).toContain(ServiceEvents.kActiveChartViewChanged);
+  chart.uaNavigateToSubjectSet();
+  expect([chart.viewVisible, chart.activeSubjectSet]).toEqual([false, undefined]);
+});
+
+test('the menus follow what the chart shows', async () => {
+  const { project, chart, recordings } = session;
+  const find = (items: readonly MenuItemTemplate[], label: string): MenuItemTemplate | undefined =>
+    items.map(item => (item.label === label ? item : find(item.submenu ?? [], label))).find(Boolean);
+  const states = (...labels: string[]) =>
+    labels.map(label => {
+      const { enabled, checked } = find(chartMenu(project), label)!;
+      return checked ?? enabled;
+    });
+  const labels = ['Delete', '&Chart View', '&Autoscale All Channels', 'Recorded &Signal Settings...'];
+  expect(states(...labels)).toEqual([true, true, true, true]);
+  expect(states('&Start of Block', 'Start of &File', '&Time of Day').filter(Boolean)).toHaveLength(1);
+  await find(chartMenu(project), '&Time of Day')!.click!();
+  expect(states('&Start of Block', 'Start of &File', '&Time of Day')).toEqual([false, false, true]);
+
+  const started = recordings[0]!.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  expect(states('Delete')).toEqual([false]);
+  await recordings[0]!.setSampling(false);
+  await find(chartMenu(project), '&Chart View')!.click!();
+  expect([chart.viewVisible, ...states(...labels)]).toEqual([false, false, false, false, false]);
+  expect(find(chartMenu(project), '&Chart View')!.enabled).toBe(true);
+});
+
+test('the view shows the tools of services by priority, those that can be shown', () => {
+  const tool = (location: string, priority: number, canBeShown?: () => boolean) => ({
+    targetViewTypes: [kChartViewId],
+    location,
+    priority,
+    component: () => null,
+    makeVM: () => ({}),
+    ...(canBeShown && { canBeShown }),
+  });
+  const { services } = getServicesAccess();
+  services.push({ name: 'a', viewPlugins: [tool('a3', 3), tool('hidden', 1, () => false), tool('a5', 5)] });
+  services.push({
+    name: 'b',
+    viewPlugins: [tool('b1', 1), { ...tool('other', 1), targetViewTypes: [] }, tool('b3', 3)],
+  });
+  const chartView = session.chart.chartView!;
+  chartView.refresh();
+  expect(chartView.pluginViews.map(({ location }) => location)).toEqual(['b1', 'a3', 'b3', 'a5']);
+  services.splice(-2);
+});

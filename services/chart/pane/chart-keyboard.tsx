@@ -1,0 +1,73 @@
+/** What keys do while the chart is the view in use, and how its selection is copied. */
+import type { BlocksView } from 'libs/blocks-view/blocks-view';
+import { localise } from 'libs/localisation/localise';
+import { HelpContent } from 'libs/varn-help';
+import { setTemporaryHelpContent } from 'libs/varn-help/help-panel-model';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Selection } from 'libs/varn-selection/selection';
+import type { ChartViewImpl } from '../chart-view-impl';
+import { jumpToEndOfFile, jumpToNextBlock, jumpToPreviousBlock, jumpToStartOfFile } from './block-jumps';
+import { kLargeNudge, kSmallNudge, nudgeScroll, zoomAroundSelection } from './components/pane-scrollbar';
+
+const kIgnoreInputTags: readonly string[] = ['INPUT', 'TEXTAREA', 'SELECT'];
+
+const kCopyNotice = (
+  <HelpContent
+    title={localise('chart-pane.copied.title', 'Selection Copied')}
+    content={[
+      { content: localise('chart-pane.copied.text', 'The data of the selection are on the clipboard as text.') },
+    ]}
+  />
+);
+
+const getActiveChartView = (): ChartViewImpl | undefined =>
+  getProject()?.anyActiveChartView as ChartViewImpl | undefined;
+
+export function onDocumentKeyPress(event: KeyboardEvent): void {
+  const { target } = event;
+  if (!(target instanceof Element) || kIgnoreInputTags.includes(target.tagName)) return;
+  const { scrollbar, main } = getActiveChartView() ?? {};
+  if (scrollbar && handleKeyDown(event, scrollbar.blocksView, main?.selection)) event.preventDefault();
+}
+
+type Keys = Pick<KeyboardEvent, 'code' | 'altKey' | 'ctrlKey' | 'shiftKey'>;
+
+/** Answers whether the key is one of the chart's, also where it has nothing to do. */
+export function handleKeyDown(keys: Keys, blocksView: BlocksView, selection: Selection | undefined): boolean {
+  const { code, altKey, ctrlKey, shiftKey } = keys;
+  const nudge = shiftKey ? kLargeNudge : kSmallNudge;
+  const zoom = (direction: 'in' | 'out') => {
+    if (ctrlKey) direction === 'in' ? blocksView.scrollable?.zoomIn() : blocksView.scrollable?.zoomOut();
+    else if (altKey && selection) zoomAroundSelection(direction, blocksView, selection);
+  };
+  switch (code) {
+    case 'ArrowLeft':
+      if (altKey) jumpToPreviousBlock(blocksView);
+      else if (ctrlKey) jumpToStartOfFile(blocksView);
+      else nudgeScroll('left', blocksView, nudge);
+      return true;
+    case 'ArrowRight':
+      if (altKey) jumpToNextBlock(blocksView);
+      else if (ctrlKey) jumpToEndOfFile(blocksView);
+      else nudgeScroll('right', blocksView, nudge);
+      return true;
+    case 'Equal':
+      zoom('in');
+      return true;
+    case 'Minus':
+      zoom('out');
+      return true;
+    default:
+      return false;
+  }
+}
+
+/** Leaves the event alone while a field has the focus, and without a selection. */
+export function onDocumentCopy(event: ClipboardEvent): void {
+  if (event.target !== document.body) return;
+  const { main } = getActiveChartView() ?? {};
+  if (!main?.selection) return;
+  main.dataset.copySelectionIntoClipboardAsText(main.selection);
+  setTemporaryHelpContent(kCopyNotice);
+  event.preventDefault();
+}

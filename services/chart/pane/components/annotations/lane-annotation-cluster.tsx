@@ -1,0 +1,48 @@
+import { type RGB, rgbToCss, validRGBComponentValue } from 'libs/color/utility';
+import type { AnnotationCluster } from 'libs/varn-channels/annotations/annotation-cluster';
+import type { ChannelsAnnotations } from 'libs/varn-channels/annotations/channels-annotations';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { placedBy } from '../placed-by';
+
+const kStripe: RGB = { r: 155, g: 155, b: 155 };
+const kStripeOpacity = 0.15;
+const kDarkenAmount = 90;
+/** In pixels. */
+const kPrimaryColorStripeSize = 4;
+const kSecondaryColorStripeSize = 4;
+
+/** The ground of a cluster's band, for a style sheet. */
+export function createStripe(): string {
+  const darken = (component: number) => validRGBComponentValue(component - kDarkenAmount);
+  const darker = { r: darken(kStripe.r), g: darken(kStripe.g), b: darken(kStripe.b) };
+  const end = kPrimaryColorStripeSize + kSecondaryColorStripeSize;
+  const primary = `${rgbToCss(kStripe, kStripeOpacity)} 0 ${kPrimaryColorStripeSize}px`;
+  const secondary = `${rgbToCss(darker, kStripeOpacity)} ${kPrimaryColorStripeSize}px ${end}px`;
+  return `repeating-linear-gradient(45deg, ${primary}, ${secondary})`;
+}
+
+interface LaneAnnotationClusterProps {
+  cluster: AnnotationCluster;
+  annotationsModel: ChannelsAnnotations;
+  clusterPadPix: number;
+}
+
+/** Annotations that stand too close to be told apart, as one band over all lanes. */
+export const LaneAnnotationCluster = observer(function LaneAnnotationCluster(props: LaneAnnotationClusterProps) {
+  const { cluster, annotationsModel, clusterPadPix } = props;
+  const place = placedBy<HTMLDivElement>(({ style }) => {
+    const { left, width } = annotationsModel.getClusterPositioning(cluster, clusterPadPix);
+    style.transform = `translateX(${left}px)`;
+    style.width = `${width}px`;
+  });
+  return <Band ref={place} data-testid="chart-annotation-cluster" />;
+});
+
+const Band = styled.div`
+  position: absolute;
+  top: 0;
+  bottom: 0;
+  left: 0;
+  background: ${createStripe()};
+`;

@@ -1,0 +1,81 @@
+import { getThemeFromId } from 'app/theme/active-theme';
+import type { GlColor } from 'app/theme/theme-interfaces';
+import { cover, PixelFrame } from '../../drawers/stroke-line';
+import { headerFlag, kEventTextureDataOffset } from './event-texture';
+import type { EventsFrame, PaintsEvents } from './events-painter';
+
+/** On either side of an event, in pixels. */
+const kRingReach = 3;
+const kRingRadius = 3;
+/** Above the first row of the lane's data. */
+const kRingMiddle = 4.5;
+const kRingRows = 9;
+
+/** Draws the same marks as the graphics card would, from the same bytes, where there is none. */
+export class PixelEventsPainter implements PaintsEvents {
+  private readonly frame = new PixelFrame();
+  private lastFrame = '';
+
+  constructor(
+    private readonly canvas: HTMLCanvasElement,
+    private readonly context: CanvasRenderingContext2D,
+    private readonly bytes: Uint8Array,
+  ) {}
+
+  uploadChannelSection(): void {
+    this.lastFrame = '';
+  }
+  uploadDataSection(): void {
+    this.lastFrame = '';
+  }
+  dispose(): void {}
+
+  draw({ mouse, xOffset, stride, themeId }: EventsFrame): void {
+    const { canvas, context, frame, bytes } = this;
+    const { clientWidth: width, clientHeight: height } = canvas;
+    const now = [...mouse, xOffset, stride, themeId, width, height].join();
+    if (now === this.lastFrame) return;
+    this.lastFrame = now;
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+
+    frame.begin(width, height);
+    const { eventMarkerColor, eventMarkerFocusColor } = getThemeFromId(themeId);
+    const isMouseHere = mouse[1] > 0 && mouse[1] < height;
+    for (let row = 0; row < Math.min(height, kEventTextureDataOffset); row++) {
+      const lane = bytes[row] as number;
+      if (lane === headerFlag) continue;
+      const isFirstRow = row === 0 || bytes[row - 1] !== lane;
+      if (!isFirstRow && row % 5 > 2) continue;
+      for (let column = 0; column < width; column++) {
+        const strength = (bytes[kEventTextureDataOffset + lane * stride + column] as number) / 255;
+        if (strength === 0) continue;
+        const x = Math.round(column - xOffset);
+        const isFocused = isMouseHere && Math.abs(mouse[0] - column - 0.5) < 2.5;
+        const color = isFocused ? eventMarkerFocusColor : eventMarkerColor;
+        if (isFirstRow) this.ring(x, row, strength, color);
+        if (row % 5 < 3 && x >= 0 && x < width) this.cover(x, row, strength, color);
+      }
+    }
+    const image = frame.image();
+    if (image) context.putImageData(image, 0, 0);
+  }
+
+  /** Above the first row of a lane's data. */
+  private ring(x: number, firstRow: number, strength: number, color: GlColor): void {
+    const { width } = this.frame;
+    for (let header = 1; header <= Math.min(kRingRows, firstRow); header++) {
+      for (let dx = -kRingReach; dx <= kRingReach; dx++) {
+        if (x + dx < 0 || x + dx >= width) continue;
+        const fromRing = Math.abs(Math.hypot(dx, header - 0.5 - kRingMiddle) - kRingRadius);
+        this.cover(x + dx, firstRow - header, 1.1 * strength * (1 - Math.min(1, fromRing)), color);
+      }
+    }
+  }
+
+  private cover(x: number, row: number, strength: number, [r, g, b, alpha]: GlColor): void {
+    const { frame } = this;
+    const color = (Math.round(b * 255) << 16) | (Math.round(g * 255) << 8) | Math.round(r * 255);
+    cover(frame.pixels, row * frame.width + x, strength * alpha, color);
+  }
+}

@@ -1,0 +1,31 @@
+/** What the scale of a lane shows in a block. */
+import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
+import { getScaleExponent } from 'libs/graph-scale/beautiful-indicators';
+import {
+  kGraphScaleNumberHeight,
+  kGraphScaleNumberHeightForShortChannels,
+} from 'libs/graph-scale/graph-scale-constants';
+import type { ChannelScale } from 'libs/varn-channels/channel-scale';
+import { kLaneBorderSizePix } from 'libs/varn-channels/channels-constants';
+import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
+import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
+
+type Scale = Pick<ChannelScale, 'getDefaultRange' | 'getUnitName' | 'height' | 'transform'>;
+
+/** In pixels. */
+export const getScaleLength = ({ height }: Scale): number => height - kLaneBorderSizePix;
+
+/** Nothing for signals that have no unit in common, and without data. */
+export function getShownRange(scale: Scale, blockIndex: number): ValueRange | undefined {
+  const defaultRange = scale.getDefaultRange(blockIndex).unwrapOrUndefined();
+  if (!defaultRange || scale.getUnitName(blockIndex) === kMixedUnits) return undefined;
+  return rangeFromDefaultRange(scale.transform, defaultRange);
+}
+
+/** With the power of ten that the numbers leave out, as "x e4 mV". */
+export function getUnitOfNumbers(scale: Scale, blockIndex: number, closerIndicators = false): string {
+  const shown = getShownRange(scale, blockIndex);
+  const room = closerIndicators ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
+  const factor = shown && getScaleExponent(shown.max, shown.min, getScaleLength(scale), room);
+  return [factor, scale.getUnitName(blockIndex)].filter(Boolean).join(' ');
+}

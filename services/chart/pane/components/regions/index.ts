@@ -1,0 +1,1 @@
+export { LaneRegions } from './lane-regions';

@@ -1,0 +1,1 @@
+export { TimeAxisModel } from './time-axis';

@@ -1,0 +1,162 @@
+import { Chunk, NUMBER_OF_ITEMS_PER_CHUNK } from 'libs/chart-dataset/chunk';
+import type { DrawnChunk } from 'libs/chart-dataset/drawn-chunks';
+import { Canvas } from 'libs/varn-canvas/canvas';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { expect, test } from 'vitest';
+import { reducedLength, reduceItems, reductionFor } from './reduce-items';
+import { rgbToWebGlColor, scaleAndShift2D, TraceDrawer } from './trace-drawer';
+import { reclaimWebGlChunks } from './web-gl-buffers';
+import { WebGlContextImpl } from './web-gl-context';
+
+/** Graphics memory as plain arrays, in which each value stands once. */
+class FakeGl {
+  written: [place: number, ...values: number[]][] = [];
+  private bound: { values: number[] } | undefined;
+  isContextLost = () => false;
+  createBuffer = () => ({ values: [] });
+  deleteBuffer = () => {};
+  bindBuffer = (_: number, buffer: { values: number[] }) => {
+    this.bound = buffer;
+  };
+  bufferData = () => {};
+  bufferSubData = (_: number, offset: number, data: Float32Array) => {
+    const values = [...data].filter((__, i) => i % 4 === 0);
+    this.written.push([offset / 16, ...values]);
+    values.forEach((value, i) => {
+      if (this.bound) this.bound.values[offset / 16 + i] = value;
+    });
+  };
+}
+
+class FakeCanvas extends Canvas {
+  constructor(private readonly gl: FakeGl | null) {
+    super();
+  }
+  override getContext(): never {
+    return this.gl as never;
+  }
+}
+
+function open() {
+  const gl = new FakeGl();
+  const context = new WebGlContextImpl(new FakeCanvas(gl));
+  const drawer = new TraceDrawer({ signals: [] } as never, 0, {} as never, context);
+  return { gl, context, drawer };
+}
+
+function fill(chunk: Chunk, values: number[], isFull = false): void {
+  const buffer = chunk.get()?.buffer ?? chunk.createOrReuseChunkData(100);
+  const data = new Float32Array(buffer, 0, values.length);
+  data.set(values);
+  chunk.getDataHandle()?.obj?.set(data);
+  chunk.getDataHandle()?.obj?.setFull(isFull);
+}
+
+const item = (chunkIndexInBlock: number, nextChunkInBlock?: Chunk, isFilling = false) =>
+  partialImpl<DrawnChunk>({
+    chunkIndexInBlock,
+    nextChunkInBlock,
+    webGLChunkSpaceAsFloats: isFilling ? NUMBER_OF_ITEMS_PER_CHUNK + 1 : undefined,
+  });
+
+test('while a chunk fills, only what is new is sent', () => {
+  const { gl, drawer } = open();
+  const chunk = new Chunk();
+  const draw = (next?: Chunk) => drawer.createOrUpdateWebGlChunk(item(0, next, true), chunk, true, 1, 1);
+  expect(draw()).toBeUndefined();
+  fill(chunk, [1, 2]);
+  const holder = draw();
+  fill(chunk, [1, 2, 3, 4]);
+  expect(draw()).toBe(holder);
+  draw();
+  expect(gl.written).toEqual([
+    [0, 1, 2],
+    [2, 3, 4],
+  ]);
+  expect(holder).toMatchObject({ hasOverlap: false, nonOverlappedDataLengthAsFloats: 4 });
+
+  const next = new Chunk();
+  fill(next, [9]);
+  draw(next);
+  draw(next);
+  expect(gl.written.slice(2)).toEqual([[4, 9]]);
+});
+
+test('the last value of a finished block is there twice, and buffers that were taken away are made again', () => {
+  const { gl, drawer } = open();
+  const chunk = new Chunk();
+  fill(chunk, [0], true);
+  const draw = () => drawer.createOrUpdateWebGlChunk(item(0), chunk, false, 1, 1);
+  expect(draw()).toMatchObject({ hasOverlap: true, nonOverlappedDataLengthAsFloats: 1 });
+  const first = gl.written.splice(0);
+  expect(first).toEqual([
+    [0, 0],
+    [1, 0],
+  ]);
+  reclaimWebGlChunks();
+  draw();
+  expect(gl.written).toEqual(first);
+});
+
+test('dense items are reduced to their extremes, step by step as they arrive', () => {
+  const { gl, drawer } = open();
+  const chunk = new Chunk();
+  const draw = (reduction: number) =>
+    drawer.createOrUpdateWebGlChunk(item(0, undefined, true), chunk, true, 1, 1, reduction);
+  fill(chunk, [1, 5, 3, 2, 7]);
+  draw(2);
+  fill(chunk, [1, 5, 3, 2, 7, 8, 6, 9, 4]);
+  draw(2);
+  expect(gl.written.splice(0)).toEqual([
+    [0, 1, 5],
+    [2, 6, 9],
+  ]);
+  draw(1); // another zoom
+  expect(gl.written).toEqual([[0, 1, 5, 3, 2, 7, 8, 6, 9, 4]]);
+});
+
+test.each([
+  ['in the order in which they occur', [4, 1, 2, 3], [4, 1]],
+  ['without gaps', [Number.NaN, 2, 1, Number.NaN], [2, 1]],
+  ['a gap when there is nothing else', [Number.NaN, Number.NaN, Number.NaN, Number.NaN], [Number.NaN, Number.NaN]],
+  ['also of a run that is cut short', [1, 2, 3, 4, 5], [1, 4, 5, 5]],
+])('reduced items are the extremes, %s', (_, items, expected) => {
+  const length = reducedLength(items.length, 2, true);
+  const reduced = new Float32Array(length);
+  reduceItems(Float32Array.from(items), 2, 0, length, reduced);
+  expect([...reduced]).toEqual(expected);
+});
+
+test('there are always some items for each pixel, but never many', () => {
+  for (const perPixel of [2, 3, 10, 39.9, 80]) {
+    const drawn = perPixel / reductionFor(perPixel);
+    expect(drawn).toBeGreaterThanOrEqual(2);
+    expect(drawn).toBeLessThan(4);
+  }
+  expect(reductionFor(0.1)).toBe(1);
+});
+
+test('the canvas only grows, and refuses sizes that cannot be meant', () => {
+  const { context } = open();
+  const size = () => [context.canvas().width, context.canvas().height];
+  context.resizeBiggerIfNeeded(800, 600.7);
+  context.resizeBiggerIfNeeded(400, 300);
+  expect(size()).toEqual([800, 600]);
+  context.resizeBiggerIfNeeded(5000, 2 ** 31);
+  context.resizeBiggerIfNeeded(10_000_000, 100);
+  expect(size()).toEqual([5000, 600]);
+});
+
+test('without WebGL there is no context, and frames do nothing', () => {
+  const context = new WebGlContextImpl(new FakeCanvas(null));
+  context.prepareForNewFrame();
+  context.copyOntoLayer(new Canvas(), 0, 10, { leftPix: 0, topPix: 0, width: 10, height: 10 });
+  expect([context.initialisedOk(), context.hasContext()]).toEqual([false, false]);
+});
+
+test('colours and places as the graphics card takes them', () => {
+  expect(rgbToWebGlColor({ r: 255, g: 128, b: 0 })).toEqual([1, 128 / 255, 0]);
+  const matrix = scaleAndShift2D(1, 2, 3, 4);
+  const map = (row: number) => 10 * matrix[row]! + 10 * matrix[4 + row]! + matrix[12 + row]!;
+  expect([map(0), map(1)]).toEqual([31, 42]);
+});

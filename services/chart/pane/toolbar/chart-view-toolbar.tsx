@@ -1,0 +1,47 @@
+import { ControlRowBetweenGroupSpacer } from 'libs/components/control-row';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { ChartViewImpl } from '../../chart-view-impl';
+import { getComponentsForLocation } from './components-for-location';
+import { ControlRowCollapsibleContent } from './control-row-collapsible-content';
+import { ProjectStorageWarningButton } from './project-storage-warning-button';
+
+/** In pixels, for the tools that may be folded. */
+const kMinimumWidth = 160;
+
+/** The tools that the services have for the chart: left, folded where there is no room, and right. */
+export const ChartViewToolbar = observer(function ChartViewToolbar({ chartView }: { chartView: ChartViewImpl }) {
+  const foldable = getComponentsForLocation(chartView, 'toolbar-middle');
+  return (
+    <Tools $canFold={foldable.length > 0}>
+      <ControlRowBetweenGroupSpacer />
+      {getComponentsForLocation(chartView, 'toolbar-middle-non-collapsible')}
+      <ProjectStorageWarningButton />
+      {foldable.length > 0 ? (
+        <ControlRowCollapsibleContent
+          identifier="chart"
+          minimumWidth={kMinimumWidth}
+          collapsedButtonHoverText={localise('chart-view.toolbar.more', 'More tools')}
+        >
+          {foldable}
+        </ControlRowCollapsibleContent>
+      ) : (
+        <Space />
+      )}
+      {getComponentsForLocation(chartView, 'toolbar-right')}
+    </Tools>
+  );
+});
+
+/** All the room that the header has beside its title, which gives way where the tools cannot. */
+const Tools = styled.div<{ $canFold: boolean }>`
+  display: flex;
+  flex: 1000 1 0;
+  align-items: center;
+  min-width: ${({ $canFold }) => ($canFold ? '0' : 'min-content')};
+`;
+
+const Space = styled.span`
+  flex: 1;
+`;

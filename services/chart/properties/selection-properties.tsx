@@ -1,0 +1,183 @@
+import type { Signal } from 'libs/chart-dataset/signal';
+import { EmptyPrompt } from 'libs/components/empty-prompt';
+import { MultiSelectDropdown } from 'libs/components/multi-select-dropdown/multi-select-dropdown';
+import { SignalBadge } from 'libs/components/signal-badge';
+import { Spinner } from 'libs/components/spinner-new';
+import { Text } from 'libs/components/text/text';
+import { localise } from 'libs/localisation/localise';
+import { kDeltaUISymbol } from 'libs/utility/time';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { SelectionCalculation } from './selection-calculation';
+import type { SelectionPropertiesConfigurableModel } from './selection-table-model';
+
+const kSpinnerSize = 12;
+/** The same in all rows, so that the numbers stand below each other. */
+const kUnitsWidth = '40px';
+
+/** A row for each signal of the selection, and a column for each value that the user has chosen. */
+export const SelectionProperties = observer(function SelectionProperties({
+  model,
+}: {
+  model?: SelectionPropertiesConfigurableModel;
+}) {
+  const { selection, displayNames, dropdown } = model ?? {};
+  if (!model || !selection || !displayNames || !dropdown) {
+    return (
+      <EmptyPrompt>
+        {localise('selection-properties.none', 'Drag over the chart to select a range and see its values.')}
+      </EmptyPrompt>
+    );
+  }
+  const signals = selection.signalSet.ids.flatMap(id => selection.dataset?.signals.get(id) ?? []);
+  return (
+    <Column>
+      <ChoiceRow>
+        <MultiSelectDropdown
+          name={localise('selection-properties.calculations', 'Calculations')}
+          title={localise('selection-properties.calculations.title', 'Choose what is calculated')}
+          model={dropdown}
+        />
+      </ChoiceRow>
+      <Table aria-label="Selection Properties">
+        <thead>
+          <tr>
+            <HeadCell $isName scope="col">
+              {localise('selection-properties.signal', 'Signal')}
+            </HeadCell>
+            {displayNames.map(({ name, tooltip }) => (
+              <HeadCell key={name} scope="col" title={tooltip}>
+                {name}
+              </HeadCell>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {signals.map(signal => (
+            <SignalRow key={signal.id.toString()} signal={signal} signals={signals} model={model} />
+          ))}
+        </tbody>
+      </Table>
+    </Column>
+  );
+});
+
+interface SignalRowProps {
+  signal: Signal;
+  signals: readonly Signal[];
+  model: SelectionPropertiesConfigurableModel;
+}
+
+const SignalRow = observer(function SignalRow({ signal, signals, model }: SignalRowProps) {
+  const name = signal.getUniqueDisplayName(signals);
+  const { zorbelId } = signal.id;
+  const calculations = zorbelId === undefined ? undefined : model.getCalcValue(zorbelId);
+  return (
+    <tr>
+      <NameCell title={name}>
+        <SignalBadge signalColor={signal.color} isCalculated={signal.isCalculated} componentSize="small" />
+        {name}
+      </NameCell>
+      {[...(calculations ?? [])].map(([className, calculation]) => (
+        <ValueCell key={className}>
+          <CellContent calculation={calculation} isCompactMode={model.isCompactMode} />
+        </ValueCell>
+      ))}
+    </tr>
+  );
+});
+
+interface CellContentProps {
+  calculation: SelectionCalculation;
+  isCompactMode: boolean;
+}
+
+const CellContent = observer(function CellContent({ calculation, isCompactMode }: CellContentProps) {
+  const { isCalculating, isDelta, value, absoluteUnits } = calculation;
+  if (isCalculating) return <Spinner sizeInPixels={kSpinnerSize} />;
+  const Content = isCompactMode ? MultiLineContent : SingeLineContent;
+  return <Content value={isDelta ? `${kDeltaUISymbol} ${value}` : value} units={absoluteUnits} isDelta={isDelta} />;
+});
+
+interface ContentProps {
+  value: string;
+  units: string;
+  /** The value is relative to the delta reference. */
+  isDelta: boolean;
+}
+
+const SingeLineContent = ({ value, units, isDelta }: ContentProps) => (
+  <OneLine>
+    <Text title={value} forceSingleLine intent={isDelta ? 'info' : 'standard'}>
+      {value}
+    </Text>
+    <Text title={units} forceSingleLine intent="muted" leftIndent={8} elementWidth={kUnitsWidth}>
+      {units}
+    </Text>
+  </OneLine>
+);
+
+const MultiLineContent = ({ value, units, isDelta }: ContentProps) => (
+  <>
+    <Text title={value} forceSingleLine alignment="right" elementWidth="100%" intent={isDelta ? 'info' : 'standard'}>
+      {value}
+    </Text>
+    <Text title={units} forceSingleLine alignment="right" elementWidth="100%" intent="muted" relativeSize={-2}>
+      {units}
+    </Text>
+  </>
+);
+
+const Column = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 8px;
+`;
+
+const ChoiceRow = styled.div`
+  display: flex;
+  justify-content: flex-end;
+`;
+
+const Table = styled.table`
+  width: 100%;
+  border: 1px solid ${({ theme }) => theme.panelBorder};
+  border-spacing: 0;
+  background: ${({ theme }) => theme.listItemBackgroundColor};
+  table-layout: fixed;
+`;
+
+const HeadCell = styled.th<{ $isName?: boolean }>`
+  padding: 4px;
+  overflow: hidden;
+  border-bottom: 1px solid ${({ theme }) => theme.panelBorder};
+  color: ${({ theme }) => theme.textColor(2)};
+  font-weight: 500;
+  text-align: ${({ $isName }) => ($isName ? 'left' : 'right')};
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;
+
+const NameCell = styled.td`
+  padding: 4px;
+  overflow: hidden;
+  color: ${({ theme }) => theme.textColor(4)};
+  text-overflow: ellipsis;
+  white-space: nowrap;
+
+  & > * {
+    display: inline-block;
+    vertical-align: -2px;
+  }
+`;
+
+const ValueCell = styled.td`
+  padding: 2px 4px;
+  text-align: right;
+`;
+
+const OneLine = styled.div`
+  display: flex;
+  align-items: center;
+  justify-content: flex-end;
+`;

@@ -1,0 +1,72 @@
+import 'libs/varn-delta/supply-delta';
+import 'libs/signal-calculation/supply-calculations';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
+import { DeltaStart } from 'libs/varn-delta/delta-start';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { runInAction } from 'mobx';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import * as steps from './position-tracker';
+import { TraceTrackers } from './trace-trackers';
+
+let engine: TestEngine;
+let chart: SmallChart;
+let trackers: TraceTrackers;
+beforeAll(async () => {
+  (globalThis as { window?: unknown }).window ??= globalThis;
+  engine = startEngine();
+  chart = await openSmallChart(engine);
+  await chart.run.sample(true);
+  await engine.clock.advance(3);
+  await chart.run.sample(false);
+  await engine.settle();
+  trackers = new TraceTrackers(chart.main);
+  // As the chart fetches it to draw it.
+  vi.spyOn(chart.dataset.dataAccess, 'accessPixelDataValue').mockImplementation(
+    (id, { blockIndex, offsetInBlock }) =>
+      partialImpl({
+        unwrapOrUndefined: () => ({
+          x: Math.floor(offsetInBlock / 5) * 5,
+          y: chart.dataset.datasetSys.getSignalValue(1, id.zorbelId ?? '', blockIndex, offsetInBlock * 10),
+        }),
+      }) as never,
+  );
+});
+afterAll(() => engine.stop());
+
+function pointAt(x: number): void {
+  runInAction(() => {
+    chart.main.isMouseOver = true;
+    chart.main.blocksView.cursorPosition = { x, y: 50 };
+  });
+}
+
+test('each trace has its value under the pointer, in its lane and at the start of its data item', () => {
+  expect(trackers.allTrackers).toEqual([]);
+  pointAt(103);
+  const { allTrackers } = trackers;
+  expect(allTrackers.map(({ x }) => x)).toEqual([100, 100, 100, 100]);
+  expect(allTrackers.map(({ y }) => Math.floor(y / 100))).toEqual([0, 1, 2, 3]);
+  expect(allTrackers[0]?.text).toMatch(/^−?\d+\.\d\d V$/);
+});
+
+test('values count from the delta reference in the lane that has it', () => {
+  const { deltaStart } = chart.dataset;
+  if (!(deltaStart instanceof DeltaStart)) throw new Error('The dataset has no delta reference');
+  deltaStart.registerChannel(chart.recording as never);
+  deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 1030 }, chart.channelDescriptors.all[1]);
+  pointAt(104);
+  expect(trackers.allTrackers.map(({ text }) => text.startsWith('Δ'))).toEqual([false, true, false, false]);
+  deltaStart.clear();
+});
+
+test.each([
+  ['a signal without a trace', [steps.testSignalVisibility(2)], undefined],
+  ['a recording without data', [steps.limitWorldXToDataEnd(0)], undefined],
+  ['a place before the recording', [steps.transformViewXToWorldX(-1)], undefined],
+  ['the right border of the view', [steps.testViewXAgainstViewport(0, 30)], undefined],
+  ['data that is not there yet', [steps.lookupPixelXYInData(() => undefined)], undefined],
+  ['a place behind the data', [steps.transformViewXToWorldX(100), steps.limitWorldXToDataEnd(120)], 119],
+])('%s', (_, chain, worldX) => {
+  expect(steps.runSteps(steps.startTracker(30), chain)?.worldX).toBe(worldX);
+});
