@@ -1,0 +1,218 @@
+/** A whole diagram: its lines and nodes, and how it hears the pointer and the keys. */
+import { Pos2d, Size2d } from 'libs/geometry';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { type PointerEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import { DiagramConnectionView, Line } from './connection';
+import type { DiagramViewModel } from './diagram-view-model';
+import { DiagramNodeView } from './node-view';
+import { type ComponentForNodeContentType, DiagramNodeViewContent } from './node-view-content';
+import { isPressOnDiagram, kSecondaryButton } from './press-on-diagram';
+import { kDropShadowFilterId } from './svg-components';
+
+interface DiagramProps {
+  diagram: DiagramViewModel;
+  componentForNodeContentType: ComponentForNodeContentType;
+}
+
+interface DiagramViewProps extends DiagramProps {
+  className?: string;
+  ariaLabel?: string;
+  ref?: Ref<HTMLDivElement>;
+  /** Below the diagram. */
+  children?: ReactNode;
+}
+
+/** For a diagram that the user may edit. */
+export const DiagramView = observer(function DiagramView({
+  diagram,
+  componentForNodeContentType,
+  children,
+  ...rest
+}: DiagramViewProps) {
+  const { connections } = diagram;
+  const { nodes } = diagram.diagram;
+  return (
+    <DiagramEvents {...rest} diagram={diagram}>
+      {children}
+      <SVG diagram={diagram}>
+        {connections.map(connection => {
+          const { origin, originOutputIndex, destination, destinationInputIndex } = connection;
+          const ends = [origin.state.displayName, originOutputIndex, destination.state.displayName];
+          return (
+            <DiagramConnectionView
+              key={JSON.stringify([...ends, destinationInputIndex])}
+              model={connection}
+              diagram={diagram}
+            />
+          );
+        })}
+        {nodes.map(node => (
+          <DiagramNodeView key={node.state.displayName} node={node} diagram={diagram} />
+        ))}
+      </SVG>
+      {nodes.map(node => (
+        <DiagramNodeViewContent
+          key={node.state.displayName}
+          node={node}
+          diagram={diagram}
+          componentForNodeContentType={componentForNodeContentType}
+          moveable
+        />
+      ))}
+      <DraggedLine diagram={diagram} />
+    </DiagramEvents>
+  );
+});
+
+interface DiagramEventsProps extends Omit<DiagramViewProps, 'componentForNodeContentType'> {}
+
+/** Hands what the pointer and the keys do on to the diagram. A drag goes on outside, until the release. */
+const DiagramEvents = observer(function DiagramEvents({
+  diagram,
+  className,
+  ariaLabel,
+  ref,
+  children,
+}: DiagramEventsProps) {
+  const { eventsDispatcher, viewport, scrollZoomer, mouseState } = diagram;
+  const container = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => container.current as HTMLDivElement, []);
+  const pressedAt = useRef<Pos2d>(undefined);
+
+  useEffect(() => {
+    const element = container.current;
+    if (!element) return;
+    const observer = new ResizeObserver(([entry]) => {
+      if (!entry) return;
+      const { width, height } = entry.contentRect;
+      viewport.setViewportSize(Size2d.create(width, height).unwrapOr(Size2d.zero));
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [viewport]);
+
+  useEffect(() => {
+    const page = container.current?.ownerDocument;
+    const press = ({ key, target }: KeyboardEvent) => {
+      const isTyping = (target as Element | null)?.closest?.('input, textarea');
+      if (!isTyping && (key === 'Delete' || key === 'Backspace')) eventsDispatcher.onDeleteKeyPressed();
+    };
+    page?.addEventListener('keydown', press);
+    return () => page?.removeEventListener('keydown', press);
+  }, [eventsDispatcher]);
+
+  const position = ({ clientX, clientY }: PointerEvent): Pos2d => {
+    const { left = 0, top = 0 } = container.current?.getBoundingClientRect() ?? {};
+    return Pos2d.from(clientX - left, clientY - top);
+  };
+  const release = () => {
+    if (!pressedAt.current) return;
+    pressedAt.current = undefined;
+    eventsDispatcher.onMouseUp();
+  };
+  return (
+    <Container
+      ref={container}
+      role="group"
+      aria-label={ariaLabel}
+      className={className}
+      tabIndex={0}
+      $isPanning={scrollZoomer?.userIsPanning ?? false}
+      // Before the things inside hear of it, as some of them keep the press to themselves.
+      onPointerDownCapture={event => {
+        if (isPressOnDiagram(event)) pressedAt.current = position(event);
+        else if (event.button === kSecondaryButton) event.stopPropagation();
+      }}
+      onPointerDown={event => {
+        if (isPressOnDiagram(event)) eventsDispatcher.onMouseDown({ type: 'viewport', viewport });
+      }}
+      onPointerMove={event => {
+        const pos = position(event);
+        if (pressedAt.current && !pressedAt.current.equals(pos)) container.current?.setPointerCapture(event.pointerId);
+        if (!pressedAt.current?.equals(pos)) eventsDispatcher.onMouseMove(pos);
+      }}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerEnter={() => {
+        mouseState.setMouseIsOverGraph(true);
+        eventsDispatcher.onMouseOver({ type: 'viewport', viewport });
+      }}
+      onPointerLeave={() => mouseState.setMouseIsOverGraph(false)}
+      onWheel={event => {
+        if (event.currentTarget.contains(event.target as Node)) eventsDispatcher.onMouseWheel(event.deltaY);
+      }}
+    >
+      {children}
+    </Container>
+  );
+});
+
+interface SVGProps {
+  diagram: DiagramViewModel;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** Its content stands where the diagram's viewport shows it. */
+export const SVG = observer(function SVG({ diagram: { viewport }, className, children }: SVGProps) {
+  const { offset, scale } = viewport;
+  return (
+    <Layer className={className} aria-hidden>
+      <defs>
+        <DropShadowFilter />
+      </defs>
+      <g transform={`translate(${offset.x} ${offset.y}) scale(${scale})`}>{children}</g>
+    </Layer>
+  );
+});
+
+const DropShadowFilter = () => (
+  <filter id={kDropShadowFilterId}>
+    <feGaussianBlur in="SourceAlpha" stdDeviation="3" />
+    <feComponentTransfer>
+      <feFuncA type="linear" slope="0.5" />
+    </feComponentTransfer>
+    <feMerge>
+      <feMergeNode />
+    </feMerge>
+  </filter>
+);
+
+const DraggedLine = observer(function DraggedLine({ diagram }: { diagram: DiagramViewModel }) {
+  const line = diagram.dragDrop?.draggingLine;
+  if (!line) return null;
+  return (
+    <Above diagram={diagram}>
+      <Line model={line} />
+    </Above>
+  );
+});
+
+const Container = styled.div<{ $isPanning: boolean }>`
+  position: relative;
+  overflow: hidden;
+  cursor: ${({ $isPanning }) => ($isPanning ? 'grabbing' : 'default')};
+  touch-action: none;
+  user-select: none;
+
+  &:focus {
+    outline: none;
+  }
+  &:focus-visible {
+    outline: 1px solid ${({ theme }) => theme.focusColor};
+    outline-offset: -1px;
+  }
+`;
+
+const Layer = styled.svg`
+  position: absolute;
+  inset: 0;
+  width: 100%;
+  height: 100%;
+`;
+
+const Above = styled(SVG)`
+  z-index: 2;
+  pointer-events: none;
+`;

@@ -1,0 +1,63 @@
+import { PromiseWithResolve } from 'libs/utility/promise';
+import type { CalcResult } from './calc-result';
+import type { ValuesForRegions } from './range-calc-interfaces';
+
+const kRetryAfterMs = 20_000;
+
+/** Collects the values of a group's regions for a summary. Each region counts once, whatever the engine answers. */
+export class QueuedCalcsTask {
+  /** By region id, in the order of the regions. */
+  private readonly values = new Map<string, number | undefined>();
+  private readonly unanswered = new Map<string, () => void>();
+  private readonly outcome = new PromiseWithResolve<ValuesForRegions>();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isQueued = false;
+  isDone = false;
+
+  constructor(readonly summaryCalc: object) {}
+
+  get valuesPromise(): Promise<ValuesForRegions> {
+    return this.outcome.promise;
+  }
+
+  addKnown(regionId: string, result: CalcResult): void {
+    this.values.set(regionId, result.number);
+  }
+  /** Asks now, and once more when nothing has come after a while. */
+  addOpen(regionId: string, ask: () => void): void {
+    this.values.set(regionId, undefined);
+    this.unanswered.set(regionId, ask);
+    ask();
+  }
+  /** Answers whether anything is still to come. */
+  setAllQueued(): boolean {
+    this.isQueued = true;
+    this.settleWhenComplete();
+    if (this.isDone) return false;
+    this.timer = setTimeout(() => {
+      for (const ask of [...this.unanswered.values()]) ask();
+    }, kRetryAfterMs);
+    return true;
+  }
+
+  pushRequestedResult(regionId: string, result: CalcResult): void {
+    if (this.isDone || !this.unanswered.delete(regionId)) return;
+    this.values.set(regionId, result.number);
+    this.settleWhenComplete();
+  }
+
+  reject(): void {
+    this.settle({ success: false, reason: 'cancelled' });
+  }
+
+  private settleWhenComplete(): void {
+    if (!this.isQueued || this.unanswered.size > 0) return;
+    this.settle({ success: true, values: [...this.values.values()].filter(value => value !== undefined) });
+  }
+  private settle(outcome: ValuesForRegions): void {
+    if (this.isDone) return;
+    this.isDone = true;
+    clearTimeout(this.timer);
+    this.outcome.resolve(outcome);
+  }
+}

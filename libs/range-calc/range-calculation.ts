@@ -1,0 +1,426 @@
+import {
+  QelRangeCalcFlags,
+  RangeCalcCallbackFlags,
+  RangeCalcCreateFlags,
+  RangeCalcManagerIndices,
+  UnitPrefix,
+} from 'engine/protocol/enums';
+import type { Cb, RangeCalcCallback, RangeCalcSys } from 'engine/protocol/types';
+import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { requireZorbelId } from 'libs/chart-dataset/signal-id';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { DatasetCAFEventIds } from 'libs/events/dataset-events';
+import { IDatasetServices, queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
+import { observable, observableRef, runInAction } from 'mobx';
+import { CalcResult, createResultsMap } from './calc-result';
+import { CellStateFlags } from './cell-state-flags';
+import { QueuedCalcsTask } from './queued-calcs-task';
+import {
+  type CellState,
+  isCyclicMeasurementsRangeCalculation,
+  type RangeAccess,
+  RangeCalcEvents,
+  type RangeCalcObserver,
+  type RangeGroup,
+  type RangeRegion,
+  RangeCalcClientStateFlags as StateFlags,
+  type ValuesForRegions,
+} from './range-calc-interfaces';
+import { isUnitsDelta, stripUnitsDelta, stripUnitsPrefix, unprefixedToPrefixedUnitsName } from './units-text';
+
+/** Comes back with the engine's answer. */
+interface ClientState {
+  region: RangeRegion;
+  flags: StateFlags;
+  /** The cell that asked: another one may have taken its place. */
+  result: CalcResult | undefined;
+  task?: QueuedCalcsTask;
+}
+
+const kFollowed = [
+  DatasetCAFEventIds.kRegionPositionPreChange,
+  DatasetCAFEventIds.kRegionPositionPostChange,
+  DatasetCAFEventIds.kRegionGeneratorPreChange,
+  DatasetCAFEventIds.kAnnotationRename,
+];
+const kCommentText = 'Full Comment Text';
+const kUndefined = 'undefined';
+const { kRangeCalcClearColumn, kRangeCalcDirtyFlagsMask } = RangeCalcCallbackFlags;
+
+/**
+ * One calculation of the table for one recording and subject. A region is worked out when its cell is first read, and again
+ * when that has become void; the observer hears when there is something new to draw or to ask for.
+ */
+export class RangeCalculationImpl {
+  @observable accessor unprefixedUnitsName: string | undefined;
+  @observable accessor unitPrefix = UnitPrefix.kUndefinedPrefix;
+  @observable accessor isCalculating = true;
+  @observableRef accessor events: readonly { position: TickPositionRecord }[] = [];
+  /** Some value is a difference from the marker. */
+  hasDelta = false;
+  dataset: Dataset | undefined;
+  /** Not observed: cells are read, and asked for, while the table is drawn. */
+  private regionToResultMap = createResultsMap();
+  private readonly queuedCalcsTasks = new Map<RangeGroup, QueuedCalcsTask>();
+  private readonly sourceChannelUnitsName: string;
+  private unitsSourceRegion: RangeRegion | undefined;
+  private sys: RangeCalcSys | undefined;
+  /** The engine answers each once. */
+  private openRequests = 0;
+  /** Cyclic measurements are worked out only once they have their settings. */
+  private cmSettingsSet = false;
+
+  constructor(
+    readonly rangeAccess: RangeAccess,
+    readonly observer: RangeCalcObserver<RangeCalculationImpl>,
+    public subjectId: string,
+  ) {
+    const { dataset, channel, channelName, channelUnit } = rangeAccess;
+    this.dataset = dataset;
+    this.sourceChannelUnitsName = channelUnit;
+    getCAFEventMap().subscribeToCAFEvents(dataset, this, kFollowed);
+    this.sys = dataset.dataAccess.createRangeCalculation(
+      RangeCalcManagerIndices.kProjectTableRangeCalcs,
+      this.calculationClassName,
+      this.onDataArrival,
+      requireZorbelId(channel.id),
+      channelName,
+      channel.subject.name,
+      0,
+      0,
+      0,
+      0,
+      QelRangeCalcFlags.kRangeCalcNoInitialSetRange,
+      RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord,
+    );
+  }
+
+  /** The same for a copy of the dataset, with the settings of the detection. Nothing for a column of another kind. */
+  static async fromOther(
+    other: unknown,
+    dataset?: Dataset,
+    observer?: RangeCalcObserver<RangeCalculationImpl>,
+    copyCyclicSettings = true,
+  ): Promise<RangeCalculationImpl | undefined> {
+    if (!(other instanceof RangeCalculationImpl)) return undefined;
+    const access = other.rangeAccess.forDataset(dataset ?? other.rangeAccess.dataset);
+    const copy = new RangeCalculationImpl(access, observer ?? other.observer, other.subjectId);
+    if (copyCyclicSettings && isCyclicMeasurementsRangeCalculation(copy)) {
+      await copy.setCyclicMeasurementsPreset(
+        other.getCyclicMeasurementsPreset(),
+        other.getCyclicMeasurementsMinPeakHeight(),
+      );
+    }
+    return copy;
+  }
+
+  get calculationDescriptor() {
+    return this.rangeAccess.calculationDescriptor;
+  }
+  get calculationClassName(): string {
+    return this.calculationDescriptor.className;
+  }
+  get calculationCategory(): string {
+    return this.calculationDescriptor.category;
+  }
+  get decimalPlaces(): number {
+    return this.calculationDescriptor.decimalPlaces;
+  }
+  setSubjectId(subjectId: string): void {
+    this.subjectId = subjectId;
+  }
+  setEvents(events: readonly { position: TickPositionRecord }[]): void {
+    this.events = events;
+  }
+
+  // Cells
+
+  getCellState(region: RangeRegion): CellState {
+    const { decimalPlaces, unitsPrefix } = this.calculationDescriptor;
+    const result = this.getCalcResult(region);
+    return {
+      displayValue: result.getDisplayValue(decimalPlaces, unitsPrefix),
+      isCalculating: result.isCalculating,
+      valueIsContinuous: (result.flags & CellStateFlags.kValueDiscontinuous) === 0,
+      isError: (result.flags & CellStateFlags.kIsError) !== 0,
+    };
+  }
+  /** One that says it is calculating, when the region was not worked out yet. */
+  getCalcResult(region: RangeRegion): CalcResult {
+    const known = this.regionToResultMap.get(region.id);
+    if (known) return known;
+    this.queueCalculation(region, StateFlags.kCacheAndNotify);
+    return new CalcResult();
+  }
+
+  queueCalculation(region: RangeRegion, flags: StateFlags): void {
+    if (!this.sys || !this.isRegionValidForThisCalc(region)) return;
+    const result = flags & StateFlags.kCacheResult ? this.cacheResult(region) : this.regionToResultMap.get(region.id);
+    if (this.isWaitingForSettings) return;
+    this.ask({ region, flags, result });
+  }
+
+  isRegionValidForThisCalc(region: RangeRegion): boolean {
+    const { channelName, dataAccess } = this.rangeAccess;
+    if (region.dataset !== this.dataset) return false;
+    const signal = region.getSignalForSubject(channelName, this.subjectId);
+    if (!signal) return false;
+    const unit = signal.getUnprefixedUnitName(region.leftTickPos.blockIndex);
+    if (unit !== this.sourceChannelUnitsName) {
+      // While a region is dragged across blocks.
+      console.warn(
+        `Aborting RangeCalc! Calc's sourceChannelUnits [${this.sourceChannelUnitsName}] did not match source units from region [${unit}]!`,
+      );
+      return false;
+    }
+    return dataAccess.cellsAreIncluded(region.dataset.id, this.subjectId, signal.displayName);
+  }
+
+  // Summaries
+
+  /** The values of those regions that have one. Two summaries of a group share what is still being worked out. */
+  async getValuesForRegions(
+    regions: readonly RangeRegion[],
+    group: RangeGroup,
+    summaryCalc: object,
+  ): Promise<ValuesForRegions> {
+    if (!this.sys || !group.hasSubject(this.subjectId)) {
+      console.warn(`The subject '${this.subjectId}' has no values in this group`);
+      return { success: false, reason: 'invalid' };
+    }
+    if (this.isWaitingForSettings) return { success: false, reason: 'too early' };
+    const open = this.queuedCalcsTasks.get(group);
+    if (open && !open.isDone) {
+      if (open.summaryCalc !== summaryCalc) return open.valuesPromise;
+      open.reject();
+    }
+    const task = new QueuedCalcsTask(summaryCalc);
+    this.queuedCalcsTasks.set(group, task);
+    // Some result must name the units.
+    let unitsAreWanted = this.unprefixedUnitsName === undefined;
+    for (const region of regions) {
+      if (!this.isRegionValidForThisCalc(region)) continue;
+      const known = this.regionToResultMap.get(region.id);
+      if (known && !known.isCalculating && !unitsAreWanted) {
+        task.addKnown(region.id, known);
+        continue;
+      }
+      unitsAreWanted = false;
+      const result = this.cacheResult(region);
+      task.addOpen(region.id, () => this.ask({ region, flags: StateFlags.kDefault, result, task }));
+    }
+    if (!task.setAllQueued()) this.notify(RangeCalcEvents.kQueuedCalcDone);
+    return task.valuesPromise;
+  }
+  /** Forgets the summary's request without ending it. */
+  resetQueuedCalcsTask(group: RangeGroup, summaryCalc: object): void {
+    if (this.queuedCalcsTasks.get(group)?.summaryCalc === summaryCalc) this.queuedCalcsTasks.delete(group);
+  }
+  clearQueuedCalcsTasks(): void {
+    for (const task of this.queuedCalcsTasks.values()) task.reject();
+    this.queuedCalcsTasks.clear();
+  }
+
+  // Units
+
+  get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } {
+    const { regionType, channelName, channelUnit, dataAccess } = this.rangeAccess;
+    const { dataset } = this;
+    let unitPrefix = this.unitPrefix;
+    if (dataset) {
+      for (const group of dataAccess.nonEmptyGroups) {
+        const region = dataAccess.getUnitsSourceRegionForColumn(regionType, group, channelName, channelUnit, dataset);
+        if (!region) continue;
+        this.unitsSourceRegion = region;
+        const result = this.getCalcResult(region);
+        // Its value may have come before anyone asked for units.
+        if (!result.isCalculating) unitPrefix = toColumnPrefix(result.unitPrefix);
+        break;
+      }
+    }
+    return { unprefixedUnitsName: this.getUnprefixedUnitsName(), unitPrefix };
+  }
+  getUnits(): string {
+    const { unprefixedUnitsName } = this;
+    return unprefixedUnitsName === undefined
+      ? kUndefined
+      : unprefixedToPrefixedUnitsName(unprefixedUnitsName, this.getUnitPrefixForColumn());
+  }
+  getUnprefixedUnitsName(): string {
+    return this.unprefixedUnitsName ?? kUndefined;
+  }
+  /** That of all columns of the calculation. */
+  getUnitPrefixForColumn(): UnitPrefix {
+    return this.calculationDescriptor.unitsPrefix;
+  }
+  private resetUnits(): void {
+    runInAction(() => {
+      this.unprefixedUnitsName = undefined;
+      this.unitPrefix = UnitPrefix.kUndefinedPrefix;
+    });
+    this.unitsSourceRegion = undefined;
+  }
+
+  // Detection of cycles
+
+  async setCyclicMeasurementsPreset(preset: string, minPeakHeight: number, clearColumn = true): Promise<void> {
+    const { sys } = this;
+    if (!this.rangeAccess.valid || !sys) return;
+    if (preset !== sys.getCyclicMeasurementsPreset() || minPeakHeight !== sys.getCyclicMeasurementsMinPeakHeight()) {
+      await settingDone(done => sys.setCyclicMeasurementsPreset(preset, minPeakHeight, done));
+    }
+    this.cmSettingsSet = true;
+    if (clearColumn) this.clearColumn(true);
+  }
+  async setCyclicMeasurementsMinPeakHeight(height: number, clearColumn = true): Promise<void> {
+    const { sys } = this;
+    if (!this.rangeAccess.valid || !sys || height === sys.getCyclicMeasurementsMinPeakHeight()) return;
+    await settingDone(done => sys.setCyclicMeasurementsMinPeakHeight(height, done));
+    if (clearColumn) this.clearColumn(true);
+  }
+  getCyclicMeasurementsPreset(): string {
+    return this.validSys?.getCyclicMeasurementsPreset() ?? '';
+  }
+  getCyclicMeasurementsMinPeakHeight(): number {
+    return this.validSys?.getCyclicMeasurementsMinPeakHeight() ?? -1;
+  }
+  /** The hidden channel that has the events found. */
+  getEventSignalZorbelId(): string | undefined {
+    return this.validSys?.getEventChannel();
+  }
+  async setDataCalcEvents({ leftTickPos, rightTickPos }: RangeRegion): Promise<void> {
+    const isInOneBlock = leftTickPos.blockIndex === rightTickPos.blockIndex;
+    if (!isInOneBlock || this.sys?.getEventChannel() === undefined) this.setEvents([]);
+  }
+  private get validSys(): RangeCalcSys | undefined {
+    return this.rangeAccess.valid ? this.sys : undefined;
+  }
+  private get isWaitingForSettings(): boolean {
+    return isCyclicMeasurementsRangeCalculation(this) && !this.cmSettingsSet;
+  }
+
+  // What becomes void
+
+  clearColumn(notify: boolean): void {
+    this.regionToResultMap = createResultsMap();
+    this.hasDelta = false;
+    this.clearQueuedCalcsTasks();
+    if (!notify) return;
+    // The blank cells are drawn before the engine's answers keep the page busy.
+    queryCast(IDatasetServices, this.dataset?.datasetSysSafe)?.blockSysEventsTilNextLoop();
+    this.notify(RangeCalcEvents.kQueueVisibleRows);
+  }
+
+  onCAFEvent(subject: object, eventId: string, data: unknown): void {
+    if (subject !== this.dataset) return;
+    switch (eventId) {
+      case DatasetCAFEventIds.kRegionPositionPreChange:
+        this.regionToResultMap.get((data as RangeRegion).id)?.blank();
+        this.unitsSourceRegion = undefined;
+        this.notify(RangeCalcEvents.kClearedColumn);
+        return;
+      case DatasetCAFEventIds.kRegionPositionPostChange:
+        this.regionToResultMap.delete((data as RangeRegion).id);
+        // A summary that is under way may have its old value.
+        this.clearQueuedCalcsTasks();
+        break;
+      case DatasetCAFEventIds.kRegionGeneratorPreChange:
+        this.clearColumn(false);
+        break;
+      case DatasetCAFEventIds.kAnnotationRename:
+        if (this.calculationClassName !== kCommentText) return;
+        this.clearColumn(false);
+        this.notify(RangeCalcEvents.kQueueVisibleRows);
+        return;
+      default:
+        return;
+    }
+    // It may stand in blocks with other units now.
+    this.resetUnits();
+    this.notify(RangeCalcEvents.kQueueVisibleRows);
+  }
+
+  // The engine
+
+  private ask(state: ClientState): void {
+    const { leftTickPos: left, rightTickPos: right } = state.region;
+    this.openRequests++;
+    this.sys?.queueSetRange(left.blockIndex, left.offsetInBlock, right.blockIndex, right.offsetInBlock, state);
+    // Not at once: this may be asked while the table is drawn.
+    queueMicrotask(() => this.updateIsCalculating());
+  }
+
+  private cacheResult({ id }: RangeRegion): CalcResult {
+    const result = this.regionToResultMap.get(id) ?? new CalcResult();
+    this.regionToResultMap.set(id, result);
+    return result;
+  }
+
+  private readonly onDataArrival: RangeCalcCallback = (error, value, units, unitPrefix, flags, clientState) => {
+    if (error) console.warn(error.message);
+    if (flags & (kRangeCalcClearColumn | kRangeCalcDirtyFlagsMask)) return this.onResultsVoid();
+    const state = clientState as ClientState | undefined;
+    if (!state || (value === 'working' && !error)) return;
+    runInAction(() => this.setDataCalcValue(value, units, unitPrefix, state, error !== null));
+    if (state.flags & StateFlags.kNotifyObservers) this.notify(RangeCalcEvents.kQueuedCalcDone);
+  };
+
+  private setDataCalcValue(
+    value: number | string,
+    units: string,
+    prefix: UnitPrefix,
+    { region, result = new CalcResult(), task }: ClientState,
+    isError: boolean,
+  ): void {
+    this.openRequests--;
+    result.complete(value, units, prefix, isError);
+    task?.pushRequestedResult(region.id, result);
+    if (!isError) {
+      this.hasDelta ||= isUnitsDelta(units);
+      // Of a range without a value the engine knows no units.
+      const hasUnits = typeof value === 'number' || this.calculationClassName === kCommentText;
+      if (hasUnits) this.unprefixedUnitsName ??= stripUnitsPrefix(stripUnitsDelta(units), prefix);
+      if (region.id === this.unitsSourceRegion?.id) {
+        this.unitPrefix = toColumnPrefix(prefix);
+      }
+    }
+    this.updateIsCalculating();
+  }
+
+  /** What is open is answered with new values; the rest is to be asked for again. */
+  private onResultsVoid(): void {
+    for (const [id, result] of this.regionToResultMap) if (!result.isCalculating) this.regionToResultMap.delete(id);
+    this.hasDelta = false;
+    this.clearQueuedCalcsTasks();
+    this.resetUnits();
+    this.notify(RangeCalcEvents.kQueueVisibleRows);
+  }
+
+  private updateIsCalculating(): void {
+    this.isCalculating = this.openRequests > 0;
+  }
+  private notify(event: RangeCalcEvents): void {
+    this.observer.onNotify(event, this);
+  }
+
+  dispose(): void {
+    if (this.dataset) getCAFEventMap().unsubscribeCAF(this.dataset, this);
+    this.clearColumn(false);
+    this.dataset = undefined;
+    this.sys?.release();
+    this.sys = undefined;
+  }
+}
+
+const toColumnPrefix = (prefix: UnitPrefix): UnitPrefix =>
+  prefix === UnitPrefix.kNoPrefix ? UnitPrefix.kUnity : prefix;
+
+const settingDone = (start: (done: Cb) => void): Promise<void> =>
+  new Promise((resolve, reject) => {
+    start(error => {
+      if (!error) return resolve();
+      console.error(error);
+      reject(error);
+    });
+  });

@@ -1,0 +1,49 @@
+/** The saved calculations of a project, and which of them calculations use. The library of the project gives the way here. */
+import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
+import type { CalculationDefinition } from './calculation-definition';
+
+export interface SavedCalculation {
+  readonly name: string;
+  readonly description: string;
+  readonly functionJs: string;
+}
+
+export interface SavedCalculations {
+  find(name: string): SavedCalculation | undefined;
+  /** Fails for a name that there is. */
+  add(name: string, description: string, functionJs: string): void;
+}
+
+let findSavedCalculations: () => SavedCalculations | undefined = () => undefined;
+
+/** The returned function restores the way before. */
+export function setSavedCalculationsLookup(find: () => SavedCalculations | undefined): () => void {
+  const before = findSavedCalculations;
+  findSavedCalculations = find;
+  return () => {
+    findSavedCalculations = before;
+  };
+}
+
+/** Those of the open project. */
+export const getSavedCalculations = (): SavedCalculations | undefined => findSavedCalculations();
+
+/** By name, also those that a saved calculation uses itself. None for a definition that cannot be run. */
+export function findNamesOfUsedCustomFunctions(definition: CalculationDefinition): string[] {
+  const names = new Set<string>();
+  const operation = createCalculationFunctionsOperation(
+    { type: 'detect used custom calculations', callback: ({ name }) => names.add(name) },
+    definition.functions,
+  );
+  try {
+    const { func } = definition.toFunction('Custom');
+    func.apply(
+      func.inputs.map((_input, i) => ({ ___node___: { node: definition.inputNodes[i], index: 0, ownIndex: 0 } })),
+      operation,
+    );
+  } catch (error) {
+    console.warn(`The functions of a calculation are not known: ${getErrorObject(error).message}`);
+  }
+  return [...names];
+}

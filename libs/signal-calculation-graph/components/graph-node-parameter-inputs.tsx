@@ -1,0 +1,71 @@
+/** The fields in which the values of parameters are typed, within the nodes. */
+import { NumberInput } from 'libs/components/number-input';
+import { SelectDropdown } from 'libs/components/select-dropdown';
+import { StringInput } from 'libs/components/string-input';
+import { kAutoCalculateParam } from 'libs/signal-calculation/calculation-interfaces';
+import type { NumberType } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
+import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
+import { isInputParamAString } from '../input-param-types';
+
+export interface ParameterInputProps {
+  name: string;
+  attributes: number | undefined;
+  paramInfo: Pick<FunctionInput, 'default' | 'range' | 'options'> & { numberType?: NumberType | undefined };
+  /** "auto" where the engine is to find it. */
+  value: unknown;
+  placeholder?: string;
+  disableInput?: boolean;
+  /** The empty text for no value. */
+  setValue: (text: string) => void;
+  onFocus: () => void;
+}
+
+export const Parameter = (props: ParameterInputProps) =>
+  isInputParamAString(props.attributes) ? <StringParameterInput {...props} /> : <NumberParameterInput {...props} />;
+
+/** What was typed away to be found by the engine is stored as this text. */
+const isAuto = (value: unknown): boolean => value === kAutoCalculateParam || value === 'undefined';
+
+function NumberParameterInput(props: ParameterInputProps) {
+  const { name, value, paramInfo, placeholder, disableInput, setValue, onFocus } = props;
+  const number = isAuto(value) ? Number.NaN : Number.parseFloat(String(value));
+  return (
+    <NumberInput
+      ariaLabel={name}
+      initialValue={disableInput || Number.isNaN(number) ? '' : number}
+      placeholder={isAuto(value) && !disableInput ? '(auto)' : placeholder}
+      range={paramInfo.range}
+      numberType={paramInfo.numberType}
+      isDisabled={disableInput}
+      onFocus={onFocus}
+      onValueChanged={typed => setValue(typed === undefined ? '' : String(typed))}
+    />
+  );
+}
+
+function StringParameterInput(props: ParameterInputProps) {
+  const { name, value, paramInfo, placeholder, disableInput, setValue, onFocus } = props;
+  const text = isAuto(value) ? '' : String(value ?? paramInfo.default ?? '');
+  if (paramInfo.options) {
+    return (
+      <SelectDropdown
+        ariaLabel={name}
+        value={text}
+        options={paramInfo.options.map(option => ({ id: option.name, value: option.name }))}
+        disabled={disableInput}
+        onChange={({ target }) => setValue(target.value)}
+      />
+    );
+  }
+  return (
+    <StringInput
+      ariaLabel={name}
+      initialValue={text}
+      placeholder={isAuto(value) ? '(auto)' : placeholder}
+      isDisabled={disableInput}
+      emptyStringsIfDisabled
+      onFocus={onFocus}
+      onValueChanged={setValue}
+    />
+  );
+}

@@ -1,0 +1,111 @@
+import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import { Watcher } from 'libs/event-listeners/watcher';
+import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
+import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import { requireExists } from 'libs/utility/assert';
+import type { ChannelDescriptorList } from 'libs/varn-channels/channel-descriptors-interfaces';
+import type { ChannelView } from 'libs/varn-channels/channel-view';
+import { DataPreviewBase } from 'libs/varn-data-preview/data-preview-base';
+import { kDefaultPreviewChannelsOptions } from 'libs/varn-data-preview/preview-channels-model';
+import { DataPreviewDependenciesAccessImpl } from 'libs/varn-data-preview/preview-dependencies';
+import { when } from 'mobx';
+import { PreviewAutoscaler } from './preview-autoscaler';
+
+export interface CalculationEditorOptions {
+  autoscale?: boolean;
+  numberOfSourceDependentSignals?: number;
+}
+
+export interface CalculationEditorParts<DefinitionView> {
+  /** As a rule one in a copy of the dataset, made for the editor. */
+  calculation: SignalCalculation;
+  /** The diagram. */
+  definitionView: DefinitionView;
+  /** What the preview shows. */
+  descriptors: ChannelDescriptorList;
+  options?: CalculationEditorOptions;
+  /** The preview begins with the range that the chart shows. */
+  blocksViewFromChart?: {
+    readonly scrollable?: Pick<ScrollableBlocksViewBase, 'leftTickPos' | 'rightTickPos'> | undefined;
+  };
+  customConfirmButtonText?: string;
+}
+
+const kPreviewOptions = {
+  hasTimeAxis: true,
+  includeOverview: true,
+  includeScrollbar: true,
+  interactive: true,
+  hasCursorTrackers: true,
+};
+const kChannelsOptions = { ...kDefaultPreviewChannelsOptions, showAnnotations: false };
+
+/** An editor of a calculation, with a preview of what it makes. */
+export class CalculationViewModelBase<DefinitionView extends { onShow(): void } = { onShow(): void }> {
+  readonly preview: DataPreviewBase;
+  readonly autoscaler: PreviewAutoscaler | undefined;
+  protected readonly definitionWatcher: Watcher;
+  protected readonly calculationWatcher: Watcher;
+  private readonly stopWaitingForView: () => void;
+
+  constructor(protected readonly parts: CalculationEditorParts<DefinitionView>) {
+    const { calculation, definitionView, descriptors, options } = parts;
+    this.preview = new DataPreviewBase(
+      requireExists(calculation.dataset),
+      new DataPreviewDependenciesAccessImpl(kChannelsOptions),
+      kPreviewOptions,
+    );
+    this.preview.create(descriptors);
+    definitionView.onShow();
+    this.definitionWatcher = new Watcher(this.definition);
+    this.calculationWatcher = new Watcher(calculation);
+    this.calculationWatcher.addEffect('calculation applied', () =>
+      this.autoscaler?.onCalculationDataChanged(this.channels),
+    );
+    if (options?.autoscale) this.autoscaler = new PreviewAutoscaler();
+    this.stopWaitingForView = when(
+      () => this.isLaidOut,
+      () => this.onViewReady(),
+      { onError: error => console.error('The preview of a calculation was not set up', error) },
+    );
+  }
+
+  get calculation(): SignalCalculation {
+    return this.parts.calculation;
+  }
+  get definition(): CalculationDefinition {
+    return this.calculation.definition;
+  }
+  get definitionView(): DefinitionView {
+    return this.parts.definitionView;
+  }
+  get displayName(): string {
+    return this.definition.displayName;
+  }
+  get numberOfSourceDependentSignals(): number {
+    return this.parts.options?.numberOfSourceDependentSignals ?? 0;
+  }
+  get mainChannel(): ChannelView | undefined {
+    return this.preview.main?.lanes[0];
+  }
+  get channels(): readonly ChannelView[] {
+    return [this.mainChannel, this.preview.overview?.lanes[0]].filter(lane => lane !== undefined);
+  }
+
+  private get isLaidOut(): boolean {
+    const { main } = this.preview;
+    return main !== undefined && main.blocksView.width > 0 && (this.mainChannel?.height ?? 0) > 0;
+  }
+  private onViewReady(): void {
+    const shown = this.parts.blocksViewFromChart?.scrollable;
+    if (shown) this.preview.main?.blocksView.scrollable?.zoomAndScrollToRange(shown.leftTickPos, shown.rightTickPos, 0);
+    this.autoscaler?.onViewReady(this.calculation, this.channels);
+  }
+
+  dispose(): void {
+    this.stopWaitingForView();
+    this.preview.dispose();
+    this.definitionWatcher.dispose();
+    this.calculationWatcher.dispose();
+  }
+}

@@ -1,0 +1,90 @@
+import type { ChannelIdRecord } from 'engine/protocol/types';
+import { generateUniqueName, kAppendNumberPolicy } from 'libs/chart-dataset/generate-unique-name';
+import { SignalId } from 'libs/chart-dataset/signal-id';
+import { type CalculationOutput, isObject, kResult } from 'libs/signal-calculation-functions/function-results';
+import { Result } from 'libs/utility/result';
+
+/** What is kept of an output's signal from one check of its calculation to the next. */
+export interface OutputSignalMetadata {
+  /** Of the signal; the only link to it. */
+  typescriptId: string;
+  /** As the engine suggested it. */
+  defaultCalcName?: string;
+  /** As the definition asked for it. */
+  requestedName?: string;
+  /** As the engine has made them unique. */
+  uniqueCalcName?: string;
+  uniqueUserName?: string;
+}
+
+/** Without an id, the signal is still to be made. */
+export interface ExistingOutput extends Omit<OutputSignalMetadata, 'typescriptId'> {
+  id?: SignalId;
+}
+
+export interface UsedOutput {
+  signalStatus: 'existing' | 'new';
+  id: SignalId;
+  calcName: string;
+  defaultCalcName: string;
+  requestedName: string | undefined;
+}
+
+export interface CalcOutputsParserSettings {
+  /** By output name. */
+  existing: ReadonlyMap<string, ExistingOutput>;
+  calculationId: string;
+  usedCalcNames(except: SignalId | undefined): readonly string[];
+  requestedNames(): ReadonlyMap<string, string>;
+  onOutputUsed(outputName: string, output: UsedOutput): void;
+  onOutputNoLongerUsed(outputName: string): void;
+}
+
+/**
+ * Says which signals the outputs of a calculation need, and answers what the engine is to be asked for. Names stay as they
+ * are as long as nobody asks for others, whatever becomes free meanwhile.
+ */
+export function parseCalcOutputs(
+  outputs: readonly CalculationOutput[],
+  settings: CalcOutputsParserSettings,
+): Result<Map<string, ChannelIdRecord>> {
+  const { existing, calculationId, usedCalcNames } = settings;
+  for (const name of [...existing.keys()]) {
+    if (!outputs.some(output => output.name === name)) settings.onOutputNoLongerUsed(name);
+  }
+  if (outputs.length === 0) return Result.error('Expected one or more calculation outputs. None were given.');
+
+  const requestedNames = settings.requestedNames();
+  const records = new Map<string, ChannelIdRecord>();
+  for (const { name, value } of outputs) {
+    const defaultCalcName = defaultNameOf(value);
+    if (!name || !defaultCalcName) {
+      return Result.error(`Empty output name or value encountered: ${name || 'an output without a name'}`);
+    }
+    const known = existing.get(name);
+    const calcName =
+      (known?.defaultCalcName === defaultCalcName && known.uniqueCalcName) ||
+      generateUniqueName(defaultCalcName, usedCalcNames(known?.id), kAppendNumberPolicy);
+    const requestedName = requestedNames.get(name);
+    const userName = (known?.requestedName === requestedName && known?.uniqueUserName) || requestedName;
+    settings.onOutputUsed(name, {
+      signalStatus: known?.id ? 'existing' : 'new',
+      id: known?.id ?? SignalId.fromNewCalcOutput(name, calculationId, calcName),
+      calcName,
+      defaultCalcName,
+      requestedName,
+    });
+    records.set(name, { id: known?.id?.zorbelId ?? '', _calcName: calcName, _userName: userName ?? '' });
+  }
+  return Result.ok(records);
+}
+
+/** A function's result, or a signal that goes straight through. */
+function defaultNameOf(value: unknown): string | undefined {
+  if (!isObject(value)) return undefined;
+  const { [kResult]: result, defaultOutputName } = value as {
+    [kResult]?: { defaultOutputName?: string };
+    defaultOutputName?: string;
+  };
+  return result?.defaultOutputName ?? defaultOutputName;
+}

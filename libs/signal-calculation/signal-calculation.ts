@@ -1,0 +1,448 @@
+import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import type { CalculationSys, ChannelIdRecord } from 'engine/protocol/types';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { SignalCalculation as DatasetSignalCalculation } from 'libs/chart-dataset/dataset-parts';
+import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
+import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { NotifyEvents } from 'libs/event-listeners/with-events';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import { isEditableCalculationGraphDefinition } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
+import { getOutputsArrayFromFunctionResult } from 'libs/signal-calculation-functions/function-results';
+import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
+import type { NameDeclaration } from 'libs/signal-calculation-graph/calculation-graph-queries';
+import { userAction } from 'libs/undohistory/index';
+import { requireExists } from 'libs/utility/assert';
+import { Result } from 'libs/utility/result';
+import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { type AppliedCalculationResult, applySignalCalculation } from 'libs/zorbel/apply-signal-calculation';
+import { action, observableRef } from 'mobx';
+import { type OutputSignalMetadata, parseCalcOutputs, type UsedOutput } from './calc-outputs-parser';
+import { ConnectedDefinition } from './connected-definition';
+import {
+  SignalCalculationSchema,
+  SignalCalculationVersions,
+  type StoredSignalCalculation,
+} from './signal-calculation-persist';
+import type { SignalCalculations } from './signal-calculations';
+import { getSignalCalculations } from './signal-calculations-access';
+import { UseCalculationDefinitionAction } from './use-calculation-definition-action';
+
+export interface SignalCalculationOptions {
+  /** Unique within the dataset; the collection chooses it. */
+  id: string;
+  /** For a copy: another dataset than the original's. */
+  dataset?: Dataset;
+  /** For the checks; the definition's own, unless given. */
+  functions?: CalculationFunctions;
+  /** False: the outputs' signals are made, but nothing is computed. */
+  commitEachChange?: boolean;
+  suppressConsoleErrors?: boolean;
+}
+
+export type SignalCalculationEvent =
+  | { type: 'signal added'; id: SignalId }
+  | { type: 'signal removed'; id: SignalId }
+  | { type: 'source added'; id: SignalId }
+  | { type: 'source removed'; id: SignalId }
+  | { type: 'calculation applied'; allOutputs: readonly SignalId[] };
+
+/**
+ * One calculation applied to one dataset. It keeps a signal there for each of its outputs, and follows its definition and the
+ * signals that it takes: the signals change at once, what they hold follows when the engine has taken the calculation up.
+ */
+export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() implements DatasetSignalCalculation {
+  readonly propertiesId = 'ChannelFunctionView';
+  readonly propertiesTitle = 'Calculation';
+  id: string;
+  dataset: Dataset | undefined;
+  sourceSignals: readonly Signal[] = [];
+  /** Of the last commit. */
+  calculationSys: CalculationSys | undefined;
+  /** Gone once the calculation is: what the engine answers then is dropped. */
+  connection: ConnectedDefinition | undefined;
+  @observableRef private accessor current: CalculationDefinition | undefined;
+  private readonly outputsToSignalMetadata = new Map<string, OutputSignalMetadata>();
+  private outputsToZorbelSignals = new Map<string, ChannelIdRecord>();
+  private readonly outputsToLastCommittedNames = new Map<string, string>();
+
+  constructor(
+    other: SignalCalculation | undefined,
+    readonly options: SignalCalculationOptions,
+  ) {
+    super();
+    this.id = options.id;
+    if (!other) return;
+    this.dataset = options.dataset ?? other.dataset;
+    for (const [name, metadata] of other.outputsToSignalMetadata)
+      this.outputsToSignalMetadata.set(name, { ...metadata });
+    if (other.current) this.use(other.current.clone({ dataset: this.dataset, copyVisibility: true }));
+  }
+
+  clone(options: SignalCalculationOptions): SignalCalculation {
+    return new SignalCalculation(this, options);
+  }
+
+  static read(
+    parsed: unknown,
+    deserialize: Deserialize,
+    options?: Partial<SignalCalculationOptions>,
+  ): SignalCalculation {
+    const { id, definition, outputsToSignalMetadata, version } = SignalCalculationSchema.parse(parsed);
+    const calculation = new SignalCalculation(undefined, { ...options, id });
+    calculation.current = CustomizableCalculationDefinition.read(definition, deserialize);
+    for (const [name, metadata] of Object.entries(outputsToSignalMetadata)) {
+      calculation.outputsToSignalMetadata.set(name, metadata);
+    }
+    if (version < SignalCalculationVersions.RequestedNames) {
+      calculation.current.registerPostBuildCallback(() => calculation.upgradeOutputSignalNames());
+    }
+    return calculation;
+  }
+  write(serialize: Serialize): StoredSignalCalculation {
+    return {
+      definition: this.definition.write(serialize),
+      outputsToSignalMetadata: Object.fromEntries(
+        [...this.outputsToSignalMetadata].map(([name, metadata]) => [name, { ...metadata }]),
+      ),
+      id: this.id,
+      version: SignalCalculationVersions.Latest,
+    };
+  }
+
+  onCreate(dataset: Dataset): void {
+    this.dataset = dataset;
+  }
+  setDependencies(dataset: Dataset): void {
+    this.dataset = dataset;
+  }
+  /** For a calculation that was read, when the engine has the dataset. Ends when the outputs are there again. */
+  async onZorbelLoadComplete(): Promise<void> {
+    const { definition } = this;
+    definition.onZorbelLoadComplete(this.requireDataset(), this.options.functions);
+    await this.connect(definition);
+  }
+
+  // The definition
+
+  get definition(): CalculationDefinition {
+    return requireExists(this.current, `The calculation ${this.id} has no definition yet`);
+  }
+
+  /** In place of the one there was. The returned update has the outputs computed. */
+  use(definition: CalculationDefinition): Promise<Result<unknown>> {
+    if (!isEditableCalculationGraphDefinition(definition)) {
+      throw new Error('Signal calculations currently only support graph-based calculation definitions');
+    }
+    definition.initCalculationDefinitionSignalsAccess(this.requireDataset());
+    definition.open();
+    this.current = definition;
+    return this.connect(definition);
+  }
+  private connect(definition: CalculationDefinition): Promise<Result<unknown>> {
+    this.connection?.disconnect();
+    this.connection = new ConnectedDefinition(definition, this.requireDataset(), () => this.checkAndUpdate());
+    return this.checkAndUpdate();
+  }
+
+  @userAction uaUseCalculationDefinition(definition: CalculationDefinition) {
+    const recording = requireRecordingOfDataset(this.requireDataset(), 'unable to find recording from dataset');
+    const inputs = { signalCalculationId: this.id, definition, originalDefinition: this.definition };
+    return new UseCalculationDefinitionAction({ recording, inputs });
+  }
+
+  // Signals
+
+  get outputsToSignals(): Map<string, Signal> {
+    const signals = this.dataset?.signals;
+    return new Map(
+      [...this.outputsToSignalMetadata].flatMap(([name, { typescriptId }]): [string, Signal][] => {
+        const signal = signals?.findByLocalId(typescriptId);
+        return signal ? [[name, signal]] : [];
+      }),
+    );
+  }
+  get outputSignals(): Signal[] {
+    return [...this.outputsToSignals.values()];
+  }
+  getOutputNameFromSignal(signalId: SignalId): string | undefined {
+    return [...this.outputsToSignals].find(([, signal]) => signal.id.equals(signalId))?.[0];
+  }
+  queryRequestedSignalName(signalId: SignalId, declaration: NameDeclaration): string | undefined {
+    const outputName = this.getOutputNameFromSignal(signalId);
+    return outputName && this.definition.queryRequestedSignalName(outputName, declaration);
+  }
+
+  /** False for its own outputs, and for whatever is made from them. */
+  canUseSignalAsSource(signal: Signal): boolean {
+    const { calculation } = signal;
+    if (!(calculation instanceof SignalCalculation)) return true;
+    if (this.getOutputNameFromSignal(signal.id) !== undefined) return false;
+    return calculation.sourceSignals.every(source => this.canUseSignalAsSource(source));
+  }
+
+  /** A number that only made a name unique does not become part of what is asked for. */
+  renameOutputSignal(signalId: SignalId, requestedName: string): void {
+    const outputName = this.getOutputNameFromSignal(signalId);
+    const metadata = outputName && this.outputsToSignalMetadata.get(outputName);
+    if (!metadata) return;
+    if (requestedName && requestedName === metadata.uniqueUserName) {
+      if (metadata.requestedName) this.definition.setRequestedSignalName(outputName, metadata.requestedName);
+    } else if (requestedName && requestedName === metadata.requestedName) {
+      metadata.uniqueUserName = undefined;
+      this.definition.setRequestedSignalName(outputName, requestedName);
+      // The definition may have had that name; the number may be free to go all the same.
+      this.checkAndUpdate();
+    } else {
+      this.definition.setRequestedSignalName(outputName, requestedName);
+    }
+  }
+
+  /** Older recordings have the names that users gave only on the signals. */
+  upgradeOutputSignalNames(signalIds: readonly SignalId[] = this.outputSignals.map(({ id }) => id)): void {
+    const nameOf = ({ typescriptId }: OutputSignalMetadata) =>
+      signalIds.find(({ localId }) => localId === typescriptId)?.userName;
+    try {
+      this.definition.upgradeRequestedSignalNames(
+        new Map([...this.outputsToSignalMetadata].map(([name, metadata]) => [name, nameOf(metadata)])),
+      );
+    } catch (error) {
+      const names = [...new Set(signalIds.map(({ userName }) => `'${userName ?? ''}'`))].join(', ');
+      doHandleError(getErrorObject(error), {
+        type: 'notify and log',
+        id: kProjectErrorNotificationId,
+        title: 'Error upgrading calculated signal names',
+        errorMessage: () =>
+          `The names for any calculated signals that have been renamed may be out of date. Calculation ID: '${this.id}', signals: ${names}.`,
+      });
+    }
+  }
+
+  // Updates
+
+  /** The outputs' signals are there when this returns. The promise settles when no update waits any more. */
+  checkAndUpdate(): Promise<Result<unknown>> {
+    this.checkAndInitialiseSignals();
+    return this.updates.requestUpdate({
+      id: this.id,
+      do: async () => {
+        await this.current?.completeEffects();
+        return this.doCheckAndUpdate();
+      },
+    });
+  }
+  get outstandingCommit(): Promise<Result<unknown>> | undefined {
+    return this.dataset && this.updates.outstandingUpdate(this.id);
+  }
+  async completeEffects(): Promise<void> {
+    while (this.outstandingCommit) await this.outstandingCommit;
+  }
+  private get updates(): SignalCalculations {
+    return getSignalCalculations(this.requireDataset());
+  }
+
+  private async doCheckAndUpdate(): Promise<Result<unknown>> {
+    if (!this.connection) return Result.error('The calculation was removed.');
+    const checked = this.checkAndInitialiseSignals();
+    const isSuppressed = getUserPreferencesStore().getUserPreference('suppress-apply-calculations-to-zorbel') === true;
+    if (checked.isError || isSuppressed || this.options.commitEachChange === false) return checked;
+    try {
+      await this.commit();
+      return Result.ok();
+    } catch (error) {
+      return this.failed(error);
+    }
+  }
+
+  /** Only from an update: the engine takes up one calculation of a dataset at a time. */
+  async commit(): Promise<AppliedCalculationResult> {
+    const { definition } = this;
+    const dataset = this.requireDataset();
+    definition.prepareFunctions();
+    const result = await applySignalCalculation(
+      dataset.datasetSys,
+      definition.functionJs ?? '',
+      createCalculationFunctionsOperation({ type: 'none' }, definition.functions),
+      definition.getInputValuesWithDefaults(dataset),
+      this.outputsToZorbelSignals,
+    );
+    if (!this.connection || dataset.disposed) {
+      result.calculationSys.release();
+      return result;
+    }
+    // The former one goes only now: it still holds the channels that the new one has not taken over.
+    this.calculationSys?.release();
+    this.calculationSys = result.calculationSys;
+    this.onCommitSucceeded(result);
+    return result;
+  }
+
+  @action private onCommitSucceeded({ outputSignalIdOutputNames }: AppliedCalculationResult): void {
+    const dataset = this.requireDataset();
+    const { outputsToSignals } = this;
+    const allOutputs: SignalId[] = [];
+    for (const record of outputSignalIdOutputNames) {
+      const { outputName, id, _calcName, _userName } = record;
+      if (!id) throw new Error('Zorbel ID missing for signal after committing calculation');
+      if (!_calcName) throw new Error('Calculated signal name missing after committing calculation');
+      const signal = requireExists(
+        outputsToSignals.get(outputName),
+        'Unable to find matching signal in dataset after committing calculation',
+      );
+      signal.onCalculationApplied(record);
+      const nameBefore = this.outputsToLastCommittedNames.get(outputName);
+      if (nameBefore !== undefined && nameBefore !== signal.displayName) {
+        // Only now: calculations that use it ask the engine for their names.
+        void dataset.emit({ type: 'signal renamed', id: signal.id });
+      }
+      allOutputs.push(signal.id);
+      const metadata = this.outputsToSignalMetadata.get(outputName);
+      if (metadata) {
+        Object.assign(metadata, {
+          typescriptId: signal.id.localId,
+          uniqueCalcName: _calcName,
+          uniqueUserName: _userName || undefined,
+        });
+      }
+      this.definition.setOutputSignal(outputName, signal.id);
+    }
+    this.outputsToLastCommittedNames.clear();
+    for (const [name, signal] of outputsToSignals) this.outputsToLastCommittedNames.set(name, signal.displayName);
+    void this.emit({ type: 'calculation applied', allOutputs });
+    dataset.refreshSignalData(allOutputs);
+  }
+
+  /** Tries the calculation without computing anything, and brings its signals in line with its outputs. */
+  @action private checkAndInitialiseSignals(): Result<unknown> {
+    const { definition } = this;
+    const dataset = this.requireDataset();
+    if (!definition.isValid) return Result.error('Calculation definition is invalid');
+    if (!definition.allSourcesHaveZorbelIds) {
+      return Result.error(
+        'A required source is missing or is an output of a calculation still currently being applied',
+      );
+    }
+    try {
+      let functionError: string | undefined;
+      const operation = createCalculationFunctionsOperation(
+        {
+          type: 'none',
+          callback: ({ error, func }) => {
+            if (functionError !== undefined) return;
+            functionError = error;
+            const node = definition.graph.functionNodes.find(({ state }) => state.func.name === func.name);
+            node?.state.updateError(error);
+          },
+        },
+        this.options.functions ?? definition.functions,
+      );
+      const applied = definition.apply(dataset, operation);
+      if (applied.isError) return applied;
+      if (functionError !== undefined) return Result.error(functionError);
+      // Some errors come and go with the sources, while the definition stays as it is.
+      for (const { state } of definition.graph.functionNodes) state.updateError(undefined);
+      this.updateSources(dataset);
+      const parsed = parseCalcOutputs(getOutputsArrayFromFunctionResult(applied.value), {
+        existing: this.outputsToSignalInfo,
+        calculationId: this.id,
+        usedCalcNames: except =>
+          dataset.signals.all.flatMap(({ id }) => (except?.equals(id) ? [] : (id.calcName ?? []))),
+        requestedNames: () => definition.getRequestedSignalNames(),
+        onOutputUsed: (name, output) => this.useOutput(dataset, name, output),
+        onOutputNoLongerUsed: name => this.removeOutputSignal(name),
+      });
+      if (!parsed.isError) this.outputsToZorbelSignals = parsed.value;
+      return parsed;
+    } catch (error) {
+      return this.failed(error);
+    }
+  }
+
+  private get outputsToSignalInfo() {
+    const { outputsToSignals } = this;
+    return new Map(
+      [...this.outputsToSignalMetadata].map(([name, metadata]) => [
+        name,
+        { ...metadata, id: outputsToSignals.get(name)?.id },
+      ]),
+    );
+  }
+
+  private updateSources(dataset: Dataset): void {
+    const { definition } = this;
+    const sources = new Set(
+      definition.inputSources.flatMap(id => (id ? dataset.signals.get(id) : dataset.signals.at(0)) ?? []),
+    );
+    const before = this.sourceSignals;
+    this.sourceSignals = [...sources];
+    for (const { id } of before.filter(source => !sources.has(source))) void this.emit({ type: 'source removed', id });
+    for (const { id } of this.sourceSignals.filter(source => !before.includes(source))) {
+      void this.emit({ type: 'source added', id });
+    }
+  }
+
+  private useOutput(dataset: Dataset, name: string, output: UsedOutput): void {
+    const { id, defaultCalcName, requestedName } = output;
+    this.definition.setOutputSignal(name, id);
+    const isNew = output.signalStatus === 'new';
+    const signal = requireExists(
+      isNew ? dataset.signals.addSignal(id, undefined, true) : dataset.signals.get(id),
+      'Unable to create/access output signal object for unknown reason.',
+    );
+    if (!isNew) signal.onCalculationUpdated(output.calcName);
+    signal.setCalculation(this);
+
+    const metadata = this.outputsToSignalMetadata.get(name) ?? { typescriptId: '', defaultCalcName, requestedName };
+    metadata.typescriptId = signal.id.localId;
+    if (metadata.defaultCalcName !== defaultCalcName)
+      Object.assign(metadata, { defaultCalcName, uniqueCalcName: undefined });
+    if (metadata.requestedName !== requestedName) Object.assign(metadata, { requestedName, uniqueUserName: undefined });
+    this.outputsToSignalMetadata.set(name, metadata);
+    if (!isNew) return;
+    this.outputsToLastCommittedNames.set(name, signal.displayName);
+    void this.emit({ type: 'signal added', id: signal.id });
+  }
+
+  private removeOutputSignal(name: string): void {
+    const signal = this.outputsToSignals.get(name);
+    if (signal && this.dataset) {
+      void this.emit({ type: 'signal removed', id: signal.id });
+      this.dataset.refreshSignalData([signal.id], 'removed');
+      signal.setCalculation(undefined);
+      this.dataset.signals.removeSignal(signal.id);
+    }
+    this.outputsToSignalMetadata.delete(name);
+    this.outputsToLastCommittedNames.delete(name);
+  }
+
+  private failed(thrown: unknown): Result<unknown> {
+    const { message } = getErrorObject(thrown);
+    if (!this.options.suppressConsoleErrors) console.warn(message);
+    return Result.error(message);
+  }
+
+  private requireDataset(): Dataset {
+    return requireExists(this.dataset, `The calculation ${this.id} belongs to no dataset yet`);
+  }
+
+  /** Its signals go with it. */
+  @action dispose(): void {
+    this.connection?.disconnect();
+    this.connection = undefined;
+    for (const { id } of this.sourceSignals) void this.emit({ type: 'source removed', id });
+    for (const name of [...this.outputsToSignalMetadata.keys()]) {
+      try {
+        this.removeOutputSignal(name);
+      } catch (error) {
+        console.error(error);
+      }
+    }
+    this.calculationSys?.release();
+    this.calculationSys = undefined;
+    this.current?.dispose();
+  }
+}

@@ -1,0 +1,206 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type {
+  CloneCalculations,
+  SignalCalculations as DatasetSignalCalculations,
+} from 'libs/chart-dataset/dataset-parts';
+import type { Signal } from 'libs/chart-dataset/signal';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import {
+  findNamesOfUsedCustomFunctions,
+  getSavedCalculations,
+  type SavedCalculation,
+} from 'libs/signal-calculation-definition/used-saved-calculations';
+import type { Result } from 'libs/utility/result';
+import { recordingPerformanceMetrics } from 'libs/varn-api/varn-api-preferences';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { observableRef } from 'mobx';
+import { SignalCalculation, type SignalCalculationOptions } from './signal-calculation';
+import {
+  SignalCalculationsSchema,
+  SignalCalculationsVersions,
+  type StoredSignalCalculations,
+} from './signal-calculation-persist';
+import { getSignalCalculations } from './signal-calculations-access';
+import { type CalculationUpdate, UpdateQueue } from './update-queue';
+
+/** Stored in recordings, as part of the ids of calculations and of their signals. */
+export const kSignalCalculationIdPrefix = 'calculation';
+
+/** All calculations of one dataset, and the saved calculations that they use, which so come with it into other projects. */
+export class SignalCalculations implements DatasetSignalCalculations {
+  @observableRef accessor all: readonly SignalCalculation[] = [];
+  savedCalculations: readonly SavedCalculation[] = [];
+  dataset: Dataset | undefined;
+  private readonly queue = new UpdateQueue();
+
+  static read(parsed: unknown, deserialize: Deserialize): SignalCalculations {
+    const { all, savedCalculations } = SignalCalculationsSchema.parse(parsed);
+    const calculations = new SignalCalculations();
+    calculations.all = all.map(record => SignalCalculation.read(record, deserialize));
+    calculations.savedCalculations = savedCalculations.map(record => deserialize<SavedCalculation>(record));
+    return calculations;
+  }
+  write(serialize: Serialize): StoredSignalCalculations {
+    this.onBeforeSerialize();
+    return {
+      all: this.all.map(calculation => calculation.write(serialize)),
+      savedCalculations: this.savedCalculations.map(saved => serialize(saved)),
+      version: SignalCalculationsVersions.UseReadWrite,
+    };
+  }
+
+  onCreate(dataset: Dataset): void {
+    this.dataset = dataset;
+  }
+  setDependencies(dataset: Dataset): void {
+    this.dataset = dataset;
+    for (const calculation of this.all) calculation.setDependencies(dataset);
+  }
+
+  /** Computes the outputs again, when the engine has the dataset. One that fails keeps nothing from the others. */
+  async onZorbelLoadComplete(): Promise<void> {
+    this.addAnyMissingSavedCalcsToProject();
+    for (const calculation of this.all) {
+      try {
+        await calculation.onZorbelLoadComplete();
+      } catch (error) {
+        console.error(`The calculation ${calculation.id} was not loaded`, error);
+      }
+    }
+    if (recordingPerformanceMetrics()) {
+      await this.completeEffects();
+      performance.mark('finish-loading-recording');
+      performance.measure('recording-load-time', 'start-loading-recording', 'finish-loading-recording');
+    }
+    this.dataset?.refreshCalculatedSignalSubjects();
+  }
+
+  // The list
+
+  get(id: string): SignalCalculation | undefined {
+    return this.all.find(calculation => calculation.id === id);
+  }
+  find(accepts: (calculation: SignalCalculation) => boolean): SignalCalculation | undefined {
+    return this.all.find(accepts);
+  }
+  indexOf(calculation: SignalCalculation): number {
+    return this.all.indexOf(calculation);
+  }
+  at(index: number): SignalCalculation | undefined {
+    return this.all[index];
+  }
+
+  /** A number that became free is used again. */
+  createNextId(): string {
+    for (let number = 1; ; number++) {
+      const id = `${kSignalCalculationIdPrefix}-${number}`;
+      if (!this.get(id)) return id;
+    }
+  }
+
+  /** Not added yet, as the steps of the history add and remove the same one. */
+  createFromDefinition(
+    definition: CalculationDefinition,
+    options: Partial<SignalCalculationOptions> = {},
+  ): SignalCalculation {
+    const id = options.id ?? this.createNextId();
+    // It would take over the other one's signals.
+    if (this.get(id)) throw new Error(kIdIsTaken);
+    const calculation = new SignalCalculation(undefined, { ...options, id });
+    if (this.dataset) calculation.onCreate(this.dataset);
+    void calculation.use(definition);
+    return calculation;
+  }
+
+  add(calculation: SignalCalculation): void {
+    if (this.all.includes(calculation)) {
+      throw new Error('Adding signal calculation failed: adding same calculation twice is not supported');
+    }
+    if (this.get(calculation.id)) throw new Error(kIdIsTaken);
+    this.all = [...this.all, calculation];
+  }
+  remove(calculation: SignalCalculation): void {
+    this.queue.drop(calculation.id);
+    calculation.dispose();
+    this.all = this.all.filter(other => other !== calculation);
+  }
+
+  /** The copies have the same ids, and so have their signals, which other calculations may use. */
+  clone(dataset: Dataset, options: CloneCalculations): void {
+    const target = getSignalCalculations(dataset);
+    for (const calculation of this.all) {
+      if (options.type === 'clone subset' && !options.include(calculation)) continue;
+      target.add(calculation.clone({ id: calculation.id, dataset }));
+    }
+  }
+
+  dispose(): void {
+    for (const calculation of this.all) {
+      try {
+        calculation.dispose();
+      } catch (error) {
+        console.error(error);
+      }
+    }
+  }
+
+  // Updates
+
+  requestUpdate(update: CalculationUpdate): Promise<Result<unknown>> {
+    return this.queue.requestUpdate(update);
+  }
+  outstandingUpdate(id: string): Promise<Result<unknown>> | undefined {
+    return this.queue.outstandingUpdate(id);
+  }
+  async completeEffects(): Promise<void> {
+    for (const calculation of this.all) await calculation.completeEffects();
+    await this.queue.completeEffects();
+  }
+
+  // Saved calculations of the project
+
+  addAnyMissingSavedCalcsToProject(): void {
+    const project = getSavedCalculations();
+    if (!project) return;
+    for (const { name, description, functionJs } of this.savedCalculations) {
+      if (project.find(name)) continue;
+      handleError(() => project.add(name, description, functionJs), {
+        type: 'notify and log',
+        id: kProjectErrorNotificationId,
+        title: `The saved calculation '${name}' of this recording could not be added to the project`,
+      });
+    }
+  }
+
+  /** Those of the recording that the project has in another version, and the signals that are made with them. */
+  getSavedCalcConflicts(): {
+    conflictingSignals: readonly Signal[];
+    conflictingSavedCalcs: readonly SavedCalculation[];
+  } {
+    const project = getSavedCalculations();
+    const conflictingSavedCalcs = this.savedCalculations.filter(({ name, functionJs }) => {
+      const known = project?.find(name);
+      return known && known.functionJs !== functionJs;
+    });
+    if (conflictingSavedCalcs.length === 0) return { conflictingSignals: [], conflictingSavedCalcs };
+    const isConflicting = (name: string) => conflictingSavedCalcs.some(saved => saved.name === name);
+    const conflictingSignals = this.all
+      .filter(({ definition }) => findNamesOfUsedCustomFunctions(definition).some(isConflicting))
+      .flatMap(({ outputSignals }) => outputSignals);
+    return { conflictingSignals, conflictingSavedCalcs };
+  }
+
+  /** One that the project has lost stays with the recording for as long as it is used here. */
+  onBeforeSerialize(): void {
+    const project = getSavedCalculations();
+    if (!project) return;
+    const names = new Set(this.all.flatMap(({ definition }) => findNamesOfUsedCustomFunctions(definition)));
+    this.savedCalculations = [...names].flatMap(
+      name => project.find(name) ?? this.savedCalculations.find(saved => saved.name === name) ?? [],
+    );
+  }
+}
+
+const kIdIsTaken = 'Adding signal calculation failed: calculation with the same ID already exists';

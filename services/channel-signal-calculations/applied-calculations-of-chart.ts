@@ -1,0 +1,17 @@
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
+import { requireChartView } from 'libs/varn-channels/chart-view-access';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import type { AppliedCalculations } from './applied-calculations';
+
+/** The channels of the recording's chart, and the calculations that are shown in them. */
+export function appliedCalculationsOfChart(recording: RecordingOfDataset): {
+  descriptors: ChannelDescriptors;
+  appliedCalcs: AppliedCalculations;
+} {
+  const { channelDescriptors } = requireChartView(recording);
+  return {
+    descriptors: channelDescriptors,
+    appliedCalcs: channelDescriptors.accessExtension<AppliedCalculations>(kChannelSignalCalculationsExtension),
+  };
+}

@@ -1,0 +1,128 @@
+import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-regions/supply-regions';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppliedCalculations } from './applied-calculations';
+import './channel-signal-calculations-service';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
+let engine: TestEngine;
+beforeEach(() => {
+  engine = startEngine();
+  new TestFrames();
+});
+afterEach(async () => {
+  await engine.stop();
+  vi.unstubAllGlobals();
+});
+
+const appliedTo = (channels: ChannelDescriptors) =>
+  channels.accessExtension<AppliedCalculations>(kChannelSignalCalculationsExtension);
+
+/** Two seconds of data and a low-pass filter of the first signal, in the channel of that signal. */
+async function openWithFilter() {
+  const chart = await openSmallChart(engine);
+  await chart.run.sample(true);
+  await engine.clock.advance(2);
+  await chart.run.sample(false);
+  const { dataset, channelDescriptors: channels } = chart;
+  const applied = appliedTo(channels);
+  const [source] = dataset.signals.recorded;
+  const apply = async (name: string, signal = source!) => {
+    const { definition } = defineSignalCalculation().simple(name, [signal]);
+    await applied.uaApplySignalCalculation(definition, {
+      channel: channels.all[0]!,
+      includeSourceSignalsInChannel: false,
+    });
+    await engine.settle();
+    return getSignalCalculations(dataset).all.at(-1)!;
+  };
+  const calculation = await apply('LowPass');
+  const names = () => channels.all.map(channel => channel.signals(dataset).map(({ displayName }) => displayName));
+  return { ...chart, channels, applied, apply, calculation, names };
+}
+
+test('a calculation is applied to a channel and removed with its signals, each in one step', async () => {
+  const { dataset, history, names, applied, calculation, channels } = await openWithFilter();
+  const before = names();
+  expect(before[0]).toEqual(['ECG', 'ECG low-pass']);
+  const [filtered] = dataset.signals.calculated;
+  const valueAt = () => dataset.datasetSys.getSignalValue(0, dataset.signals.calculated[0]?.id.zorbelId ?? '', 0, 1500);
+  const value = valueAt();
+  filtered!.setColorIndex(5);
+  channels.all[1]!.replaceSignals([], [filtered!.id, dataset.signals.recorded[0]!.id]);
+  const regions = getDatasetRegions(dataset);
+  const at = (offsetInBlock: number) => ({ blockIndex: 0, offsetInBlock });
+  regions.createRegion('own', at(100), at(200), SignalSet.create(dataset, [filtered!.id]));
+  regions.createRegion('all', at(100), at(300), SignalSet.create(dataset));
+
+  await applied.uaRemoveSignalCalculation(calculation);
+  await engine.settle();
+  expect(names()).toEqual(before.map((signals, i) => (i === 0 ? ['ECG'] : i === 1 ? [...signals, 'ECG'] : signals)));
+  expect([regions.items.map(({ id }) => id), applied.appliedCalculations]).toEqual([['all'], []]);
+  await history.undo();
+  await engine.settle();
+  expect(names().slice(0, 2)).toEqual([before[0], [...before[1]!, 'ECG low-pass', 'ECG']]);
+  channels.all[1]!.remove(dataset.signals.recorded[0]!.id);
+  expect([valueAt(), dataset.signals.calculated[0]?.colorIndex]).toEqual([value, 5]);
+  expect(regions.getRegion('own')?.signalSet.names).toEqual(['ECG low-pass']);
+  expect(regions.getRegion('all')?.signalSet.isAll).toBe(true);
+
+  await history.undo();
+  await engine.settle();
+  expect([names(), dataset.signals.calculated]).toEqual([before.map((s, i) => (i === 0 ? ['ECG'] : s)), []]);
+  await history.redo();
+  await engine.settle();
+  expect([names(), valueAt()]).toEqual([before, value]);
+});
+
+test('a calculation that others are made from stays', async () => {
+  const { apply, dataset, applied, calculation, names } = await openWithFilter();
+  await apply('Scale', dataset.signals.calculated[0]);
+  const before = names();
+  expect(() => applied.removeAppliedSignalCalculation(calculation)).toThrow(
+    'Could not remove calculation:LowPasscalculation has dependent signals',
+  );
+  expect(names()).toEqual(before);
+});
+
+test('a calculation follows its channel, and has none once that is gone', async () => {
+  const { channels, applied, calculation, history } = await openWithFilter();
+  const place = () => applied.appliedCalculations[0]?.persistedOperation.channelDescriptorId;
+  channels.addEmpty(0);
+  expect(place()).toBe('1');
+  channels.addEmpty(2);
+  channels.addEmpty();
+  expect(place()).toBe('1');
+  channels.removeAt(0);
+  channels.removeAt(1);
+  expect(place()).toBe('0');
+  await channels.uaRemoveAt(channels.all[0]!, 0);
+  expect([place(), calculation.outputSignals.length]).toEqual([undefined, 1]);
+  await calculation.checkAndUpdate();
+  expect(channels.all.some(channel => channel.has(calculation.outputSignals[0]!.id))).toBe(false);
+  await history.undo();
+  expect(place()).toBe('0');
+});
+
+test('stored channels know their calculations again, also those that do not name the channel', async () => {
+  const { channels, recording, calculation } = await openWithFilter();
+  const record = JSON.parse(JSON.stringify(channels.write(createSerialize(new PersistenceContextImpl()))));
+  const [stored] = record._persisted[kChannelSignalCalculationsExtension].appliedCalculations;
+  stored.persistedOperation = {};
+  const again = ChannelDescriptors.read(recording, record, createDeserialize(new PersistenceContextImpl()));
+  again.onLoad(recording);
+  const [applied] = appliedTo(again).findAll(calculation);
+  expect([applied?.channel, applied?.persistedOperation.channelDescriptorId]).toEqual([again.all[0], '0']);
+});

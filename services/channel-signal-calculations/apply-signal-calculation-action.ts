@@ -1,0 +1,85 @@
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { JsonObject } from 'libs/serialiser/model-schema';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
+import { requireExists } from 'libs/utility/assert';
+import { z } from 'zod';
+import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
+import { type ApplyOperation, ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
+import { getCalculationTitle } from './calculation-title';
+
+interface Inputs {
+  definition: CalculationDefinition;
+  operation: ApplyOperation;
+}
+
+const StoredSchema = z.object({
+  definition: z.unknown(),
+  operation: ApplyOperationSchema,
+  signalCalculationId: z.string(),
+});
+
+/** Makes a new calculation, whose signals go to a channel. A redo gives them the same ids again. */
+@userActionClass('5d0b6c1e-8c52-4a3a-9a77-0e3c2f6b41d9', 'Add signal calculation')
+export class ApplySignalCalculationAction extends RecordingUserActionV2<RecordingOfDataset, Inputs> {
+  definition: CalculationDefinition | undefined;
+  operation = new PersistApplyCalcOperation();
+  signalCalculationId = '';
+
+  override storeInputs({ definition, operation }: Inputs): void {
+    this.definition = this.copy(definition);
+    this.operation = new PersistApplyCalcOperation(operation);
+    this.signalCalculationId = getSignalCalculations(this.getRecording().dataset).createNextId();
+  }
+  override write(serialize: Serialize): JsonObject {
+    return {
+      definition: this.definition?.write(serialize),
+      operation: this.operation.write(),
+      signalCalculationId: this.signalCalculationId,
+    };
+  }
+  override read(data: JsonObject, deserialize: Deserialize): void {
+    super.read(data, deserialize);
+    const { definition, operation, signalCalculationId } = StoredSchema.parse(data);
+    this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
+    this.operation = PersistApplyCalcOperation.read(operation);
+    this.signalCalculationId = signalCalculationId;
+  }
+
+  getActionType(): ActionType {
+    return ActionType.Data;
+  }
+  getDescriptions() {
+    return { short: 'Add signal calculation', long: getCalculationTitle(this.definition) };
+  }
+
+  async do(): Promise<void> {
+    const { dataset } = this.getRecording();
+    const { descriptors } = appliedCalculationsOfChart(this.getRecording());
+    const { channel, includeSourceSignalsInChannel } = this.operation.toOperation(descriptors);
+    const definition = this.copy(requireExists(this.definition));
+    const { lastCalc } = defineSignalCalculation({ functions: definition.functions })
+      .from(definition, { doNotClone: true })
+      .build(dataset, { id: this.signalCalculationId })
+      .addTo(descriptors, channel, includeSourceSignalsInChannel);
+    await lastCalc.completeEffects();
+    dataset.refreshCalculatedSignalSubjects();
+  }
+
+  async undo(): Promise<void> {
+    const calculations = getSignalCalculations(this.getRecording().dataset);
+    const calculation = calculations.get(this.signalCalculationId);
+    if (!calculation) return;
+    await calculations.completeEffects();
+    appliedCalculationsOfChart(this.getRecording()).appliedCalcs.removeAppliedSignalCalculation(calculation);
+  }
+
+  private copy(definition: CalculationDefinition): CalculationDefinition {
+    return definition.clone({ copyVisibility: true, dataset: this.getRecording().dataset });
+  }
+}

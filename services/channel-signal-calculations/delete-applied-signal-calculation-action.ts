@@ -1,0 +1,248 @@
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { Signal } from 'libs/chart-dataset/signal';
+import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { JsonObject } from 'libs/serialiser/model-schema';
+import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import { defineSignalCalculation, editSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
+import { requireExists } from 'libs/utility/assert';
+import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { Region } from 'libs/varn-regions/region';
+import { RegionSchema } from 'libs/varn-regions/region-persist';
+import { z } from 'zod';
+import type { AppliedCalculation } from './applied-calculation';
+import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
+import { ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
+import { getCalculationTitle } from './calculation-title';
+
+interface Inputs {
+  signalCalculation: SignalCalculation;
+  appliedCalc: AppliedCalculation;
+}
+
+/** Stored numbers: never change one. */
+export enum DeleteAppliedSignalCalculationVersions {
+  /** The names that users gave were kept on the ids of the signals. */
+  First = 1,
+  RequestedName = 2,
+}
+
+const SignalsByIdSchema = z.record(z.string(), z.array(SignalIdSchema));
+const LooksSchema = z.record(z.string(), z.object({ colorIndex: z.number(), eventDisplayMode: z.number() }));
+
+const StoredSchema = z.object({
+  persistedOriginalOperation: ApplyOperationSchema,
+  definition: z.unknown(),
+  signalCalculationId: z.string(),
+  channelToOutputSignalMap: SignalsByIdSchema,
+  channelOrders: z.record(z.string(), z.array(z.string())).optional(),
+  regionsToOutputSignalMap: SignalsByIdSchema,
+  removedRegions: z.array(RegionSchema),
+  signalLooks: LooksSchema.optional(),
+  deleteAppliedSignalCalculationVersion: z.enum(DeleteAppliedSignalCalculationVersions),
+});
+
+type SignalsById = ReadonlyMap<string, readonly SignalId[]>;
+
+const writeMap = (map: SignalsById): z.infer<typeof SignalsByIdSchema> =>
+  Object.fromEntries([...map].map(([key, ids]) => [key, ids.map(id => id.write())]));
+const readMap = (record: z.infer<typeof SignalsByIdSchema>): SignalsById =>
+  new Map(Object.entries(record).map(([key, ids]) => [key, ids.map(SignalId.read)]));
+
+/** Removes a calculation with its signals. It keeps where they were shown, so that an undo puts every one back. */
+@userActionClass('a1f4f7b3-62ce-4f1c-8f0a-6d3b9f2e7c15', 'Delete signal calculation')
+export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<RecordingOfDataset, Inputs> {
+  persistedOriginalOperation = new PersistApplyCalcOperation();
+  definition: CalculationDefinition | undefined;
+  signalCalculationId = '';
+  /** By the ids of channels, and of regions. */
+  channelToOutputSignalMap: SignalsById = new Map();
+  /** All signals of these channels by their local ids. */
+  channelOrders: Readonly<Record<string, readonly string[]>> = {};
+  regionsToOutputSignalMap: SignalsById = new Map();
+  /** Those that were left without a signal. */
+  removedRegions: readonly Region[] = [];
+  /** What the user chose for the signals, by their local ids. */
+  signalLooks: z.infer<typeof LooksSchema> = {};
+  signalIdsPendingNameUpgrade: readonly SignalId[] | undefined;
+
+  override storeInputs({ signalCalculation, appliedCalc }: Inputs): void {
+    const { dataset } = this.getRecording();
+    const { outputSignals } = signalCalculation;
+    this.definition = this.copy(signalCalculation.definition);
+    this.persistedOriginalOperation = appliedCalc.persistedOperation.clone();
+    this.signalCalculationId = signalCalculation.id;
+    const { descriptors } = appliedCalculationsOfChart(this.getRecording());
+    const inChannels = new Map<string, SignalId[]>();
+    for (const { id } of outputSignals) {
+      for (const channel of descriptors.findAllWithSignal(id)) {
+        inChannels.set(channel.id, [...(inChannels.get(channel.id) ?? []), id.clone()]);
+      }
+    }
+    this.channelToOutputSignalMap = inChannels;
+    this.channelOrders = Object.fromEntries(
+      [...inChannels.keys()].map(id => [id, descriptors.get(id)?.signalIds.map(({ localId }) => localId) ?? []]),
+    );
+    this.regionsToOutputSignalMap = new Map(
+      getDatasetRegions(dataset).allRegions.flatMap(({ id: regionId, signalSet }): [string, SignalId[]][] => {
+        const ids = outputSignals.filter(({ id }) => signalSet.has(id)).map(({ id }) => id.clone());
+        return ids.length > 0 ? [[regionId, ids]] : [];
+      }),
+    );
+    this.signalLooks = Object.fromEntries(
+      outputSignals.map(({ id, colorIndex, eventDisplayMode }) => [id.localId, { colorIndex, eventDisplayMode }]),
+    );
+  }
+
+  override write(serialize: Serialize): JsonObject {
+    return {
+      persistedOriginalOperation: this.persistedOriginalOperation.write(),
+      definition: this.definition?.write(serialize),
+      signalCalculationId: this.signalCalculationId,
+      channelToOutputSignalMap: writeMap(this.channelToOutputSignalMap),
+      channelOrders: this.channelOrders as Record<string, string[]>,
+      regionsToOutputSignalMap: writeMap(this.regionsToOutputSignalMap),
+      removedRegions: this.removedRegions.map(region => region.write()),
+      signalLooks: this.signalLooks,
+      deleteAppliedSignalCalculationVersion: DeleteAppliedSignalCalculationVersions.RequestedName,
+    };
+  }
+  override read(data: JsonObject, deserialize: Deserialize): void {
+    super.read(data, deserialize);
+    const stored = StoredSchema.parse(data);
+    this.persistedOriginalOperation = PersistApplyCalcOperation.read(stored.persistedOriginalOperation);
+    this.definition = CustomizableCalculationDefinition.read(stored.definition, deserialize);
+    this.signalCalculationId = stored.signalCalculationId;
+    this.channelToOutputSignalMap = readMap(stored.channelToOutputSignalMap);
+    this.channelOrders = stored.channelOrders ?? {};
+    this.regionsToOutputSignalMap = readMap(stored.regionsToOutputSignalMap);
+    this.removedRegions = stored.removedRegions.map(Region.read);
+    this.signalLooks = stored.signalLooks ?? {};
+    if (stored.deleteAppliedSignalCalculationVersion === DeleteAppliedSignalCalculationVersions.First) {
+      this.signalIdsPendingNameUpgrade = [...this.channelToOutputSignalMap.values()].flat();
+    }
+  }
+
+  getActionType(): ActionType {
+    return ActionType.Data;
+  }
+  getDescriptions() {
+    return { short: 'Delete signal calculation', long: getCalculationTitle(this.definition) };
+  }
+
+  async do(): Promise<void> {
+    const { dataset } = this.getRecording();
+    const calculations = getSignalCalculations(dataset);
+    const calculation = calculations.get(this.signalCalculationId);
+    if (!calculation) {
+      throw new Error(`Could not delete calculation. No calculation with id ${this.signalCalculationId}`);
+    }
+    await calculations.completeEffects();
+    appliedCalculationsOfChart(this.getRecording()).appliedCalcs.removeAppliedSignalCalculation(calculation);
+
+    const regions = getDatasetRegions(dataset);
+    regions.signalsChanged();
+    const removed: Region[] = [];
+    for (const [regionId, ids] of this.regionsToOutputSignalMap) {
+      const region = regions.getRegion(regionId)?.editable;
+      if (!region?.signalSet.specificIds) continue;
+      for (const id of ids) region.signalSet.removeSpecificId(id);
+      if (region.signalSet.specificIds.length > 0) continue;
+      removed.push(region.clone());
+      regions.deleteRegion(regionId);
+    }
+    this.removedRegions = removed;
+  }
+
+  async undo(): Promise<void> {
+    const { dataset } = this.getRecording();
+    if (dataset.signals.all.length === 0) {
+      throw new Error('Could not apply signal calculation, recording has no signals');
+    }
+    const { descriptors } = appliedCalculationsOfChart(this.getRecording());
+    const definition = this.copy(requireExists(this.definition));
+    const { functions } = definition;
+    const calculations = getSignalCalculations(dataset);
+    const calculation =
+      calculations.get(this.signalCalculationId) ??
+      defineSignalCalculation({ functions })
+        .from(definition, { doNotClone: true })
+        .build(dataset, { id: this.signalCalculationId }).lastCalc;
+    handleError(() => this.reapply(calculation, definition, descriptors), {
+      type: 'notify and log',
+      id: kProjectErrorNotificationId,
+      title: 'Signal calculation was not applied',
+    });
+    await calculation.completeEffects();
+    const created = calculation.outputSignals;
+    this.restoreSignals(created, descriptors);
+    this.restoreRegions(created);
+    dataset.refreshCalculatedSignalSubjects();
+  }
+
+  private reapply(
+    calculation: SignalCalculation,
+    definition: CalculationDefinition,
+    channels: ChannelDescriptors,
+  ): void {
+    if (calculation.definition !== definition) void calculation.use(definition);
+    if (this.signalIdsPendingNameUpgrade) calculation.upgradeOutputSignalNames(this.signalIdsPendingNameUpgrade);
+    // The channel in which it was applied may have gone before it. Then the first one that showed a signal stands in.
+    const [firstShown = ''] = this.channelToOutputSignalMap.keys();
+    const channel =
+      this.persistedOriginalOperation.findChannel(channels) ?? channels.get(firstShown) ?? channels.all.at(0);
+    if (!channel) throw new Error('There is no channel for the signals of the calculation.');
+    const { includeSourceSignalsInChannel } = this.persistedOriginalOperation;
+    editSignalCalculation(calculation, definition.functions).addTo(channels, channel, includeSourceSignalsInChannel);
+  }
+
+  /** To the channels that showed them. */
+  private restoreSignals(created: readonly Signal[], channels: ChannelDescriptors): void {
+    for (const { id } of created) channels.removeAllOccurencesOfSignal(id);
+    for (const [channelId, ids] of this.channelToOutputSignalMap) {
+      const channel = channels.get(channelId);
+      for (const { id } of matching(created, ids)) channel?.add(id);
+      channel?.restoreOrder(this.channelOrders[channelId] ?? []);
+    }
+    for (const signal of created) {
+      const look = this.signalLooks[signal.id.localId];
+      if (!look) continue;
+      signal.setColorIndex(look.colorIndex);
+      signal.setEventDisplayMode(look.eventDisplayMode);
+    }
+  }
+
+  private restoreRegions(created: readonly Signal[]): void {
+    const { dataset } = this.getRecording();
+    const regions = getDatasetRegions(dataset);
+    for (const removed of this.removedRegions) {
+      const region = removed.clone({ dataset });
+      region.syncWithDataset(dataset);
+      regions.addRegionToCollections(removed.id, region);
+    }
+    for (const [regionId, ids] of this.regionsToOutputSignalMap) {
+      const region = regions.getRegion(regionId)?.editable;
+      if (!region?.signalSet.specificIds) continue;
+      const { specificIds, subject } = region.signalSet;
+      const signalSet = new SignalSet([...specificIds, ...matching(created, ids).map(({ id }) => id)], subject);
+      signalSet.syncWithDataset(dataset);
+      region.setSignalSet(signalSet);
+    }
+  }
+
+  private copy(definition: CalculationDefinition): CalculationDefinition {
+    return definition.clone({ copyVisibility: true, dataset: this.getRecording().dataset });
+  }
+}
+
+/** A calculation that is made again under its id gives its signals the ids that they had. */
+const matching = (created: readonly Signal[], ids: readonly SignalId[]): Signal[] =>
+  ids.flatMap(({ localId }) => created.find(signal => signal.id.localId === localId) ?? []);

@@ -1,0 +1,138 @@
+import 'libs/signal-calculation/supply-calculations';
+import fs from 'node:fs';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
+import { getDevices } from 'libs/varn-devices/devices';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
+import type { Recordings } from 'services/device-recording/recordings';
+import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { getSavedCustomCalcsProjectModel } from './saved-custom-calcs-interfaces';
+import { ServiceImpl } from './saved-custom-calcs-service';
+import { findUsedSavedCalculations } from './used-saved-calculations';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+let engine: TestEngine;
+const service = new ServiceImpl('saved calculations');
+const { uiStore, getReports } = openProjectWindow(service);
+beforeAll(async () => {
+  engine = startEngine();
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+});
+afterAll(() => engine.stop());
+
+async function open(folder: string, isNew: boolean) {
+  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
+  expect([await workspace.init(), uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
+  await engine.settle();
+  const { dataset } = (workspace.projectModel!.recordings as Recordings).openedRecordings[0]!;
+  const project = workspace.projectModel as FullProject;
+  return {
+    workspace,
+    project,
+    dataset,
+    history: workspace.actionsHistory!,
+    saved: getSavedCustomCalcsProjectModel(project),
+  };
+}
+
+const classText = (name: string, call: string, factor = 2) => `class ${name} {
+  constructor() {
+    this.name = '${name}';
+    this.type = 'Channel Calculation Function';
+    this.description = 'About ${name}';
+    this.inputs = [{ name: 'Source', type: 'source' }];
+    this.outputs = [{ name: 'Output' }];
+  }
+  apply(params, Calculations) {
+    const source = params[0];
+    const factor = ${factor};
+    const result = Calculations.${call};
+    return { Output: result };
+  }
+}`;
+const calculationFile = (...calculations: [name: string, call: string][]) =>
+  [
+    ...calculations.map(([name, call]) => classText(name, call)),
+    `module.exports = { features() { return [${calculations.map(([name]) => `new ${name}`).join(', ')}]; } };`,
+  ].join('\n');
+
+const kDouble: [string, string] = ['Double', 'Scale(source, factor)'];
+const kFourfold: [string, string] = ['Fourfold', 'Double(source)'];
+
+test('calculations come from files, all of a file or none', async () => {
+  const folder = `${getHost().facts.documents}/Import`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, project, saved, history } = await open(folder, true);
+  const names = () => saved.items.map(({ name }) => name);
+  const importFile = async (content: string) => {
+    const file = `${folder}/file.vtxcalc`;
+    fs.writeFileSync(file, content);
+    expect(service.fileImportHandler(project, file, '.VTXCALC')).toBe('handled');
+    const task = getTaskManager().tasks.at(-1)!;
+    await vi.waitUntil(() => task.isFinished);
+    return [getLightNotificationStore().currentNotificationId?.replace('saved-custom-calcs/import-', ''), task.error];
+  };
+  const clash = ['failed-name-clashes', 'Calculation file contains calculations that already exist in this project'];
+  const failure = ['failed-generic', 'Failed to import calculation'];
+
+  expect(service.fileImportHandler(project, 'data.qelcht', '.qelcht')).toBe('not handled');
+  expect(await importFile(calculationFile(kDouble, kFourfold))).toEqual(['succeeded', undefined]);
+  expect(await importFile(calculationFile(['Third', 'Rectify(source)'], kDouble))).toEqual(clash);
+  expect(await importFile(calculationFile(['Scale', 'Rectify(source)']))).toEqual(clash);
+  const sameTwice = calculationFile(['Third', 'Rectify(source)'], ['Third2', 'Clip(source)']).replace(
+    "'Third2'",
+    "'Third'",
+  );
+  expect(await importFile(sameTwice)).toEqual(clash);
+  for (const content of [calculationFile(), 'class {', classText(...kDouble), 'window.close()']) {
+    expect(await importFile(content)).toEqual(failure);
+  }
+  expect(names()).toEqual(['Double', 'Fourfold']);
+  const { all } = getCalculationFunctionsCollection();
+  expect(all.get('Double')).toMatchObject({ userSaved: true, description: 'About Double' });
+  await history.undo();
+  expect([names(), all.has('Double'), history.canUndo]).toEqual([[], false, false]);
+  await history.redo();
+  expect([names(), all.has('Fourfold')]).toEqual([['Double', 'Fourfold'], true]);
+  await workspace.close();
+  expect(all.has('Double')).toBe(false);
+});
+
+test('a recording brings the saved calculations that it uses, and loses signals to others of the same name', async () => {
+  const folder = `${getHost().facts.documents}/Study`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, dataset, saved } = await open(folder, true);
+  saved.add('Double', '', `${classText(...kDouble)}\nnew Double`);
+  saved.add('Fourfold', '', `${classText(...kFourfold)}\nnew Fourfold`);
+  const { lastCalc } = await defineSignalCalculation()
+    .simple('Fourfold', [dataset.signals.recorded[0]!])
+    .build(dataset)
+    .commit();
+  expect(findUsedSavedCalculations(lastCalc.definition).map(({ name }) => name)).toEqual(['Double', 'Fourfold']);
+  await workspace.save();
+  await workspace.close({ isSaved: true });
+
+  const again = await open(folder, false);
+  expect(again.saved.items.map(({ name }) => name)).toEqual(['Double', 'Fourfold']);
+  const [calculation] = getSignalCalculations(again.dataset).all;
+  expect(calculation?.definition.displayName).toBe('Fourfold');
+  again.saved.remove('Double');
+  again.saved.add('Double', '', `${classText('Double', 'Scale(source, factor)', 3)}\nnew Double`);
+  const conflicts = getSignalCalculations(again.dataset).getSavedCalcConflicts();
+  expect(conflicts.conflictingSavedCalcs.map(({ name }) => name)).toEqual(['Double']);
+  expect(conflicts.conflictingSignals).toEqual(calculation?.outputSignals);
+  expect(getAppModalAccess().active).toBeUndefined();
+  await again.workspace.close();
+});

@@ -1,0 +1,130 @@
+import 'libs/signal-calculation/supply-calculations';
+import 'services/channel-signal-calculations/channel-signal-calculations-service';
+import fs from 'node:fs';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
+import { Pos2d } from 'libs/geometry';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
+import type { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { readCalculationFile } from 'services/saved-custom-calcs/read-calculation-file';
+import { SavedCustomCalcsProjectModel } from 'services/saved-custom-calcs/saved-custom-calcs-project-model';
+import { getHost } from 'shell/host/current-host';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { kBuilderExtension } from './builder-interfaces';
+import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
+import { makeCustomCalculationBuilderViewModel } from './custom-calculation-builder-view-model';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
+let engine: TestEngine;
+beforeEach(() => {
+  engine = startEngine();
+  new TestFrames();
+});
+afterEach(async () => {
+  await engine.stop();
+  setGlobalProjectInstance();
+  vi.unstubAllGlobals();
+});
+
+async function openBuilder(onApply?: () => void) {
+  const chart = await openSmallChart(engine);
+  setRecordingLookup(() => chart.recording);
+  await chart.run.sample(true);
+  await engine.clock.advance(2);
+  await chart.run.sample(false);
+  const library = new SavedCustomCalcsProjectModel();
+  const project = { getProjectModelById: () => library } as object as FullProject;
+  library.onCreate(project);
+  setGlobalProjectInstance(project);
+  const functions = getCalculationFunctionsCollection();
+  const { lastCalc } = await defineSignalCalculation()
+    .simple('LowPass', [chart.dataset.signals.recorded[0]!])
+    .build(chart.dataset)
+    .commit();
+  const model = makeCustomCalculationBuilderViewModel(lastCalc, functions, { onApply });
+  model.onDidFirstShow();
+  const builder = model.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
+  const shape = () =>
+    builder.definition.graph.nodes
+      .map(({ state, inputs }) => [state.displayName, ...inputs.map(({ node }) => node.state.displayName)].join('<'))
+      .join(' ');
+  const drop = (entity: Parameters<typeof builder.nodeDragSource.setCurrentlyDraggingEntity>[0], on?: object) => {
+    const { mouseState, activeDropzone } = builder.definitionView.diagramView;
+    mouseState.setMouseIsOverGraph(true);
+    mouseState.updateMousePos(Pos2d.from(310, 220));
+    builder.nodeDragSource.setCurrentlyDraggingEntity(entity, { x: 10, y: 20 });
+    activeDropzone?.setDropzoneEntity(on as never);
+    builder.dropDraggedEntity();
+  };
+  return { ...chart, functions, library, calculation: lastCalc, model, builder, shape, drop };
+}
+
+test('functions are dropped into lines, onto others and beside them, and each edit can be undone', async () => {
+  const { builder, functions, shape, drop, model, calculation } = await openBuilder();
+  const history = model.history as ModalUndoHistory;
+  const view = () => builder.definitionView.diagramView;
+  const steps = [shape()];
+  drop(functions.byName('Scale'), view().connections[1]);
+  steps.push(shape());
+  drop(functions.byName('Rectify'), view().find('Scale'));
+  steps.push(shape());
+  drop('source');
+  expect(view().find('Source1')?.layout).toMatchObject({ x: 300, y: 200 });
+  steps.push(shape());
+  expect(steps).toEqual([
+    'Source LowPass<Source Output<LowPass',
+    'Source LowPass<Source Scale<LowPass Output<Scale',
+    'Source LowPass<Source Rectify<LowPass Output<Rectify',
+    'Source Source1 LowPass<Source Rectify<LowPass Output<Rectify',
+  ]);
+  for (const step of steps.slice(0, -1).reverse()) {
+    await history.undo();
+    expect(shape()).toBe(step);
+  }
+  expect(history.canUndo).toBe(false);
+  for (const step of steps.slice(1)) {
+    await history.redo();
+    expect(shape()).toBe(step);
+  }
+  model.cancel();
+  await engine.settle();
+  expect(calculation.definition.displayName).toBe('LowPass');
+});
+
+test('a copy is saved or exported, and the confirmation gives the calculation what was built', async () => {
+  const onApply = vi.fn();
+  const { builder, library, history, model, calculation, dataset } = await openBuilder(onApply);
+  await engine.settle();
+  const { saveCalcPopup: save, exportCalcPopup } = builder;
+  save.open();
+  expect([save.blockOnEmptyName, save.anyError]).toEqual([true, undefined]);
+  save.updateName('Scale');
+  expect(save.anyError).toBe('A calculation with this name already exists.');
+  save.updateName('class');
+  expect(save.anyError).toMatch(/Choose another name/);
+  save.updateName('3 phase');
+  save.save();
+  expect([library.items.map(({ name }) => name), save.showing]).toEqual([['_3_phase'], false]);
+
+  builder.addFunction('_3_phase');
+  exportCalcPopup.updateName('Whole');
+  const file = `${getHost().facts.documents}/whole.vtxcalc`;
+  fs.mkdirSync(getHost().facts.documents, { recursive: true });
+  exportCalcPopup.exportToFilePath(file);
+  const read = readCalculationFile(file, () => false);
+  expect(read.type === 'read' && read.calculations.map(({ name }) => name)).toEqual(['Whole', '_3_phase']);
+
+  model.apply();
+  await engine.settle();
+  expect(onApply).toHaveBeenCalledOnce();
+  expect(calculation.definition.displayName).toBe('Custom');
+  expect(dataset.signals.calculated).toHaveLength(1);
+  // The saved copy is the project's own, whatever becomes of the calculation.
+  await history.undo();
+  expect(library.items).toEqual([]);
+});

@@ -1,0 +1,164 @@
+import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { Glyph } from 'libs/components/glyph';
+import { withPopup } from 'libs/components/hoc/with-popup';
+import { Input } from 'libs/components/input';
+import { StyledPopupContent } from 'libs/components/popup-content';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { StyledText } from 'libs/components/text/styled-text';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import type { ExportCalcPopupModel, SaveCalcPopupModel } from './save-export-popup-models';
+
+const kPlace = {
+  appearFrom: 'bottom left',
+  hasArrow: true,
+  expectedWidth: 360,
+  expectedHeight: 250,
+  offsetX: 50,
+} as const;
+
+interface FormProps {
+  model: SaveCalcPopupModel | ExportCalcPopupModel;
+  headingId: string;
+  heading: string;
+  children: ReactNode;
+}
+
+const Form = observer(function Form({ model, headingId, heading, children }: FormProps) {
+  const { name, description, anyError, blockOnEmptyName } = model;
+  return (
+    <Content>
+      <Rows>
+        <StyledText styleName="PopoverTitle" id={headingId}>
+          {heading}
+        </StyledText>
+        <Row>
+          <RowLabel as="span">Name</RowLabel>
+          <RowValue>
+            <Input
+              autoFocus
+              aria-label="Name"
+              placeholder="Enter a unique name for this calculation"
+              value={name}
+              onChange={event => model.updateName(event.target.value)}
+            />
+          </RowValue>
+        </Row>
+        {anyError && !blockOnEmptyName && (
+          <Message role="alert">
+            <Glyph iconId="vki-warning" />
+            {anyError}
+          </Message>
+        )}
+        <Row>
+          <RowLabel as="span">Description</RowLabel>
+          <RowValue>
+            <Input
+              aria-label="Description"
+              value={description}
+              onChange={event => model.updateDescription(event.target.value)}
+            />
+          </RowValue>
+        </Row>
+        {children}
+      </Rows>
+    </Content>
+  );
+});
+
+const isBlocked = ({ anyError, blockOnEmptyName }: FormProps['model']) => ({
+  disabled: anyError !== undefined || blockOnEmptyName,
+  disabledReason: blockOnEmptyName ? 'it has no name yet' : anyError,
+});
+
+const SaveCalcPopupContent = observer(function SaveCalcPopupContent({ model }: { model: SaveCalcPopupModel }) {
+  return (
+    <Form model={model} headingId="save-calculation" heading="Save calculation for re-use">
+      <Buttons>
+        <PrimaryActionButton
+          text="Save to library"
+          title="Save this calculation for re-use"
+          {...isBlocked(model)}
+          onClick={model.save}
+        />
+      </Buttons>
+    </Form>
+  );
+});
+
+const ExportCalcPopupContent = observer(function ExportCalcPopupContent({ model }: { model: ExportCalcPopupModel }) {
+  const { dependentCustomCalculations: used, considerUsingParameters, exportedFileName } = model;
+  return (
+    <Form model={model} headingId="export-calculation" heading="Export calculation to a file">
+      {used.length > 0 && (
+        <Hint>The file will also hold the saved calculations used: {used.map(({ name }) => name).join(', ')}</Hint>
+      )}
+      {considerUsingParameters && (
+        <Hint>
+          Values typed into functions are fixed in the file. Those of parameters can be changed wherever it is used.
+        </Hint>
+      )}
+      {exportedFileName && (
+        <Row>
+          <RowValue>Exported to {exportedFileName}</RowValue>
+          <StandardButton text="Show in folder" onClick={() => model.showExportedFileInFolder()} />
+        </Row>
+      )}
+      <Buttons>
+        <PrimaryActionButton
+          text="Export..."
+          title="Choose the file to write"
+          {...isBlocked(model)}
+          onClick={() => void model.export()}
+        />
+      </Buttons>
+    </Form>
+  );
+});
+
+const SavePopup = withPopup()(SaveCalcPopupContent);
+const ExportPopup = withPopup()(ExportCalcPopupContent);
+
+export const SaveCalcPopup = observer(({ model }: { model: SaveCalcPopupModel }) => (
+  <SavePopup
+    {...kPlace}
+    popupId="save calc popup"
+    headingId="save-calculation"
+    show={model.showing}
+    close={{ onClose: model.close, button: true }}
+    model={model}
+  />
+));
+
+export const ExportCalcPopup = observer(({ model }: { model: ExportCalcPopupModel }) => (
+  <ExportPopup
+    {...kPlace}
+    popupId="export calc popup"
+    headingId="export-calculation"
+    show={model.showing}
+    close={{ onClose: model.close, button: true }}
+    model={model}
+  />
+));
+
+const Content = styled(StyledPopupContent)`
+  width: 360px;
+`;
+
+const Buttons = styled.div`
+  display: flex;
+  justify-content: flex-end;
+`;
+
+const Message = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 6px;
+  color: ${({ theme }) => theme.warning};
+`;
+
+const Hint = styled.div`
+  color: ${({ theme }) => theme.textColor(2)};
+`;

@@ -1,0 +1,14 @@
+import { localise } from 'libs/localisation/localise';
+
+export const kSignalCalculationsServiceId = 'SignalCalculations';
+export const kAddCalculationPropertiesId = 'Add Calculation Properties';
+/** Of the panel that changes a calculation. */
+export const kChannelSimpleCalculationSettingsId = 'Signal Calculation Properties';
+
+/** What confirms the panels, and the builder opened from them. */
+export const kAddCalculation = localise('simple-calculation.add', 'Add Calculation');
+export const kUpdateCalculation = localise('simple-calculation.update', 'Update Calculation');
+
+/** The extensions of the panels' view models. */
+export const kDataViewExtension = 'data view';
+export const kDeleteCalculationExtension = 'delete calculation';

@@ -1,0 +1,137 @@
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import type { Signal } from 'libs/chart-dataset/signal';
+import { TickPosition } from 'libs/chart-dataset/types';
+import type { Unit } from 'libs/chart-dataset/unit';
+import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
+import { Selection } from 'libs/varn-selection/selection';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApplyUnitsConversionAction } from './apply-units-conversion-action';
+import { DefineUnitPopupModel } from './define-unit-popup-model';
+import { unitConversionSummary } from './unit-summary';
+import { SelectionUnitConversionPopupModel } from './with-set-units-from-selection';
+
+vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
+let engine: TestEngine;
+beforeEach(() => {
+  engine = startEngine();
+  new TestFrames();
+});
+afterEach(async () => {
+  await engine.stop();
+  vi.unstubAllGlobals();
+});
+
+async function openWithBlocks(count: number) {
+  const chart = await openSmallChart(engine);
+  const record = async (blocks: number) => {
+    for (let block = 0; block < blocks; block++) {
+      await chart.run.sample(true);
+      await engine.clock.advance(1);
+      await chart.run.sample(false);
+      await engine.settle();
+    }
+  };
+  await record(count);
+  return { ...chart, record, signal: chart.dataset.signals.recorded[0]! };
+}
+
+function unitNamed(name: string, signal: Signal): Unit {
+  const unit = new UnitCreator(signal.getUnit(kPrototypeBlock).unwrap().createUnitSys());
+  unit.setIsOn(true);
+  unit.setUnprefixedUnitName(name);
+  return unit.createUnit();
+}
+
+const unitsOf = (signal: Signal) => signal.getUnitsForRange(0, kPrototypeBlock).map(({ unitName }) => unitName);
+
+test('a conversion for new data also holds for what was recorded before it was undone', async () => {
+  const { recording, signal, record } = await openWithBlocks(2);
+  const base = signal.getUnit(0).unwrap().unitName;
+  const made = new ApplyUnitsConversionAction({
+    recording,
+    inputs: {
+      signalId: signal.id,
+      unit: unitNamed('bar', signal),
+      blockStart: kPrototypeBlock,
+      blockEndInclusive: kPrototypeBlock,
+      originalUnits: [signal.getUnit(kPrototypeBlock).unwrap()],
+    },
+  });
+  const stored = JSON.parse(
+    JSON.stringify({ ...made.baseWrite(), ...made.write(createSerialize(new PersistenceContextImpl())) }),
+  );
+  expect([stored.blockStart, stored.blockEndInclusive]).toEqual([2, kPrototypeBlock]);
+  const action = new ApplyUnitsConversionAction({
+    type: 'read',
+    data: stored,
+    deserialize: createDeserialize(new PersistenceContextImpl()),
+  });
+  action.setActionSubject(recording);
+  action.do();
+  await record(1);
+  expect(unitsOf(signal)).toEqual([base, base, 'bar', 'bar']);
+  expect(unitConversionSummary(signal)).toEqual({ name: 'Multiple units', description: '(no units conversion)' });
+  action.undo();
+  await engine.settle();
+  expect(unitsOf(signal)).toEqual([base, base, base, base]);
+  action.do();
+  await engine.settle();
+  expect(unitsOf(signal)).toEqual([base, base, 'bar', 'bar']);
+});
+
+test('each block gets its own unit back, and a later one that of new data', async () => {
+  const { dataset, recording, signal, record } = await openWithBlocks(2);
+  const base = signal.getUnit(0).unwrap().unitName;
+  dataset.setUnit(signal.id, 1, 1, unitNamed('kg', signal));
+  await engine.settle();
+  const originalUnits = signal.getUnitsForRange(0, kPrototypeBlock);
+  const inputs = { signalId: signal.id, unit: unitNamed('bar', signal), blockStart: 0, originalUnits };
+  const action = new ApplyUnitsConversionAction({
+    recording,
+    inputs: { ...inputs, blockEndInclusive: kPrototypeBlock },
+  });
+  action.do();
+  await record(1);
+  expect(unitsOf(signal)).toEqual(['bar', 'bar', 'bar', 'bar']);
+  action.undo();
+  await engine.settle();
+  expect(unitsOf(signal)).toEqual([base, 'kg', base, base]);
+});
+
+test('a point is taken from the mean of a selection once that is known', async () => {
+  const { main, dataset, channelDescriptors } = await openWithBlocks(1);
+  const points: string[] = [];
+  const popup = new SelectionUnitConversionPopupModel(main, {
+    onSetPoint1: value => points.push(value),
+    onSetPoint2: value => points.push(value),
+  });
+  popup.onSetPoint1();
+  const [first] = channelDescriptors.all;
+  main.setSelection(
+    new Selection(dataset, channelDescriptors, new TickPosition(0, 100), new TickPosition(0, 300), [first!]),
+  );
+  popup.onSetPoint1();
+  await engine.settle();
+  await vi.waitUntil(() => !popup.isCalculating);
+  popup.onSetPoint2();
+  expect(points).toEqual([popup.value]);
+  expect(Number(popup.value)).not.toBeNaN();
+  popup.dispose();
+});
+
+test('a prefix alone makes no unit', () => {
+  const added = vi.fn();
+  const popup = new DefineUnitPopupModel({ onUnitAdded: added, onClosed: vi.fn() });
+  expect(popup.canBeAdded).toBe(true);
+  popup.prefixChanged('m');
+  popup.saveNewUnit();
+  popup.setNewUnitName('bar');
+  popup.saveNewUnit();
+  expect(added.mock.calls).toEqual([['m', 'bar']]);
+});
