@@ -1,0 +1,138 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { is } from 'libs/factory';
+import { localise } from 'libs/localisation/localise';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { IRegionProviderFactory, kNoType, type RegionProvider } from 'libs/varn-regions/regions-interfaces';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { computed, reaction } from 'mobx';
+import { currentGenerators } from './current-generators';
+import {
+  containsPosition,
+  getSyntheticRegions,
+  hasSyntheticRegions,
+  meetsRange,
+  type PlannedRegion,
+  TooManyRegionsError,
+} from './generate';
+import { ReadonlyGeneratedRegion } from './generated-region';
+import type { RegionGenerator } from './region-generator';
+
+const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
+
+/**
+ * The generated regions of a recording. They follow the generators, the data and the annotations, also while sampling. A region
+ * stays the same object for as long as nothing about it changes, so that what has drawn or computed it need not do so again.
+ */
+export class DatasetRegionsGenerator implements RegionProvider {
+  private made: ReadonlyMap<string, ReadonlyGeneratedRegion> = new Map();
+  private readonly stopWatching: () => void;
+
+  constructor(readonly dataset: Dataset) {
+    this.stopWatching = reaction(
+      () => this.allRegions,
+      (current, former = []) => {
+        const regions = getDatasetRegions(dataset);
+        const present = new Set(current);
+        // What was worked out for the others still holds when regions only come, as they do while sampling.
+        if (former.every(region => present.has(region))) regions.updateRegionsCache();
+        else regions.onProviderChange();
+      },
+    );
+  }
+  dispose(): void {
+    this.stopWatching();
+  }
+
+  get generators(): readonly RegionGenerator[] {
+    return currentGenerators.get()?.generators ?? [];
+  }
+
+  @computed({ equals: haveSameObjects }) get allRegions(): readonly ReadonlyGeneratedRegion[] {
+    const made = new Map<string, ReadonlyGeneratedRegion>();
+    for (const planned of this.generators.flatMap(generator => this.plan(generator))) {
+      const { id } = planned.state;
+      const former = this.made.get(id);
+      made.set(id, former && isMadeOf(former, planned) ? former : this.make(planned));
+    }
+    this.made = made;
+    return [...made.values()];
+  }
+  private plan(generator: RegionGenerator): readonly PlannedRegion[] {
+    try {
+      return getSyntheticRegions(generator, this.dataset);
+    } catch (error) {
+      if (error instanceof TooManyRegionsError) warnAndDisable(error.generatorName);
+      else console.warn(`The region generator "${generator.name}" failed`, error);
+      return [];
+    }
+  }
+  private make({ state, shared, parentAnnotation }: PlannedRegion): ReadonlyGeneratedRegion {
+    return new ReadonlyGeneratedRegion(state, this.dataset, shared, parentAnnotation);
+  }
+
+  get hasRegions(): boolean {
+    return this.generators.some(generator => hasSyntheticRegions(generator, this.dataset));
+  }
+  getRegion(regionId: string): ReadonlyGeneratedRegion | undefined {
+    return this.allRegions.find(({ id }) => id === regionId);
+  }
+  findRegionsInRange(left: TickPositionRecord, right: TickPositionRecord): readonly ReadonlyGeneratedRegion[] {
+    return this.allRegions.filter(region => meetsRange(region, { left, right }));
+  }
+  findRegionsAtPosition(position: TickPositionRecord): readonly ReadonlyGeneratedRegion[] {
+    return this.allRegions.filter(region => containsPosition(region, position));
+  }
+}
+
+const isMadeOf = (region: ReadonlyGeneratedRegion, { state, parentAnnotation }: PlannedRegion): boolean =>
+  region.leftTickPos.offsetInBlock === state.leftTickPos.offsetInBlock &&
+  region.rightTickPos.offsetInBlock === state.rightTickPos.offsetInBlock &&
+  region.leftTickPos.blockIndex === state.leftTickPos.blockIndex &&
+  region.shared.typeId === (state.typeId ?? kNoType) &&
+  region.parentAnnotation === parentAnnotation &&
+  region.signalSet.isEqualTo(state.signalSet);
+
+/** Later, as the caller may be at a point where nothing may change. */
+export function warnAndDisable(generatorName: string): void {
+  setTimeout(() => {
+    const list = currentGenerators.get();
+    const index = list?.generators.findIndex(({ name }) => name === generatorName) ?? -1;
+    const generator = list?.generators[index];
+    if (!generator) return;
+    list.setGenerator(index, { ...generator, enabled: false });
+    getLightNotificationStore().showNotification(
+      'region-generator/MAX_REGIONS',
+      {
+        title: localise('region-generator.error.too-many-regions.title', 'Too many generated regions'),
+        message: localise(
+          'region-generator.error.too-many-regions.message',
+          '"${0}" has been switched off because it generates too many regions. Edit its settings to reduce the number of regions it creates, then try turning it on again.',
+          generatorName,
+        ),
+        notificationIntent: 'warning',
+        icon: 'vki-warning',
+      },
+      false,
+    );
+  });
+}
+
+/** The one block of such a dataset shows a region: generators would lay others into it. */
+const kRegionDatasetPrefix = 'RegionDataset';
+
+const kNoRegions: RegionProvider = {
+  allRegions: [],
+  hasRegions: false,
+  getRegion: () => undefined,
+  findRegionsInRange: () => [],
+  findRegionsAtPosition: () => [],
+};
+
+@is(IRegionProviderFactory)
+export class GeneratedRegionsFactory {
+  static createProvider(dataset: Dataset): RegionProvider {
+    return dataset.id.startsWith(kRegionDatasetPrefix) ? kNoRegions : new DatasetRegionsGenerator(dataset);
+  }
+}

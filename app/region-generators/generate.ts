@@ -1,0 +1,128 @@
+/** Lays the regions of a generator over a recording. */
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { Signal } from 'libs/chart-dataset/signal';
+import {
+  makeTickPosition,
+  TickPositionHelpers,
+  type TickPositionRecord,
+  type TickRange,
+} from 'libs/chart-dataset/types';
+import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
+import type { Annotation } from 'libs/varn-annotations/annotation';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { RegionState } from 'libs/varn-regions/readonly-region';
+import { ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
+import { type BlockRange, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
+import { makeSyntheticRegionId } from './synthetic-region-id';
+
+/** That one generator may make in one recording. A day in steps of ten seconds has 8640. */
+export const kMaxNumRegions = 10_000;
+
+export class TooManyRegionsError extends Error {
+  constructor(
+    readonly generatorName: string,
+    count: number,
+  ) {
+    super(
+      `The generator "${generatorName}" would make more than ${kMaxNumRegions} regions: it was stopped at ${count}`,
+    );
+  }
+}
+
+/** All that a generated region is made of. Regions themselves are dear: those that are there already are kept. */
+export interface PlannedRegion {
+  readonly state: RegionState;
+  readonly shared: ReadonlyGeneratedRegionShared;
+  readonly parentAnnotation: Annotation | undefined;
+}
+
+/** The whole recording. */
+export function getDefaultBounds({ blockLengths }: Dataset): TickRange {
+  return {
+    left: makeTickPosition(0, 0),
+    right: makeTickPosition(blockLengths.length - 1, blockLengths.at(-1) ?? 0),
+  };
+}
+
+/** The part of the bounds within a block. */
+export function getBlockBounds(
+  blockIndex: number,
+  blockLength: number,
+  { left, right }: TickRange,
+): BlockRange | undefined {
+  if (blockIndex < left.blockIndex || blockIndex > right.blockIndex) return undefined;
+  return {
+    left: left.blockIndex === blockIndex ? Math.max(0, left.offsetInBlock) : 0,
+    right: right.blockIndex === blockIndex ? Math.min(blockLength, right.offsetInBlock) : blockLength,
+  };
+}
+
+/** All when the generator names none. */
+export const getSignals = ({ signals: names }: RegionGenerator, { signals }: Dataset): readonly Signal[] =>
+  names ? signals.all.filter(({ displayName }) => names.includes(displayName)) : signals.all;
+
+const liesWithin = ({ left, right }: LocalRegion, bounds: BlockRange): boolean =>
+  left < right && left >= bounds.left && right <= bounds.right;
+
+/** Block by block, and only as far as the caller goes. */
+export function* generate(generator: RegionGenerator, dataset: Dataset): Generator<PlannedRegion> {
+  const { name, enabled, recordings, generatorData, type: typeId, bounds } = generator;
+  if (!enabled || (recordings && !recordings.includes(dataset.id)) || !generatorData || !dataset.datasetSysSafe) return;
+  const kind = findKind(generator.generatorType);
+  const signalIds = generator.signals && getSignals(generator, dataset).map(({ id }) => id);
+  if (!kind) return;
+  const excluded = new Set(generator.exclusions.flatMap(({ recording, id }) => (recording === dataset.id ? id : [])));
+
+  const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
+
+  for (const [index, blockLength] of dataset.blockLengths.entries()) {
+    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds(dataset));
+    if (!blockBounds) continue;
+    const shared = new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
+    for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
+      if (!liesWithin(region, blockBounds) || excluded.has(region.id)) continue;
+      // The recording has none of the generator's signals.
+      if (signalIds?.length === 0 && !region.signalSet) continue;
+      const state: RegionState = {
+        id: idPrefix + region.id,
+        typeId,
+        leftTickPos: makeTickPosition(index, region.left),
+        rightTickPos: makeTickPosition(index, region.right),
+        signalSet: region.signalSet ?? shared.signalSet,
+        tags: [],
+      };
+      yield { state, shared, parentAnnotation: region.parentAnnotation };
+    }
+  }
+}
+
+/** Fails at the first region over the limit, before the others are made. */
+export function getSyntheticRegions(generator: RegionGenerator, dataset: Dataset): PlannedRegion[] {
+  const regions: PlannedRegion[] = [];
+  for (const region of generate(generator, dataset)) {
+    regions.push(region);
+    if (regions.length > kMaxNumRegions) throw new TooManyRegionsError(generator.name, regions.length);
+  }
+  return regions;
+}
+
+export const hasSyntheticRegions = (generator: RegionGenerator, dataset: Dataset): boolean =>
+  !generate(generator, dataset).next().done;
+
+/** Of the regions that the generator makes in the recording. */
+export function getMetadataKeys(generator: RegionGenerator, recording: Recording): MetadataKeyEntry[] {
+  const kind = findKind(generator.generatorType);
+  return kind && hasSyntheticRegions(generator, recording.dataset) ? kind.getMetadataKeys(recording) : [];
+}
+
+/** A region belongs to the ticks from its start to the one before its end. */
+export const containsPosition = (region: Placed, position: TickPositionRecord): boolean =>
+  !TickPositionHelpers.isGreaterThan(region.leftTickPos, position) &&
+  TickPositionHelpers.isGreaterThan(region.rightTickPos, position);
+
+/** Also when they only touch. */
+export const meetsRange = (region: Placed, range: TickRange): boolean =>
+  !TickPositionHelpers.isGreaterThan(region.leftTickPos, range.right) &&
+  !TickPositionHelpers.isLessThan(region.rightTickPos, range.left);
+
+type Placed = Pick<RegionState, 'leftTickPos' | 'rightTickPos'>;

@@ -1,0 +1,189 @@
+import './time-generator';
+import './annotation-generator';
+import './dataset-regions-generator';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { makeTickPosition as at } from 'libs/chart-dataset/types';
+import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Condition } from './conditions/annotation-conditions';
+import { defaultGenerator, type RegionGenerator } from './region-generator';
+import { RegionGeneratorList } from './region-generator-list';
+import {
+  getGeneratedRegionId,
+  getGeneratorName,
+  isSyntheticRegionId,
+  makeSyntheticRegionId,
+} from './synthetic-region-id';
+
+let engine: TestEngine;
+let chart: ChartWithRegions;
+let list: RegionGeneratorList;
+beforeEach(async () => {
+  engine = startEngine();
+  chart = await openChartWithRegions(engine);
+  list = new RegionGeneratorList();
+  list.initialize(cast<FullProject>({ register: () => {}, unregister: () => {} }));
+});
+afterEach(async () => {
+  chart.regions.dispose();
+  await engine.stop();
+  vi.unstubAllGlobals();
+});
+
+const seconds = (duration: number) => ({ duration, unit: 's' });
+const every = (offset: number, length: number, period: number): RegionGenerator => ({
+  ...defaultGenerator(),
+  generatorData: { offset: seconds(offset), length: seconds(length), period: seconds(period) },
+});
+const places = () =>
+  chart.regions.allRegions.map(
+    ({ leftTickPos: left, rightTickPos: right }) => `${left.blockIndex}:${left.offsetInBlock}-${right.offsetInBlock}`,
+  );
+
+/** Two blocks of 2000 ticks, a thousand in a second. */
+test.each([
+  { name: 'with gaps', times: [0, 0.5, 0.8], found: ['0-500', '800-1300'] },
+  { name: 'one after the other, none beyond the end', times: [0.5, 0.6, 0.6], found: ['500-1100', '1100-1700'] },
+  { name: 'overlapping, also before the offset', times: [0.5, 1.2, 0.4], found: ['100-1300', '500-1700'] },
+  {
+    name: 'at a third of a second',
+    times: [0, 1 / 3, 1 / 3],
+    found: ['0-333', '333-667', '667-1000', '1000-1333', '1333-1667', '1667-2000'],
+  },
+  { name: 'none for a period of nothing', times: [0, 1, 0], found: [] },
+])('regions at regular times, $name', ({ times: [offset = 0, length = 0, period = 0], found }) => {
+  list.addGenerator(every(offset, length, period));
+  expect(places()).toEqual([0, 1].flatMap(block => found.map(place => `${block}:${place}`)));
+});
+
+test('a region is the same object until something about it changes, and belongs to the ticks before its end', () => {
+  const { regions } = chart;
+  list.addGenerator(every(0, 1, 1));
+  const [first, second] = regions.allRegions;
+  expect(regions.findRegionsAtPosition(at(0, 1000))).toEqual([second]);
+  expect(regions.findRegionsInRange(at(0, 100), at(0, 900))).toEqual([first]);
+  expect(regions.getRegion(first!.id)).toBe(first);
+  list.addGenerator({ ...every(0, 2, 2), name: 'Other' });
+  expect(regions.allRegions[0]).toBe(first);
+  expect(regions.allRegions).toHaveLength(6);
+  void list.uaEnableGenerator('Generator', false);
+  expect(regions.allRegions).toHaveLength(2);
+  expect(regions.getRegion(first!.id)).toBeUndefined();
+});
+
+test('regions cover the signals of the names given, where a recording has any', () => {
+  const [, second] = chart.dataset.signals.all;
+  list.addGenerator({ ...every(0, 2, 2), signals: [second!.displayName, 'of another recording'] });
+  list.addGenerator({ ...every(0, 2, 2), name: 'Elsewhere', signals: ['of another recording'] });
+  expect(chart.regions.allRegions.map(({ signalSet }) => signalSet.signals)).toEqual([[second], [second]]);
+});
+
+test('regions come while the data does', async () => {
+  list.addGenerator(every(0, 0.5, 1));
+  const hasChanged = vi.spyOn(chart.regions, 'onProviderChange');
+  await chart.run.sample(true);
+  await engine.clock.advance(1.7);
+  expect(places().filter(place => place.startsWith('2'))).toEqual(['2:0-500', '2:1000-1500']);
+  expect(hasChanged).not.toHaveBeenCalled(); // or the table would begin anew with each of them
+  await chart.run.sample(false);
+});
+
+test('regions around the annotations that meet all conditions', () => {
+  const { dataset } = chart;
+  const annotations = dataset.annotations.unwrap() as StandardAnnotations;
+  for (const [name, tick] of [
+    ['Grip', 500],
+    [' grip ', 1200],
+    ['Release', 900],
+    ['Grip 2', 100],
+  ] as const) {
+    annotations.add(annotations.create(String(tick), at(0, tick), undefined, false, name), true);
+  }
+  const around = (...conditions: Condition[]) => {
+    list.deleteGenerator(0);
+    const duration = { start: seconds(-0.2), end: seconds(0.1) };
+    const generatorData = { conditions, duration, offset: seconds(0), signals: 'annotation signals' };
+    list.addGenerator({ ...defaultGenerator(), generatorType: 'annotation', generatorData });
+    return places();
+  };
+  const name = (test: 'matches' | 'contains' | 'excludes', pattern: string) =>
+    ({ target: 'name', test, pattern }) as const;
+  expect(around()).toHaveLength(3); // the one at 100 would begin before the block
+  expect(around(name('matches', 'GRIP'))).toEqual(['0:300-600', '0:1000-1300']);
+  expect(around(name('contains', 'r'), name('excludes', 'grip'))).toEqual(['0:700-1000']);
+  expect(around({ target: 'tag', tags: [{ name: 'x', type: 'GENERAL' }] })).toEqual([]);
+});
+
+test('a generated region is removed or made editable, and comes back with its id', async () => {
+  const { regions, history } = chart;
+  list.addGenerator(every(0, 1, 1));
+  const ids = () => regions.allRegions.map(({ id }) => id);
+  const before = ids();
+  void list.uaDeleteGeneratedRegion(0, regions.allRegions[1]!);
+  expect(ids()).toEqual(before.filter((_, index) => index !== 1));
+  await history.undo();
+  expect(ids()).toEqual(before);
+
+  void list.uaModifyGeneratedRegion(0, regions.allRegions[0]!);
+  const [real] = regions.items;
+  expect(regions.currentRegion).toBe(real);
+  expect(ids()).toEqual([real!.id, ...before.slice(1)]);
+  await history.undo();
+  expect(ids()).toEqual(before);
+  await history.redo();
+  expect(ids()).toEqual([real!.id, ...before.slice(1)]);
+});
+
+test('a generator that makes too many regions is switched off, and the user is told', async () => {
+  list.addGenerator(every(0, 0.001, 0.001));
+  expect(places()).toHaveLength(4000);
+  for (let block = 0; block < 4; block++) {
+    await chart.run.sample(true);
+    await engine.clock.advance(2);
+    await chart.run.sample(false);
+  }
+  await vi.waitFor(() => expect(list.generators[0]?.enabled).toBe(false));
+  expect(places()).toEqual([]);
+  expect(getLightNotificationStore().data?.title).toBe('Too many generated regions');
+  expect(chart.history.actions).toEqual([]);
+});
+
+test('the list is stored with what it cannot read, and follows recordings that are renamed', () => {
+  const generator = { ...every(0, 1, 1), recordings: ['a', 'b'], exclusions: [{ recording: 'a', id: 'L0/0R0/1000' }] };
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const read = RegionGeneratorList.read(JSON.parse(JSON.stringify([generator, { name: 'of later' }])));
+  expect([read.generators, read.write(), warn.mock.calls.length]).toEqual([
+    [generator],
+    [generator, { name: 'of later' }],
+    1,
+  ]);
+  read.onEvent({ type: 'DatasetIdChanged', data: { oldId: 'a', newId: 'c' } });
+  expect(read.generators[0]).toMatchObject({ recordings: ['c', 'b'], exclusions: [{ recording: 'c' }] });
+  warn.mockRestore();
+});
+
+test('the editor keeps the settings of each kind, and its place while the list changes', () => {
+  const time = list.addGenerator(every(1, 2, 3));
+  list.setPartial(time, 0);
+  list.setPartial({ ...time, generatorType: 'annotation', generatorData: { conditions: [] } });
+  list.setPartial({ ...time, generatorData: {} });
+  expect(list.partial).toEqual(time);
+  list.addGenerator({ ...time, name: 'First' }, 0);
+  expect(list.partialIndex).toBe(1);
+  list.deleteGenerator(1);
+  expect([list.partial, list.partialIndex]).toEqual([undefined, undefined]);
+});
+
+test('ids of generated regions can be taken apart, whatever the names hold', () => {
+  const id = makeSyntheticRegionId('Grip-1: 50%', 'Recordings/a-b:c.vrn', 'annotation-7');
+  expect([isSyntheticRegionId(id), getGeneratorName(id), getGeneratedRegionId(id)]).toEqual([
+    true,
+    'Grip-1: 50%',
+    'annotation-7',
+  ]);
+  expect(isSyntheticRegionId('162debe8-8928-4eaa-9426-522f4616e5ac')).toBe(false);
+});

@@ -1,0 +1,84 @@
+import { SearchSelector, SelectorOptions } from 'libs/accessible-controls/search-selector';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { Signal } from 'libs/chart-dataset/signal';
+import { filterSignals, kAllSignalsRadioText, kSelectSignalsRadioText } from 'libs/components/signal-selector';
+import { signalSelectorListItem } from 'libs/components/signal-selector-button';
+import { Text } from 'libs/components/text/text';
+import { kCommonTxtNone } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import { getProjectOrThrow } from 'libs/varn-project/project-access';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { observer } from 'mobx-react-lite';
+import { SubjectElems } from 'services/device-recording/subject-elements';
+import { getSignals } from './generate';
+import type { RegionGenerator } from './region-generator';
+import { SelectorRow } from './selector-row';
+
+interface NamedDataset {
+  readonly name: string;
+  readonly dataset: Dataset;
+}
+
+/** By recording. Signals whose name is there more than once come first, one for each name. */
+export function groupSignals(datasets: readonly NamedDataset[]): Record<string, Signal[]> {
+  const latest = new Map<string, Signal>();
+  const duplicated = new Set<string>();
+  for (const signal of datasets.flatMap(({ dataset }) => dataset.signals.all)) {
+    if (latest.has(signal.displayName)) duplicated.add(signal.displayName);
+    latest.set(signal.displayName, signal);
+  }
+  const groups = new Map([
+    [
+      localise('region-generator.signals.multiple', 'Multiple Recordings'),
+      [...duplicated].flatMap(name => latest.get(name) ?? []),
+    ],
+  ]);
+  for (const { name, dataset } of datasets) {
+    const own = dataset.signals.all.filter(({ displayName }) => !duplicated.has(displayName));
+    groups.set(name, [...(groups.get(name) ?? []), ...own]);
+  }
+  return Object.fromEntries([...groups].filter(([, signals]) => signals.length > 0));
+}
+
+interface RegionGeneratorSignalSelectorProps {
+  generator: RegionGenerator;
+  /** Without a list, all signals. */
+  onChange: (signals?: readonly Signal[]) => void;
+}
+
+export const RegionGeneratorSignalSelector = observer(function RegionGeneratorSignalSelector({
+  generator,
+  onChange,
+}: RegionGeneratorSignalSelectorProps) {
+  const { recordings: ids, signals } = generator;
+  const opened = getProjectOrThrow().recordings.openedRecordings as readonly Recording[];
+  const active = opened.filter(({ id }) => ids?.includes(id) ?? true);
+  const groups = groupSignals(active);
+  const options = Object.values(groups).flat();
+  const names = new Set(
+    active.flatMap(({ dataset }) => getSignals(generator, dataset)).map(signal => signal.displayName),
+  );
+  const selected = options.filter(({ displayName }) => names.has(displayName));
+  return (
+    <SelectorRow
+      label={localise('region-generator.signals', 'Signals')}
+      heading={localise('region-generator.signals.title', 'Select Signals')}
+      buttonLabel={localise('region-generator.signals.select', 'select signal dropdown')}
+      summary={selected.length > 0 ? <SubjectElems subjectSignals={selected} /> : <Text italic>{kCommonTxtNone}</Text>}
+    >
+      <SelectorOptions
+        isAll={signals === undefined}
+        allLabel={kAllSignalsRadioText}
+        selectLabel={kSelectSignalsRadioText}
+        onSetAll={isAll => {
+          if (isAll) onChange();
+          else if (selected.length === options.length) onChange(options.slice(0, 1));
+        }}
+      >
+        <SearchSelector options={groups} selected={selected} filter={filterSignals} toggleGroups onChange={onChange}>
+          {signalSelectorListItem}
+        </SearchSelector>
+      </SelectorOptions>
+    </SelectorRow>
+  );
+});

@@ -1,0 +1,36 @@
+import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { ActionType, RecordingUserActionV2 } from 'libs/undohistory/index';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import type { Annotation } from './annotation';
+import type { StandardAnnotations } from './standard-annotations';
+
+/** What the actions on one annotation of a recording have in common. */
+export abstract class AnnotationAction<Inputs extends object> extends RecordingUserActionV2<
+  RecordingOfDataset,
+  Inputs
+> {
+  annotationId = '';
+
+  getActionType(): ActionType {
+    return ActionType.Annotation;
+  }
+
+  protected get dataset() {
+    return this.getRecording().dataset;
+  }
+  protected get annotations(): StandardAnnotations {
+    return this.dataset.annotations.unwrap('The recording has no annotations') as StandardAnnotations;
+  }
+  protected get annotation(): Annotation {
+    return this.annotations.get(this.annotationId);
+  }
+  protected get annotationIfAny(): Annotation | undefined {
+    const annotations = this.dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    return annotations?.getNoThrow(this.annotationId);
+  }
+}
+
+/** The user is told of a failure, and the action counts as done. */
+export function handleAnnotationError(work: () => void): void {
+  handleError(work, { type: 'notify and log', id: kProjectErrorNotificationId });
+}

@@ -1,0 +1,28 @@
+/** The way to the region types of a project, which belong to a model of a service. */
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { PrototypeRegion } from './prototype-region';
+
+/** Of the project model that holds the types. Stored with projects: never change it. */
+export const kRegionsViewModelId = 'Regions View';
+
+export interface RegionTypes {
+  readonly items: readonly PrototypeRegion[];
+  /** For menus and pickers: "No type" comes last. */
+  readonly types: readonly RegionTypeEntry[];
+  /** By its exact name. */
+  item(name: string): PrototypeRegion | undefined;
+  get(id: string): PrototypeRegion | undefined;
+  uaCreate(newTypeId: string, name: string): unknown;
+  uaDelete(typeId: string): unknown;
+}
+
+export interface RegionTypeEntry {
+  readonly id: string;
+  /** Its name. */
+  readonly type: string;
+}
+
+export const getRegionTypes = (
+  project: Pick<FullProject, 'getProjectModelById'> | undefined,
+): RegionTypes | undefined =>
+  (project?.getProjectModelById(kRegionsViewModelId) as { prototypes: RegionTypes } | undefined)?.prototypes;

@@ -1,0 +1,72 @@
+/**
+ * Where the ends of a region lie after data was deleted. The data from `leftTickPos` up to, not including, `rightTickPos` are
+ * gone: whole blocks vanish, and what is left of a block on either side is a block of its own. Block lengths are those before.
+ */
+import {
+  makeTickPosition,
+  type TickPosition,
+  TickPositionHelpers,
+  type TickPositionRecord,
+} from 'libs/chart-dataset/types';
+
+export interface DeletedRange {
+  leftTickPos: TickPositionRecord;
+  rightTickPos: TickPositionRecord;
+}
+
+const { isLessThan, isGreaterThan } = TickPositionHelpers;
+
+/**
+ * A left end in the deleted data goes to the next tick that is left; a right end, also one at the border of the data, goes to
+ * the last tick before them. Nothing when there is no such tick.
+ */
+export function shiftTickPos(
+  position: TickPositionRecord,
+  blockLengths: readonly number[],
+  shiftLeft: boolean,
+  deleted: DeletedRange,
+): TickPosition | undefined {
+  const { leftTickPos: left, rightTickPos: right } = deleted;
+  if (isLessThan(position, left)) return makeTickPosition(position.blockIndex, position.offsetInBlock);
+  if (isGreaterThan(position, right)) return shiftTickPosAfterDeletedRange(position, blockLengths, deleted);
+  if (shiftLeft) return lastTickBefore(left, blockLengths);
+  const isBlockEnd = right.offsetInBlock >= (blockLengths[right.blockIndex] ?? 0);
+  if (!isBlockEnd) return shiftTickPosAfterDeletedRange(right, blockLengths, deleted);
+  const nextBlock = right.blockIndex + 1;
+  if (nextBlock >= blockLengths.length) return undefined;
+  return shiftTickPosAfterDeletedRange(makeTickPosition(nextBlock, 0), blockLengths, deleted);
+}
+
+/** For a position behind the deleted data. */
+export function shiftTickPosAfterDeletedRange(
+  { blockIndex, offsetInBlock }: TickPositionRecord,
+  blockLengths: readonly number[],
+  { leftTickPos: left, rightTickPos: right }: DeletedRange,
+): TickPosition {
+  const blocksLeftBefore = left.offsetInBlock > 0 ? 1 : 0;
+  const blocksLeftBehind = right.offsetInBlock < (blockLengths[right.blockIndex] ?? 0) ? 1 : 0;
+  const deletedBlocks = right.blockIndex - left.blockIndex + 1 - blocksLeftBefore - blocksLeftBehind;
+  const isInCutBlock = blockIndex === right.blockIndex;
+  return makeTickPosition(blockIndex - deletedBlocks, offsetInBlock - (isInCutBlock ? right.offsetInBlock : 0));
+}
+
+/** The region's ends after the deletion; nothing when none of its data is left. */
+export function shiftRegion(
+  region: { readonly leftTickPos: TickPositionRecord; readonly rightTickPos: TickPositionRecord },
+  blockLengths: readonly number[],
+  deleted: DeletedRange,
+): { left: TickPosition; right: TickPosition } | undefined {
+  const left = shiftTickPos(region.leftTickPos, blockLengths, false, deleted);
+  const right = shiftTickPos(region.rightTickPos, blockLengths, true, deleted);
+  if (!left || !right) return undefined;
+  if (isLessThan(left, right)) return { left, right };
+  // A single tick may be left, before the deleted data.
+  const isLeft = isLessThan(region.leftTickPos, deleted.leftTickPos);
+  if (!isLeft || left.offsetInBlock >= (blockLengths[left.blockIndex] ?? 0)) return undefined;
+  return { left, right: makeTickPosition(left.blockIndex, left.offsetInBlock + 1) };
+}
+
+function lastTickBefore({ blockIndex, offsetInBlock }: TickPositionRecord, blockLengths: readonly number[]) {
+  if (offsetInBlock > 0) return makeTickPosition(blockIndex, offsetInBlock - 1);
+  return blockIndex > 0 ? makeTickPosition(blockIndex - 1, (blockLengths[blockIndex - 1] ?? 1) - 1) : undefined;
+}

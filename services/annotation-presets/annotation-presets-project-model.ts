@@ -1,0 +1,284 @@
+import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
+import type { UITag } from 'libs/chart-dataset/tags';
+import { makeTickPosition, type TickPosition } from 'libs/chart-dataset/types';
+import { localise } from 'libs/localisation/localise';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import type { Annotation } from 'libs/varn-annotations/annotation';
+import {
+  getOptionValueFromSignalSetForAnnotationDropdown,
+  getSignalSetFromAnnotationDropdownOption,
+} from 'libs/varn-annotations/annotation-signal-options';
+import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
+import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
+import { findShell } from 'libs/varn-project/find-shell';
+import type { ProjectEvent } from 'libs/varn-project/project-events';
+import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { action, observable, observableRef, observableShallow } from 'mobx';
+import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
+import { getAnnotations, getLiveEnd, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
+import { getChartView } from 'services/chart/models/chart-view-access';
+import { z } from 'zod';
+import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';
+import { type KeyCombination, sameKeys } from './key-combinations';
+
+/** Stored with projects: never change it. */
+const kTypeId = 'AnnotationPresetsProjectModel';
+
+/** Stored number: never change it. */
+export enum AnnotationPresetsProjectModelVersions {
+  First = 1,
+}
+
+export const AnnotationPresetsProjectModelSchema = z.object({
+  _typeId_: z.literal(kTypeId),
+  version: z.literal(AnnotationPresetsProjectModelVersions.First),
+  presetAnnotationsData: z.array(AnnotationPresetSchema),
+});
+
+/** The keys that the user is choosing. */
+export interface KeyState {
+  keyCode: string;
+  modifierKeyCode: number;
+  /** They do something already: as the keys of a preset, or of a menu item. */
+  isShortcutKey: boolean;
+  isNoModifier: boolean;
+}
+
+const kNoKeys: KeyState = { keyCode: '', modifierKeyCode: 0, isShortcutKey: false, isNoModifier: false };
+
+/**
+ * The preset annotations of a project, in the order in which they were made. While the recording in the chart is sampling, a
+ * preset's keys or button add its annotation at the live end; otherwise at the selection, unless the same stands there.
+ */
+export class AnnotationPresetsProjectModel implements ProjectModel {
+  readonly _typeId_ = kTypeId;
+  @observableShallow accessor presetAnnotationsData: AnnotationPreset[];
+  /** The one that is being edited. */
+  @observable accessor activeRow: number | undefined;
+  /** The one whose keys are being chosen. */
+  @observable accessor keypressPopupEnabled: number | undefined;
+  @observableRef accessor keyState = kNoKeys;
+  project: FullProject | undefined;
+
+  constructor(presets: AnnotationPreset[] = []) {
+    this.presetAnnotationsData = presets;
+  }
+
+  static read(_project: unknown, record: unknown): AnnotationPresetsProjectModel {
+    const { presetAnnotationsData } = AnnotationPresetsProjectModelSchema.parse(record);
+    return new AnnotationPresetsProjectModel(presetAnnotationsData.map(AnnotationPreset.read));
+  }
+  write(): z.infer<typeof AnnotationPresetsProjectModelSchema> {
+    return {
+      presetAnnotationsData: this.presetAnnotationsData.map(preset => preset.write()),
+      _typeId_: kTypeId,
+      version: AnnotationPresetsProjectModelVersions.First,
+    };
+  }
+
+  onLoad(project: FullProject): void {
+    this.project = requireFullProject(project);
+  }
+  dispose(): void {}
+
+  // Keys and buttons
+
+  /** The window has one project at a time, and the keys are the window's. */
+  onServiceEvent(event: ServiceEvents): void {
+    if (event === ServiceEvents.kProjectWillChange) findShell()?.shortcuts.disposeAllLocalShortcuts();
+    if (event === ServiceEvents.kProjectHasChanged) {
+      for (const keys of this.getShortcutKeyData()) registerKeys(keys);
+    }
+  }
+
+  onEvent(event: ProjectEvent): void {
+    if (event.type === 'ShortcutKeyEvent') {
+      // Keys that are being chosen do nothing else.
+      if (this.keypressPopupEnabled !== undefined) this.eventUpdateKeyState(event.data);
+      else
+        for (const data of this.getPresetAnnotationData(event.data)) this.addValidPresetAnnotationToSampleInput(data);
+    } else if (event.type === 'ShortcutKeyEventButtonAction') {
+      const { annotationName, color, signalName, tags } = event.data;
+      const named = tags.map(name => ({ name, type: '', channelId: '' }));
+      this.addValidPresetAnnotationToSampleInput({ annotationName, color, signalName, tags: named });
+    }
+  }
+
+  getPresetAnnotationData(keys: KeyCombination): PresetAnnotationData[] {
+    return this.presetAnnotationsData
+      .filter(({ presetKey }) => sameKeys(presetKey, keys))
+      .map(({ annotationName, tags, color, signalName }) => ({ annotationName, tags, color, signalName }));
+  }
+  getShortcutKeyData(): KeyCombination[] {
+    return this.presetAnnotationsData.map(({ presetKey }) => presetKey);
+  }
+
+  addValidPresetAnnotationToSampleInput(data: PresetAnnotationData): void {
+    const recording = this.project?.anyActiveChartView?.recording as Recording | undefined;
+    const annotations = getAnnotations(recording?.dataset);
+    if (!recording || !annotations) return;
+    const position = recording.isSampling ? getLiveEnd(recording.dataset) : this.getPlaceInSelection(recording, data);
+    if (!position) return;
+    const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, data.signalName);
+    annotations.uaCreateAnnotationPreset(position, signalSet, data);
+    this.tellOfLastAdded(data, annotations.mostRecentlyAddedAnnotation?.id);
+  }
+
+  private getPlaceInSelection(recording: Recording, data: PresetAnnotationData): TickPosition | undefined {
+    const selection = getChartView(recording)?.main.selection;
+    if (!selection) return undefined;
+    const position = annotationTickPosFromSelection(selection);
+    const next = makeTickPosition(position.blockIndex, position.offsetInBlock + 1);
+    const there = getAnnotations(recording.dataset)?.getAnnotationsInRange(position, next) ?? [];
+    return there.some(annotation => this.duplicateAnnotation(annotation, data, position)) ? undefined : position;
+  }
+  duplicateAnnotation(annotation: Annotation, data: PresetAnnotationData, position: TickPosition): boolean {
+    const { annotationName, color, tags, signalName } = data;
+    return (
+      annotation.tickPos.isEqualTo(position) &&
+      annotation.matches(annotationName, color, tags) &&
+      getOptionValueFromSignalSetForAnnotationDropdown(annotation.signalSet) === signalName
+    );
+  }
+
+  private tellOfLastAdded({ annotationName, signalName, color }: PresetAnnotationData, id: string | undefined): void {
+    const model = getProjectAnnotationsModel(this.project);
+    if (id !== undefined) {
+      model?.setLastAdded({
+        lastAddedAnnotationId: id,
+        lastAddedAnnotationName: annotationName,
+        lastAddedAnnotationSignal: signalName,
+        lastAddedAnnotationColorIndex: color,
+      });
+    }
+    void model?.emit({ type: kLastAddedAnnotationChanged });
+  }
+
+  // Editing. It takes effect at once and cannot be undone.
+
+  @action addNewPreset(): void {
+    const annotationName = localise('annotations-presets-project-model.add-new-preset.text', 'New Annotation');
+    const presetKey = { keyCode: '', modifierKey: 0 };
+    const stored = { presetKey, tags: [], color: 0, annotationName, signalName: kAllSignalsText };
+    this.presetAnnotationsData.push(AnnotationPreset.read(stored));
+    this.activeRow = this.presetAnnotationsData.length - 1;
+  }
+  @action deleteEntry(index: number): void {
+    const preset = this.presetAnnotationsData[index];
+    if (!preset) return;
+    unregisterKeys(preset.presetKey);
+    this.presetAnnotationsData = this.presetAnnotationsData.filter(other => other !== preset);
+    this.activeRow = undefined;
+  }
+  @action updateAnnotationName(name: string, index: number): void {
+    this.presetAnnotationsData[index].annotationName = name;
+  }
+  @action updateSignalName(signalName: string, index: number): void {
+    this.presetAnnotationsData[index].signalName = signalName;
+  }
+  @action changeRowIconColor(index: number, color: number): void {
+    this.presetAnnotationsData[index].color = color;
+  }
+  @action addNewTag({ name }: Pick<UITag, 'name'>, index: number): void {
+    const preset = this.presetAnnotationsData[index];
+    const { tags } = preset;
+    if (tags.some(tag => tag.name === name && tag.type === 'GENERAL')) return;
+    preset.tags = [...tags, { id: String(tags.length), name, type: 'GENERAL' }];
+  }
+  @action deleteTag(tagIndex: number, index: number): void {
+    const preset = this.presetAnnotationsData[index];
+    preset.tags = preset.tags.filter((_, place) => place !== tagIndex);
+  }
+  refreshInitialSignalNames(): void {
+    for (const preset of this.presetAnnotationsData) preset.refreshInitialSignalName();
+  }
+
+  isEditable(index: number): boolean {
+    return index === this.activeRow;
+  }
+  @action changeActiveRow(index: number): void {
+    this.activeRow = index;
+  }
+  @action unselectAllRows(): void {
+    this.activeRow = undefined;
+  }
+  /** After a click somewhere in the dialog. */
+  checkRowFocusStatus(isOverRow: boolean): void {
+    if (!isOverRow) this.unselectAllRows();
+  }
+
+  // Choosing keys
+
+  isKeypressPopupEnabled(index: number): boolean {
+    return index === this.keypressPopupEnabled;
+  }
+  @action enableKeyPressPopup(index: number): void {
+    const { keyCode, modifierKey: modifierKeyCode } = this.presetAnnotationsData[index].presetKey;
+    this.keypressPopupEnabled = index;
+    this.keyState = { ...kNoKeys, keyCode, modifierKeyCode };
+    findShell()?.shortcuts.registerAcceleratorShortcutsAsLocal();
+  }
+  @action disableKeyPressPopup(): void {
+    this.keypressPopupEnabled = undefined;
+    findShell()?.shortcuts.unregisterAcceleratorShortcutsAsLocal();
+  }
+  @action eventUpdateKeyState({ keyCode, modifierKey: modifierKeyCode }: KeyCombination): void {
+    this.keyState = { keyCode, modifierKeyCode, isShortcutKey: true, isNoModifier: false };
+  }
+  @action updateKeyState(keys: {
+    eventCode: string;
+    eventKeyModifier: number;
+    isShortcutKey: boolean;
+    isNoModifier: boolean;
+  }): void {
+    const { eventCode: keyCode, eventKeyModifier: modifierKeyCode, isShortcutKey, isNoModifier } = keys;
+    this.keyState = { keyCode, modifierKeyCode, isShortcutKey, isNoModifier };
+  }
+  get isShortcutKeyInScannerModal(): boolean {
+    return this.keyState.isShortcutKey;
+  }
+  get isNoModifierInScannerModal(): boolean {
+    return this.keyState.isNoModifier;
+  }
+  get isOnlyShiftKeyInScannerModal(): boolean {
+    return this.keyState.modifierKeyCode === 4;
+  }
+  get getEventKeyModifier(): number {
+    return this.keyState.modifierKeyCode;
+  }
+  get getEventCode(): string {
+    return this.keyState.keyCode;
+  }
+
+  @action setPresetKeys(index: number): void {
+    const preset = this.presetAnnotationsData[index];
+    unregisterKeys(preset.presetKey);
+    preset.presetKey = { keyCode: this.keyState.keyCode, modifierKey: this.keyState.modifierKeyCode };
+    registerKeys(preset.presetKey);
+  }
+  @action clearPresetKeyCombo(index: number): void {
+    const preset = this.presetAnnotationsData[index];
+    unregisterKeys(preset.presetKey);
+    preset.presetKey = { keyCode: '', modifierKey: 0 };
+  }
+}
+
+/** The shell counts, so that presets may share keys. One without keys has none to register. */
+function registerKeys({ keyCode, modifierKey }: KeyCombination): void {
+  const { shortcuts } = findShell() ?? {};
+  if (!keyCode || !shortcuts || shortcuts.registerLocalShortcut(modifierKey, keyCode)) return;
+  console.warn(
+    `The shortcut with modifier key code ${modifierKey} and keyCode of ${keyCode} cannot be registered. This is unexpected behaviour.`,
+  );
+}
+function unregisterKeys({ keyCode, modifierKey }: KeyCombination): void {
+  if (keyCode) findShell()?.shortcuts.unregisterLocalShortcut(modifierKey, keyCode);
+}
+
+registerProjectPlugin<FullProject, AnnotationPresetsProjectModel>(kTypeId, {
+  read: AnnotationPresetsProjectModel.read,
+  write: model => model.write(),
+});

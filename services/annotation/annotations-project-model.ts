@@ -1,0 +1,219 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { kAllSignalsText, type SignalSet } from 'libs/chart-dataset/signal-set';
+import { getTagsOfType, type Tag } from 'libs/chart-dataset/tags';
+import { makeTickPosition, type TickPosition } from 'libs/chart-dataset/types';
+import { kDefaultColorSelectorIndex } from 'libs/color/colors';
+import type { ModelEvent } from 'libs/event-listeners/event-listeners';
+import { withNotifyEvents } from 'libs/event-listeners/with-events';
+import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import type { Annotation } from 'libs/varn-annotations/annotation';
+import { getSignalSetFromAnnotationDropdownOption } from 'libs/varn-annotations/annotation-signal-options';
+import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { SamplingState } from 'libs/varn-recordings/sampling';
+import { action, computed, observable, observableRef } from 'mobx';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { kEditAnnotationControlDataKey } from './annotation-interfaces';
+import { AnnotationsListModel } from './annotations-list-model';
+
+export const kDefaultAnnotationColorIndex = kDefaultColorSelectorIndex;
+/** Milliseconds between two annotations that a key adds. */
+export const kMinTimeBetweenAnnotations = 250;
+
+export interface NextAnnotation {
+  nextAnnotationName: string;
+  /** An option of the choice of signals. */
+  nextAnnotationSignal: string;
+  nextAnnotationColorIndex: number;
+}
+
+export interface LastAddedAnnotation {
+  lastAddedAnnotationId: string | undefined;
+  lastAddedAnnotationName: string | undefined;
+  lastAddedAnnotationSignal: string | undefined;
+  lastAddedAnnotationColorIndex: number | undefined;
+}
+
+export const kLastAddedAnnotationChanged = 'last added annotation changed';
+
+export const getAnnotations = (dataset: Dataset | undefined): StandardAnnotations | undefined =>
+  dataset?.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+
+/** Where the data ends that is being sampled. Nothing before its first block is there. */
+export function getLiveEnd(dataset: Dataset): TickPosition | undefined {
+  const block = dataset.getNumberOfBlocks() - 1;
+  return block < 0 ? undefined : makeTickPosition(block, dataset.datasetSys.getBlockLengthTicks(block));
+}
+
+/** What the next quick annotation will be, what the last one was, and the list of all annotations of the project. */
+@persistableClass('AnnotationsProjectModel')
+export class AnnotationsProjectModel
+  extends withNotifyEvents<ModelEvent>()(Persistable)
+  implements ProjectModel, LastAddedAnnotation
+{
+  @varnSerializable() @observable accessor nextAnnotationName = '';
+  @varnSerializable() @observable accessor signalOption = kAllSignalsText;
+  @varnSerializable() @observable accessor nextAnnotationColorIndex = kDefaultAnnotationColorIndex;
+  @observable accessor lastAddedAnnotationId: string | undefined;
+  @observable accessor lastAddedAnnotationName: string | undefined;
+  @observable accessor lastAddedAnnotationSignal: string | undefined;
+  @observable accessor lastAddedAnnotationColorIndex: number | undefined;
+  /** Annotations of several recordings have the same ids. */
+  @observable accessor lastAddedRecordingId: string | undefined;
+  readonly list = new AnnotationsListModel();
+  @observableRef private accessor project: FullProject | undefined;
+  private lastAnnotationTime: number | undefined;
+
+  onCreate(project: FullProject): void {
+    this.setDependencies(requireFullProject(project));
+  }
+  onZorbelLoadComplete(project: FullProject): void {
+    this.setDependencies(requireFullProject(project));
+  }
+  @action setDependencies(project: FullProject): void {
+    this.project = project;
+    this.list.onLoad(project);
+    this.list.onNavigateToAnnotation = annotation => this.navigateToAnnotation(annotation);
+  }
+
+  /** A step that the user can go back from. */
+  navigateToAnnotation(annotation: Annotation): void {
+    void getChartViewAccess(this.project)?.uaNavigateToAnnotation(annotation);
+  }
+
+  // What the chart shows
+
+  private get shownRecording(): Recording | undefined {
+    return this.project?.anyActiveChartView?.recording as Recording | undefined;
+  }
+  get dataset(): Dataset | undefined {
+    return this.shownRecording?.dataset;
+  }
+  get recording(): Recording | undefined {
+    const { dataset, project } = this;
+    return dataset && (project?.recordings.get(dataset.id) as Recording | undefined);
+  }
+  @computed get activeEditAnnotation(): Annotation | undefined {
+    return getAnnotations(this.dataset)?.active;
+  }
+  @computed get tagSuggestions(): readonly Tag[] {
+    const recordings = this.project?.recordings as { getAllTags?(withAll: boolean): readonly Tag[] } | undefined;
+    return getTagsOfType(recordings?.getAllTags?.(true) ?? [], 'GENERAL');
+  }
+
+  // The next annotation
+
+  get nextAnnotationSignal(): string | undefined {
+    return this.signalOption || undefined;
+  }
+  @action setNextAnnotationName(name: string): void {
+    this.nextAnnotationName = name;
+  }
+  @action setNextAnnotationSignal(option: string): void {
+    this.signalOption = option;
+  }
+  @action setNextAnnotationColorIndex(colorIndex: number): void {
+    this.nextAnnotationColorIndex = colorIndex;
+  }
+  @action updateNextAnnotation(next: NextAnnotation): void {
+    this.nextAnnotationName = next.nextAnnotationName;
+    this.signalOption = next.nextAnnotationSignal;
+    this.nextAnnotationColorIndex = next.nextAnnotationColorIndex;
+  }
+  createSignalSet(signalName: string): SignalSet | undefined {
+    return this.dataset && getSignalSetFromAnnotationDropdownOption(this.dataset, signalName);
+  }
+
+  canAddNextAnnotation(): boolean {
+    return this.canAdd;
+  }
+  /** Watched by the menus, which must not be built again with all that arrives. */
+  @computed private get canAdd(): boolean {
+    const { dataset, recording } = this;
+    if (!dataset || recording?.sessionRecording.samplingState !== SamplingState.kRunning) return false;
+    const last = dataset.blockLengths.length - 1;
+    if (!dataset.blockLengths[last]) return false;
+    const { signals } = getSignalSetFromAnnotationDropdownOption(dataset, this.signalOption);
+    return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(last, last));
+  }
+
+  /** At the end of what has been sampled. Answers its id. */
+  addNextAnnotation(): string | undefined {
+    const { dataset, signalOption, nextAnnotationName: name, nextAnnotationColorIndex: colorIndex } = this;
+    const annotations = getAnnotations(dataset);
+    const end = dataset && getLiveEnd(dataset);
+    if (!dataset || !annotations || !end) return undefined;
+    const signalSet = getSignalSetFromAnnotationDropdownOption(dataset, signalOption);
+    annotations.uaCreateAtEnd(end, signalSet, name, colorIndex);
+    const id = annotations.mostRecentlyAddedAnnotation?.id;
+    if (id !== undefined) {
+      this.setLastAdded({
+        lastAddedAnnotationId: id,
+        lastAddedAnnotationName: name,
+        lastAddedAnnotationSignal: signalOption,
+        lastAddedAnnotationColorIndex: colorIndex,
+      });
+    }
+    void this.emit({ type: kLastAddedAnnotationChanged });
+    return id;
+  }
+
+  /** For a key that may be struck twice. */
+  addNextTimeLimitedAnnotation(): void {
+    const now = performance.now();
+    const { lastAnnotationTime: last } = this;
+    if (last !== undefined && last + kMinTimeBetweenAnnotations >= now) return;
+    this.addNextAnnotation();
+    this.lastAnnotationTime = now;
+  }
+
+  // The last one
+
+  /** Always in the recording that the chart shows. */
+  @action setLastAdded(added: Partial<LastAddedAnnotation>): void {
+    Object.assign(this, added);
+    this.lastAddedRecordingId = this.dataset?.id;
+  }
+  setLastAddedAnnotationId(lastAddedAnnotationId: string): void {
+    this.setLastAdded({ lastAddedAnnotationId });
+  }
+  setLastAddedAnnotationName(lastAddedAnnotationName: string): void {
+    this.setLastAdded({ lastAddedAnnotationName });
+  }
+  setLastAddedAnnotationSignal(lastAddedAnnotationSignal: string): void {
+    this.setLastAdded({ lastAddedAnnotationSignal });
+  }
+  setLastAddedAnnotationColorIndex(lastAddedAnnotationColorIndex: number): void {
+    this.setLastAdded({ lastAddedAnnotationColorIndex });
+  }
+
+  getLastAddedAnnotationPayload(): { dataKey: string; data: LastAddedAnnotation } {
+    const { lastAddedAnnotationId, lastAddedAnnotationName } = this;
+    const { lastAddedAnnotationColorIndex, lastAddedAnnotationSignal } = this;
+    return {
+      dataKey: kEditAnnotationControlDataKey,
+      data: {
+        lastAddedAnnotationId,
+        lastAddedAnnotationName,
+        lastAddedAnnotationColorIndex,
+        lastAddedAnnotationSignal,
+      },
+    };
+  }
+  resetNextAnnotationInfo(): { dataKey: string; data: LastAddedAnnotation } {
+    this.updateNextAnnotation({
+      nextAnnotationName: '',
+      nextAnnotationColorIndex: kDefaultAnnotationColorIndex,
+      nextAnnotationSignal: kAllSignalsText,
+    });
+    this.setLastAdded({
+      lastAddedAnnotationColorIndex: 0,
+      lastAddedAnnotationName: '',
+      lastAddedAnnotationSignal: kAllSignalsText,
+      lastAddedAnnotationId: '',
+    });
+    return this.getLastAddedAnnotationPayload();
+  }
+}

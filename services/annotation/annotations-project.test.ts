@@ -1,0 +1,270 @@
+// Annotations in a whole project over the real engine: quick ones, presets, the list.
+import 'libs/varn-annotations/supply-annotations';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { makeTickPosition } from 'libs/chart-dataset/types';
+import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { getDevices } from 'libs/varn-devices/devices';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { cast } from 'libs/varn-testing/partial-impl';
+import {
+  getAnnotationPresetsModel,
+  kAnnotationPresetsModelId,
+} from 'services/annotation-presets/annotation-presets-interfaces';
+import { AnnotationPresetsProjectModel } from 'services/annotation-presets/annotation-presets-project-model';
+import { ChartProjectModel } from 'services/chart/chart-project-model';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
+import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { getHost } from 'shell/host/current-host';
+import { setShell } from 'shell/page/current-shell';
+import type { Shell } from 'shell/page/shell';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getAnnotationServiceContextMenu } from './annotation-context-menu';
+import { getProjectAnnotationsModel, kAnnotationsModelId } from './annotation-interfaces';
+import { ViewState, ViewStateWithPreview } from './annotation-properties-state';
+import { getAnnotationAndRecordingIndex, getRecordingOffsets } from './annotations-list-model';
+import { AnnotationsProjectModel } from './annotations-project-model';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+const { getReports } = openProjectWindow({
+  models: [
+    { id: kChartViewId, modelFactory: () => new ChartProjectModel() },
+    { id: kAnnotationsModelId, modelFactory: () => new AnnotationsProjectModel(), priority: 110 },
+    { id: kAnnotationPresetsModelId, modelFactory: () => new AnnotationPresetsProjectModel() },
+  ],
+});
+const frames = new TestFrames();
+/** The combinations that the shell was asked for. */
+const keys: string[] = [];
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = startEngine();
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+  const shortcuts = {
+    registerLocalShortcut: (bits: number, key: string) => keys.push(`${bits} ${key}`) > 0,
+    unregisterLocalShortcut: (bits: number, key: string) => void keys.splice(keys.indexOf(`${bits} ${key}`), 1),
+    disposeAllLocalShortcuts: () => void keys.splice(0),
+    registerAcceleratorShortcutsAsLocal: () => {},
+    unregisterAcceleratorShortcutsAsLocal: () => {},
+  };
+  setShell(cast<Shell>({ shortcuts, messages: { on: () => () => {}, send: () => {} } }));
+});
+afterAll(() => engine.stop());
+
+let workspace: WorkspaceProject;
+let name: string;
+let nextProject = 1;
+async function open(isNew: boolean): Promise<void> {
+  const folder = `${getHost().facts.documents}/${name}`;
+  if (isNew) getHost().makeFolder(folder, 'make');
+  workspace = new WorkspaceProject(makeProjectFilePath(folder, name), isNew);
+  await workspace.init();
+  expect(getReports()).toEqual([]);
+}
+beforeEach(async () => {
+  name = `Annotations ${nextProject++}`;
+  await open(true);
+});
+afterEach(async () => {
+  expect(getReports()).toEqual([]);
+  await workspace.close();
+});
+
+const project = () => workspace.projectModel!;
+const model = () => getProjectAnnotationsModel(project())!;
+const presets = () => getAnnotationPresetsModel(project())!;
+const recording = () => project().recordings.openedRecordings[0] as Recording;
+const annotations = () => recording().dataset.annotations.unwrap() as StandardAnnotations;
+const listed = () => model().list.orderedAnnotations.map(({ displayName }) => displayName);
+
+async function start(seconds: number): Promise<void> {
+  const started = recording().setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(seconds);
+}
+
+test('a key marks the live end while there is data, and once when it is struck twice', async () => {
+  expect([model().canAddNextAnnotation(), model().addNextAnnotation()]).toEqual([false, undefined]);
+  await start(0);
+  expect(model().canAddNextAnnotation()).toBe(false);
+  await engine.clock.advance(1);
+  expect(model().canAddNextAnnotation()).toBe(true);
+  model().setNextAnnotationName('Grip');
+  model().addNextTimeLimitedAnnotation();
+  model().addNextTimeLimitedAnnotation();
+  const length = recording().dataset.datasetSys.getBlockLengthTicks(0);
+  expect(annotations().sorted.map(({ tickPos }) => tickPos)).toEqual([makeTickPosition(0, length)]);
+  expect(model().getLastAddedAnnotationPayload().data).toMatchObject({
+    lastAddedAnnotationName: 'Grip',
+    lastAddedAnnotationSignal: 'All Signals',
+  });
+  await recording().setSampling(false);
+  expect(model().canAddNextAnnotation()).toBe(false);
+});
+
+test('the keys of a preset mark the live end each time, and a selection once', async () => {
+  const keysOfPreset = { keyCode: 'K', modifierKey: 2 };
+  const press = () => project().onEvent({ type: 'ShortcutKeyEvent', data: keysOfPreset });
+  presets().addNewPreset();
+  presets().updateAnnotationName('Release', 0);
+  presets().addNewTag({ name: 'left' }, 0);
+  presets().enableKeyPressPopup(0);
+  press(); // chosen, and nothing else
+  expect(presets().keyState).toMatchObject({ keyCode: 'K', modifierKeyCode: 2, isShortcutKey: true });
+  presets().setPresetKeys(0);
+  presets().disableKeyPressPopup();
+  expect(keys).toEqual(['2 K']);
+
+  await start(1);
+  expect(listed()).toEqual([]);
+  press();
+  press();
+  await recording().setSampling(false);
+  press(); // there is no selection
+  expect(listed()).toEqual(['Release', 'Release']);
+  const { chartView } = getChartViewAccess(project())!;
+  chartView!.main.resize(500, 400);
+  chartView!.setSelectionAPI(0, 100, 0, 200, 'ALL');
+  press();
+  press();
+  expect(annotations().sorted.map(({ tickPos, tags }) => `${tickPos.offsetInBlock} ${tags[0]!.name}`)).toEqual([
+    '100 left',
+    ...annotations()
+      .sorted.slice(1)
+      .map(({ tickPos }) => `${tickPos.offsetInBlock} left`),
+  ]);
+  expect(listed()).toHaveLength(3);
+});
+
+test('annotations and presets are there when the project is opened again, and the presets have their keys', async () => {
+  await start(1);
+  model().addNextAnnotation();
+  await recording().setSampling(false);
+  const [annotation] = annotations().sorted;
+  annotation!.uaSetName('Grip');
+  annotation!.uaAddTag('left');
+  const record = annotation!.sys;
+  presets().addNewPreset();
+  presets().updateKeyState({ eventCode: 'F2', eventKeyModifier: 0, isShortcutKey: false, isNoModifier: true });
+  presets().setPresetKeys(0);
+  await workspace.save();
+  await workspace.close({ isSaved: true });
+  await open(false);
+  expect(annotations().sorted.map(({ sys }) => sys)).toEqual([record]);
+  expect(presets().presetAnnotationsData.map(({ annotationName }) => annotationName)).toEqual(['New Annotation']);
+  presets().onServiceEvent(ServiceEvents.kProjectWillChange);
+  presets().onServiceEvent(ServiceEvents.kProjectHasChanged);
+  expect(keys).toEqual(['0 F2']);
+});
+
+test('a session that ended without a save is as it was, with what was deleted gone', async () => {
+  await start(1);
+  for (const next of ['A', 'B', 'C']) {
+    model().setNextAnnotationName(next);
+    model().addNextAnnotation();
+  }
+  await recording().setSampling(false);
+  await workspace.save();
+  annotations().uaDelete(annotations().sorted[0]!);
+  annotations().sorted[0]!.uaSetName('Grip');
+  annotations().uaDelete(annotations().sorted[1]!);
+  await new Promise(done => setTimeout(done, 1600));
+  await workspace.close({ isSaved: true });
+  await open(false);
+  expect(listed()).toEqual(['Grip']);
+  expect(await workspace.save()).not.toBe(false);
+});
+
+test('the list is searched and stepped through', async () => {
+  await start(1);
+  for (const next of ['Grip', 'Release', 'Grip again']) {
+    model().setNextAnnotationName(next);
+    model().addNextAnnotation();
+  }
+  await recording().setSampling(false);
+  const { list } = model();
+  annotations().sorted[1]!.uaAddTag('regrip');
+  list.search.setSearch('GRIP');
+  expect(listed()).toEqual(['Grip', 'Release', 'Grip again']);
+  list.search.setSearch('grip ');
+  expect(listed()).toEqual(['Grip again']);
+  list.search.setSearch('');
+  const [grip, release] = annotations().sorted;
+  list.gotoNextAnnotation();
+  expect(annotations().active).toBeUndefined();
+  annotations().setActive(grip);
+  list.gotoNextAnnotation();
+  expect([annotations().active, list.activeAnnotationListIndex]).toEqual([release, 1]);
+  list.gotoPreviousAnnotation();
+  list.gotoPreviousAnnotation();
+  expect([annotations().active, model().activeEditAnnotation]).toEqual([grip, grip]);
+});
+
+test('a typed time outside the block changes nothing but the message', async () => {
+  await start(2);
+  model().addNextAnnotation();
+  await recording().setSampling(false);
+  const [annotation] = annotations().sorted;
+  annotations().setActive(annotation);
+  const state = new ViewState(model());
+  state.setTime(0.5);
+  expect([annotation!.secondsFromStartOfBlock, state.timeInputValidity.valid]).toEqual([0.5, true]);
+  state.setTime(60);
+  expect(annotation!.secondsFromStartOfBlock).toBe(0.5);
+  expect(state.timeInputValidity.message).toMatch(/^Start time must be less than \d/);
+  state.onDeleteAnnotation();
+  expect([listed(), state.annotation]).toEqual([[], undefined]);
+});
+
+test('the preview keeps the annotation in its middle, also when it has moved', async () => {
+  await start(5);
+  model().addNextAnnotation();
+  await recording().setSampling(false);
+  const [annotation] = annotations().sorted;
+  annotation!.uaSetTickPos(makeTickPosition(0, 2000));
+  annotations().setActive(annotation);
+  const state = new ViewStateWithPreview(model());
+  state.createPreview();
+  const { main } = state.preview!;
+  state.preview!.resize(200 + main!.headerWidth, 200);
+  const middle = () => Math.round(main!.scrollable!.clientPixToTickPos(main!.scrollable!.width / 2).offsetInBlock);
+  expect(middle()).toBe(2000);
+  annotation!.uaSetTickPos(makeTickPosition(0, 2500));
+  await vi.waitFor(() => {
+    frames.show();
+    expect(middle()).toBe(2500);
+  });
+  state.dispose();
+  expect(state.preview).toBeUndefined();
+});
+
+test('the menu of the lanes makes one at a point, and removes what may be removed', () => {
+  const channels = { dataset: recording().dataset } as never;
+  const point = { leftTickPos: makeTickPosition(0, 1), rightTickPos: makeTickPosition(0, 1) } as never;
+  const range = { leftTickPos: makeTickPosition(0, 1), rightTickPos: makeTickPosition(0, 9) } as never;
+  const labels = (selectionUnderCursor: never, annotationUnderCursor?: object) =>
+    getAnnotationServiceContextMenu({ type: 'channels', channels, selectionUnderCursor, annotationUnderCursor }).map(
+      ({ label }) => label,
+    );
+  expect(labels(point, { canBeDeleted: true })).toEqual(['Create annotation', 'Remove annotation']);
+  expect(labels(range, { canBeDeleted: false })).toEqual([]);
+});
+
+test('rows are headers and the annotations below them', () => {
+  const offsets = getRecordingOffsets([{ annotations: [1, 2] }, { annotations: [1, 2, 3] }, { annotations: [1] }]);
+  expect(offsets).toEqual([0, 3, 7]);
+  expect([0, 5, 7].map(row => Object.values(getAnnotationAndRecordingIndex(row, offsets)))).toEqual([
+    [0, undefined],
+    [1, 1],
+    [2, undefined],
+  ]);
+  expect(getAnnotationAndRecordingIndex(0, [])).toEqual({ recordingIndex: undefined, annotationIndex: undefined });
+});

@@ -1,0 +1,271 @@
+/** The properties of the active region. */
+import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
+import { convertToUITag } from 'libs/chart-dataset/tags';
+import { Row, RowInlineValues, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { ReadOnlyTagsList, Tags } from 'libs/components/tags/tags';
+import { Text } from 'libs/components/text/text';
+import TimeInput from 'libs/components/time-input';
+import { localise } from 'libs/localisation/localise';
+import { PreviewInRoom } from 'libs/varn-data-preview/preview-in-room';
+import { HelpContent, hoverHelp } from 'libs/varn-help/index';
+import { ShowSubPropertiesButton } from 'libs/varn-properties/components/show-sub-properties-button';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { RegionTypePicker } from 'libs/varn-regions/region-type-utilities';
+import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { SubjectElems } from 'services/device-recording/subject-elements';
+import { kRegionTypePropertiesId } from 'services/regions-view/regions-view-interfaces';
+import type { RegionPropertiesModel } from './region-properties-model';
+import { SignalsEditButton } from './signals-edit-button';
+import { withActiveRegion } from './with-active-region';
+
+interface RowProps {
+  model: RegionPropertiesModel;
+  region: ReadonlyRegion;
+}
+
+export const jumpToRegionText = localise('region-view.jump', 'Go to region');
+const kGeneratedText = localise('region-view.generated', 'This region was made by a generator and cannot be changed');
+
+const RegionPanel = observer(function RegionPanel({ model }: { model: RegionPropertiesModel }) {
+  const { region } = model;
+  if (!region) return null;
+  return (
+    <Panel aria-label="Region">
+      <RegionTypeOverview model={model} region={region} />
+      <RegionSignalsOverview region={region} />
+      <TimeFields model={model} region={region} />
+      <TagsRow model={model} region={region} />
+      <PreviewInRoom
+        signals={region.signalSet.signals}
+        preview={model.preview}
+        create={() => model.createPreview()}
+        dispose={() => model.disposePreview()}
+      />
+      <Controls model={model} region={region} />
+    </Panel>
+  );
+});
+
+export const RegionView = withActiveRegion(RegionPanel);
+
+const RegionTypeOverview = observer(function RegionTypeOverview({ model, region }: RowProps) {
+  const { type, typeId } = region;
+  return (
+    <Row>
+      <RowLabel as="span">Type:</RowLabel>
+      <RowValue>
+        <RegionTypePicker
+          selected={{ id: typeId, type }}
+          types={model.regionAccess.prototypes.types}
+          disabled={!region.editable}
+          autoFocus={false}
+          onSelected={id => model.onTypeIdSelected(id)}
+          onCommitted={name => model.onTypeNameInputCommitted(name)}
+          onBlur={() => model.onTypeNameInputBlur()}
+        />
+      </RowValue>
+      {type !== kNoType && typeId !== kNewType && (
+        <ShowSubPropertiesButton
+          container={model.container}
+          metadata={region}
+          viewModelId={kRegionTypePropertiesId}
+          visible
+          hoverText={`Edit ${type}`}
+          ariaLabel="Edit region type properties"
+          disabled={!region.editable}
+        />
+      )}
+    </Row>
+  );
+});
+
+const signalsHelp = (
+  <HelpContent
+    title="Assign signals to the region"
+    content={[
+      {
+        icon: 'click',
+        content: localise(
+          'region-view.signals.dropdown.help.click.content',
+          'Click the edit button to add or remove signals.',
+        ),
+      },
+    ]}
+  />
+);
+
+const RegionSignalsOverview = observer(function RegionSignalsOverview({ region }: Pick<RowProps, 'region'>) {
+  const { isAll, signals } = region.signalSet;
+  return (
+    <Row topAlign={!isAll}>
+      <RowLabel as="span">{localise('region-view.signals.signalsHeader', 'Signals:')}</RowLabel>
+      <Signals {...hoverHelp(signalsHelp)}>
+        {isAll ? <Text>{kAllSignalsText}</Text> : <SubjectElems subjectSignals={signals} />}
+      </Signals>
+      <SignalsEditButton region={region} />
+    </Row>
+  );
+});
+
+const timeInputHelp = (
+  <HelpContent
+    title={localise('region-view.time.help.title', 'Set the time of the region')}
+    content={[
+      {
+        icon: 'click',
+        content: localise('region-view.time.help.click', 'Click a digit, then type or press the arrows.'),
+      },
+    ]}
+  />
+);
+
+const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
+  const { leftTickPos, rightTickPos } = region;
+  const { start, end } = model.timeInputsValidity;
+  const isFixed = !region.editable;
+  return (
+    <Rows {...hoverHelp(timeInputHelp)} title={isFixed ? kGeneratedText : undefined}>
+      <Row>
+        <RowLabel as="span">Start:</RowLabel>
+        <RowInlineValues>
+          <TimeInput
+            ariaLabel="Start"
+            disabled={isFixed}
+            valueInSeconds={region.leftSecondsFromStartOfBlock}
+            isValid={start.valid}
+            error={start.message}
+            onChange={seconds => model.setStartTime(seconds)}
+          />
+          <Block>Block {leftTickPos.blockIndex + 1}</Block>
+        </RowInlineValues>
+      </Row>
+      <Row>
+        <RowLabel as="span">End:</RowLabel>
+        <RowInlineValues>
+          <TimeInput
+            ariaLabel="End"
+            disabled={isFixed}
+            valueInSeconds={region.rightSecondsFromStartOfBlock}
+            isValid={end.valid}
+            error={end.message}
+            onChange={seconds => model.setEndTime(seconds)}
+          />
+          <Block>Block {rightTickPos.blockIndex + 1}</Block>
+        </RowInlineValues>
+      </Row>
+      {leftTickPos.blockIndex === rightTickPos.blockIndex && (
+        <Row>
+          <RowLabel as="span">Length:</RowLabel>
+          <TimeInput
+            ariaLabel="Length"
+            disabled={isFixed}
+            valueInSeconds={region.lengthSecs}
+            isValid={end.valid}
+            error={end.message}
+            onChange={seconds => model.setLength(seconds)}
+          />
+        </Row>
+      )}
+    </Rows>
+  );
+});
+
+const TagsRow = observer(function TagsRow({ model, region }: RowProps) {
+  const tags = region.tags.map((tag, index) => convertToUITag(tag, String(index)));
+  return (
+    <Row topAlign>
+      <RowLabel as="span">Tags:</RowLabel>
+      {region.editable ? (
+        <Tags
+          tags={tags}
+          suggestedTags={model.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+          allowNew
+          createTags
+          placeholder="Add tags describing the region"
+          onAdd={tag => model.onAddTag(tag)}
+          onDelete={index => model.onDeleteTag(index)}
+        />
+      ) : (
+        <ReadOnlyTagsList tags={tags} />
+      )}
+    </Row>
+  );
+});
+
+const Controls = ({ model, region }: RowProps) => (
+  <Buttons>
+    <ButtonGroup>
+      <StandardButton
+        text="Copy"
+        title="Copy region data"
+        aria-label="Copy region data"
+        icon="vki-copy"
+        onClick={() => model.onCopyRegion()}
+      />
+      <StandardButton
+        text="Export"
+        title="Export region data"
+        aria-label="Export region data"
+        icon="vki-export-generic"
+        onClick={() => model.onExportRegion()}
+      />
+    </ButtonGroup>
+    <ButtonGroup>
+      <StandardButton
+        text={jumpToRegionText}
+        title={jumpToRegionText}
+        aria-label={jumpToRegionText}
+        icon="vki-jump-arrow"
+        onClick={() => model.onJumpToRegion()}
+      />
+      <StandardButton
+        text="Remove"
+        title="Remove region"
+        aria-label="Remove region"
+        icon="vki-trash"
+        intent="destructive"
+        disabled={!region.editable}
+        disabledReason={kGeneratedText}
+        onClick={() => model.onDeleteRegion()}
+      />
+    </ButtonGroup>
+  </Buttons>
+);
+
+const Panel = styled(Rows).attrs({ role: 'region' })`
+  flex: 1;
+`;
+
+const Signals = styled.div`
+  display: flex;
+  flex: 1;
+  flex-wrap: wrap;
+  align-items: center;
+  gap: 4px 0;
+  min-width: 0;
+  min-height: 26px;
+`;
+
+const Block = styled.span`
+  color: ${({ theme }) => theme.textColor(2)};
+`;
+
+/** In a narrow panel the second group stands below the first. */
+const Buttons = styled.div`
+  display: flex;
+  flex: none;
+  flex-wrap: wrap;
+  gap: 8px;
+`;
+
+const ButtonGroup = styled.div`
+  display: flex;
+  gap: 8px;
+
+  &:last-child {
+    margin-left: auto;
+  }
+`;

@@ -1,0 +1,145 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import type { Deserialize } from 'libs/persistence/load';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import type { Serialize } from 'libs/persistence/save';
+import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import { SingleViewHost } from 'libs/varn-project/single-view-host';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import type { ComponentType } from 'react';
+import { createElement } from 'react';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { z } from 'zod';
+import { PrototypeRegions, PrototypeRegionsSchema } from './prototype-regions';
+import { allRegionsOf, type RecordingsWithRegions } from './regions-of-recordings';
+import { RegionsView } from './regions-view';
+import { kRegionsViewService, kRegionsViewViewId } from './regions-view-interfaces';
+import { RegionsViewModel } from './regions-view-model';
+import { RegionsViewStore } from './regions-view-store';
+import { SwitchToRegionInChartViewAction } from './switch-to-region-action';
+
+/** In place of a region's id. */
+const kNoRegion = 'not set';
+
+/** Stored: never change it. */
+const kTypeId = 'RegionsProjectModel';
+
+/** Stored numbers: never change one. */
+export enum RegionsProjectModelVersions {
+  RemoveObjectOrRef = 2,
+}
+
+const RegionsProjectModelSchema = z.object({
+  prototypes: PrototypeRegionsSchema,
+  _regionsViewStore: z.unknown(),
+  _typeId_: z.literal(kTypeId),
+  version: z.literal(RegionsProjectModelVersions.RemoveObjectOrRef),
+});
+
+/**
+ * What all recordings of a project have in common about regions: their types, and the search for them. The view of the regions
+ * that are found has no place in menus or the toolbar yet: it is shown by `setViewVisible`.
+ */
+export class RegionsProjectModel extends SingleViewHost implements ProjectModel {
+  readonly _typeId_ = kTypeId;
+  readonly name = kRegionsViewService;
+  readonly viewType = kRegionsViewViewId;
+  readonly canToggleViewVisible = true;
+  prototypes = new PrototypeRegions(this);
+  regionsViewStore = new RegionsViewStore();
+
+  constructor(readonly project: FullProject) {
+    super();
+  }
+
+  static read(project: FullProject, record: unknown, deserialize: Deserialize): RegionsProjectModel {
+    const { prototypes, _regionsViewStore } = RegionsProjectModelSchema.parse(record);
+    const model = new RegionsProjectModel(project);
+    model.prototypes = PrototypeRegions.read(prototypes, model);
+    model.regionsViewStore = deserialize<RegionsViewStore>(_regionsViewStore);
+    return model;
+  }
+  write(serialize: Serialize): z.infer<typeof RegionsProjectModelSchema> {
+    return {
+      prototypes: this.prototypes.write(),
+      _regionsViewStore: serialize(this.regionsViewStore),
+      _typeId_: kTypeId,
+      version: RegionsProjectModelVersions.RemoveObjectOrRef,
+    };
+  }
+
+  override onCreate(project: FullProject): void {
+    super.onCreate(project);
+    this.regionsViewStore = new RegionsViewStore(this.recordings);
+  }
+  onZorbelLoadComplete(): void {
+    this.regionsViewStore.setDependencies(this.recordings);
+  }
+
+  dispose(): void {
+    this.regionsView?.dispose();
+  }
+
+  // The view
+
+  get regionsView(): RegionsViewModel | undefined {
+    return this.view as RegionsViewModel | undefined;
+  }
+  createViewModel(): RegionsViewModel {
+    return this.regionsView ?? new RegionsViewModel(this.project, this.regionsViewStore.regionsSearch);
+  }
+  createViewComponent(): ComponentType {
+    return () => createElement(RegionsView, { host: this });
+  }
+  /** Its panes go with it. */
+  override closeView(): void {
+    const { regionsView } = this;
+    super.closeView();
+    regionsView?.dispose();
+  }
+  get tagSuggestions(): readonly Tag[] {
+    const tags = allRegionsOf(this.recordings).flatMap(({ tagsIncludingType }) => tagsIncludingType);
+    return tags.filter((tag, index) => tags.findIndex(other => tagsAreEqual(other, tag)) === index);
+  }
+
+  // From a region to the chart
+
+  @navigationUserAction() uaSwitchToRegionInChartView(subjectSet: SubjectSet, regionId = kNoRegion) {
+    return new SwitchToRegionInChartViewAction(this, subjectSet, regionId);
+  }
+  switchToSubjectRegion(subjectSet: SubjectSet, activeRegionId: string): void {
+    const chart = getChartViewAccess(this.project);
+    chart?.navigateToSubjectSet(subjectSet);
+    const recording = this.recordings.openedRecordings.find(({ id }) => id === subjectSet.recordingId);
+    if (!recording) return;
+    const regions = getDatasetRegions(recording.dataset);
+    const hasRegion = regions.hasRegion(activeRegionId);
+    regions.setActiveRegion(hasRegion ? activeRegionId : undefined);
+    if (!hasRegion) return;
+    const { left, right } = regions.getRegionRange(activeRegionId);
+    chart?.chartView?.main.scrollable?.zoomAndScrollToRange(left, right);
+  }
+
+  get recordings(): RecordingsWithRegions {
+    return this.project.recordings as object as RecordingsWithRegions;
+  }
+
+  /** The active region of the recording that the chart shows. */
+  get activeEditRegion(): ReadonlyRegion | undefined {
+    const { dataset } = (this.project.anyActiveChartView ?? {}) as { dataset?: Dataset };
+    return dataset && getDatasetRegions(dataset).currentRegion;
+  }
+  get activeEditRegionOrThrow(): ReadonlyRegion {
+    if (this.activeEditRegion) return this.activeEditRegion;
+    throw new Error('activeEditRegionOrThrow called when there is no active region.');
+  }
+}
+
+registerProjectPlugin<FullProject, RegionsProjectModel>(kTypeId, {
+  read: RegionsProjectModel.read,
+  write: (model, serialize) => model.write(serialize),
+});

@@ -1,0 +1,66 @@
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { makeTickPosition as at } from 'libs/chart-dataset/types';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { RegionSearchModel } from './region-search-model';
+import { RegionsViewModel } from './regions-view-model';
+
+let engine: TestEngine;
+let chart: ChartWithRegions;
+let search: RegionSearchModel;
+let view: RegionsViewModel;
+beforeEach(async () => {
+  engine = startEngine();
+  chart = await openChartWithRegions(engine);
+  const { recording } = chart;
+  search = new RegionSearchModel([], cast({ openedRecordings: [recording] }));
+  view = new RegionsViewModel(
+    cast<FullProject>({ views: { getLayoutById: () => ({ dimensions: { w: 600, h: 670 } }) } }),
+    search,
+  );
+});
+afterEach(async () => {
+  view.dispose();
+  await engine.stop();
+  vi.unstubAllGlobals();
+});
+
+const kTag = { name: 'calm', type: 'REGION' } as const;
+
+test('the regions found stand on one time scale, which follows the longest', () => {
+  expect([view.regionPanes, view.longestTickLength, view.timeAxis]).toEqual([[], 0, undefined]);
+  const [short, long, other] = [
+    chart.addRegion('a', at(0, 100), at(0, 600)),
+    chart.addRegion('b', at(1, 0), at(1, 1000), [0, 1]),
+    chart.addRegion('c', at(0, 0), at(0, 250), [2]),
+  ];
+  for (const region of [short, long, other]) region.addTag('calm');
+  search.addTag(kTag);
+  const paneOfShort = view.regionPanes[1];
+  for (const { lanesModel } of view.regionPanes) lanesModel.resize(500, 0);
+  const shown = () =>
+    view.regionPanes.map(({ region, lanesModel, blocksView: { blockPixelMap } }) => [
+      region.id,
+      lanesModel.lanes.length,
+      lanesModel.layoutInteractivity.visibleChannelsHeight,
+      Math.round(blockPixelMap.getWorldLengthInVirtualPixels()),
+    ]);
+  // 600 pixels for seven lanes, less headers and margins.
+  const lane = 600 / 7;
+  expect(shown()).toEqual([
+    ['c', 1, lane - 32, 125],
+    ['a', 4, 4 * lane - 32, 250],
+    ['b', 2, 2 * lane - 24, 500],
+  ]);
+  long.setRightTickPos(at(1, 2000));
+  expect(view.longestTickLength).toBe(2000);
+  expect(shown().find(([id]) => id === 'a')?.[3]).toBe(125);
+
+  other.deleteTag(kTag);
+  expect(view.regionPanes.map(({ region }) => region.id)).toEqual(['a', 'b']);
+  expect(view.regionPanes[0]).toBe(paneOfShort);
+  search.removeTag(kTag);
+  expect(view.regionPanes).toEqual([]);
+});
