@@ -1,0 +1,225 @@
+/** What stands left of the values: the groups with the names of their summaries, and their subjects. */
+import { Icon } from 'libs/components/icon';
+import { getListHeaderExpansionIcon } from 'libs/components/list/components/list-row';
+import { Popover } from 'libs/components/popover/popover';
+import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
+import { localise } from 'libs/localisation/localise';
+import { HelpContent, hoverHelp } from 'libs/varn-help/index';
+import { usePopupOpen } from 'libs/varn-state/app-modal-access';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { TableDataAccess } from '../table/table-data-access';
+import type { TableDatasetSubject } from '../table/table-dataset-subject';
+import { kNoGroup, type TableGroup } from '../table/table-definitions';
+import { getSubjectBlockHeight, kSubjectTitleFontSize, kTableRowHeightPixels } from '../table/table-layout';
+import type { TableModel } from '../table/table-model';
+import { RecordingSignalInclusion, RecordingSubjectInclusion } from './signal-inclusion';
+
+export const kTableGroupHelp = (
+  <HelpContent
+    title={localise('table-group.help.title', 'Group')}
+    content={[{ icon: 'click', content: localise('table-group.help.click', 'Click to show or hide its subjects.') }]}
+  />
+);
+
+export const SubjectsColumn = observer(function SubjectsColumn({ table }: { table: TableModel }) {
+  const { dataAccess, structure, params } = table;
+  const [info] = dataAccess.regionTypeInfos;
+  if (!info) return null;
+  return (
+    <Column style={{ width: params.subjectsColumnWidth }}>
+      {structure.getGroupBlocks(info).map(({ group }) => (
+        <GroupBlock key={group.id} dataAccess={dataAccess} group={group} />
+      ))}
+    </Column>
+  );
+});
+
+const GroupBlock = observer(function GroupBlock({
+  dataAccess,
+  group,
+}: {
+  dataAccess: TableDataAccess;
+  group: TableGroup;
+}) {
+  const { groupDisplayOptions, summaryOptions, ungroupedSubjectsWithRegions } = dataAccess;
+  const { name } = group;
+  const isExpanded = groupDisplayOptions.isGroupExpanded(name);
+  const subjects = name === kNoGroup ? ungroupedSubjectsWithRegions : dataAccess.getSubjectsInGroup(group);
+  const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !isExpanded);
+  return (
+    <>
+      <GroupHeader
+        {...hoverHelp(kTableGroupHelp)}
+        role="button"
+        tabIndex={0}
+        aria-label={name}
+        aria-expanded={isExpanded}
+        onClick={toggle}
+        onKeyDown={({ key }) => key === 'Enter' && toggle()}
+      >
+        <GroupName title={name}>
+          <Icon iconId={getListHeaderExpansionIcon(isExpanded)} size={12} />
+          <Name>{name}</Name>
+        </GroupName>
+        <Summaries>
+          {summaryOptions.enabledSummaries.map((summary, index, all) => (
+            <SummaryName key={summary.name} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
+              {summary.name}
+            </SummaryName>
+          ))}
+        </Summaries>
+      </GroupHeader>
+      {isExpanded &&
+        subjects.map((subject, index) => (
+          <SubjectRow
+            key={`${subject.recordingId}\n${subject.name}`}
+            dataAccess={dataAccess}
+            subject={subject}
+            index={index}
+            count={subjects.length}
+          />
+        ))}
+    </>
+  );
+});
+
+interface SubjectRowProps {
+  dataAccess: TableDataAccess;
+  subject: TableDatasetSubject;
+  /** Within its group of so many. */
+  index: number;
+  count: number;
+}
+
+export const SubjectRow = observer(function SubjectRow({ dataAccess, subject, index, count }: SubjectRowProps) {
+  const [isOpen, setIsOpen] = usePopupOpen();
+  const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, dataAccess);
+  if (rows === 0) return null;
+  const { recordingId, name, displayName, hasSubject } = subject;
+  const isPartlyExcluded = dataAccess
+    .getSignalsForTableDatasetSubject(subject)
+    .some(signal => !dataAccess.cellsAreIncluded(recordingId, name, signal.name));
+  const Inclusion = hasSubject ? RecordingSubjectInclusion : RecordingSignalInclusion;
+  return (
+    <SubjectBox
+      title={displayName}
+      style={{ flexBasis: getSubjectBlockHeight(rows) }}
+      data-first={index === 0 || undefined}
+      data-last={index === count - 1 || undefined}
+    >
+      <Popover placement="right" control={{ controlled: true, open: isOpen, onOpenChange: setIsOpen }}>
+        <PopoverTrigger asChild>
+          <SubjectName type="button" onClick={() => setIsOpen(true)}>
+            {isPartlyExcluded && (
+              <Icon
+                iconId="vki-forbidden"
+                size={12}
+                title={localise('table-subjects-column.excluded', 'Some signals are excluded')}
+              />
+            )}
+            <Name>{displayName}</Name>
+          </SubjectName>
+        </PopoverTrigger>
+        {isOpen && <Inclusion dataAccess={dataAccess} subject={subject} />}
+      </Popover>
+    </SubjectBox>
+  );
+});
+
+const Column = styled.div`
+  display: flex;
+  flex-direction: column;
+  font-size: ${kSubjectTitleFontSize}px;
+`;
+
+const GroupHeader = styled.div`
+  display: flex;
+  flex: none;
+  justify-content: space-between;
+  gap: 8px;
+  box-sizing: border-box;
+  padding: 0 8px 0 6px;
+  background: ${({ theme }) => theme.backgroundColor(3)};
+  cursor: pointer;
+
+  &:focus {
+    outline: none;
+  }
+  &:focus-visible {
+    outline: 1px solid ${({ theme }) => theme.focusColor};
+    outline-offset: -1px;
+  }
+`;
+
+const GroupName = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 6px;
+  min-width: 0;
+  height: ${kTableRowHeightPixels}px;
+  color: ${({ theme }) => theme.textColor(4)};
+  font-family: UIFontsemibold, sans-serif;
+`;
+
+const Name = styled.span`
+  min-width: 0;
+  overflow: hidden;
+  line-height: 1.4;
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;
+
+const Summaries = styled.div`
+  flex: none;
+  color: ${({ theme }) => theme.textColor(2)};
+  text-align: right;
+`;
+
+const SummaryName = styled.div`
+  height: ${kTableRowHeightPixels}px;
+  line-height: ${kTableRowHeightPixels}px;
+`;
+
+/** Lines as in the grid. */
+const SubjectBox = styled.div`
+  flex: none;
+  box-sizing: border-box;
+  min-width: 0;
+  border-bottom: 1px solid ${({ theme }) => theme.subtleDialogSeparatorColor};
+
+  &[data-first] {
+    border-top: 1px solid ${({ theme }) => theme.dialogSeparatorColor};
+  }
+  &[data-last] {
+    border-bottom-color: ${({ theme }) => theme.dialogSeparatorColor};
+  }
+`;
+
+const SubjectName = styled.button`
+  display: flex;
+  align-items: center;
+  gap: 4px;
+  box-sizing: border-box;
+  width: 100%;
+  height: ${kTableRowHeightPixels - 2}px;
+  margin: 0;
+  padding: 0 8px 0 24px;
+  border: 0;
+  background: none;
+  color: ${({ theme }) => theme.textColor(3)};
+  font: inherit;
+  text-align: left;
+  cursor: pointer;
+
+  &:hover {
+    background: ${({ theme }) => theme.backgroundColor(5)};
+  }
+  &:focus {
+    outline: none;
+  }
+  &:focus-visible {
+    outline: 1px solid ${({ theme }) => theme.focusColor};
+    outline-offset: -1px;
+  }
+`;

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { TextArea } from 'libs/components/text-area';
+import { afterEach, expect, test, vi } from 'vitest';
+import { withPartialAutocomplete } from './partial-autocomplete';
+
+preparePageForPopups();
+afterEach(cleanup);
+
+const Field = withPartialAutocomplete()(TextArea);
+const kColumns = ['`Rest::ECG::V::Mean`', '`Rest::ECG::V::Maximum`', '`Work::ECG::V::Mean`'];
+
+function open(value = '') {
+  const onValueCommit = vi.fn<(text: string) => void>();
+  renderInTheme(
+    <Field value={value} suggestions={kColumns} delimiters={[...'+-*/()']} onValueCommit={onValueCommit} />,
+  );
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox');
+  const press = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(field, { key });
+  };
+  const type = (text: string) => {
+    fireEvent.change(field, { target: { value: text } });
+    field.setSelectionRange(text.length, text.length);
+    press('End');
+  };
+  return { field, press, type, onValueCommit };
+}
+const offered = () => screen.queryAllByRole('option').map(({ textContent }) => textContent);
+
+test('completes the part of the expression that the caret is in, and commits on Enter', () => {
+  const { field, press, type, onValueCommit } = open();
+  type('2*`re');
+  press('ArrowDown');
+  expect(offered()).toEqual(kColumns.slice(0, 2));
+  press('ArrowDown', 'Enter');
+  expect([field.value, offered(), onValueCommit.mock.calls]).toEqual(['2*`Rest::ECG::V::Maximum`', [], []]);
+  press('Enter');
+  expect(onValueCommit.mock.calls).toEqual([['2*`Rest::ECG::V::Maximum`']]);
+});
+
+test('Escape closes the list alone, and leaving the field commits what was typed', () => {
+  const { field, press, type, onValueCommit } = open('1');
+  type('1+work');
+  press('End');
+  expect(offered()).toEqual([kColumns[2]]);
+  fireEvent.keyUp(field, { key: 'Escape' });
+  expect(offered()).toEqual([]);
+  fireEvent.blur(field);
+  expect(onValueCommit.mock.calls).toEqual([['1+work']]);
+});

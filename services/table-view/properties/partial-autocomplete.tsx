@@ -1,0 +1,161 @@
+/**
+ * Offers completions for the part of a text that the caret is in: what stands between the last delimiter and the caret. The
+ * text is the field's own until it is committed, by Enter, by a completion that is clicked, or by leaving the field.
+ */
+import { getDisplayName } from 'libs/components/hoc/get-display-name';
+import { withPopup } from 'libs/components/hoc/with-popup';
+import { PopupContent } from 'libs/components/popup-content';
+import { filterSuggestions, Suggestions } from 'libs/components/suggestions';
+import styled from 'libs/varn-styled-components';
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  type ComponentType,
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+  useRef,
+  useState,
+} from 'react';
+
+interface PartialAutocompleteProps {
+  value: string;
+  suggestions: readonly string[];
+  onValueCommit: (text: string) => void;
+  onValueChange?: (text: string) => void;
+  /** Single characters; a blank when absent. */
+  delimiters?: readonly string[];
+  placeholder?: string;
+  autofocus?: boolean;
+  onBlur?: (event: FocusEvent) => void;
+}
+
+type TextBox = Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd'>;
+
+interface InnerProps {
+  ref?: Ref<never>;
+  value?: string | number | readonly string[];
+  placeholder?: string;
+  autoFocus?: boolean;
+  onChange?: (event: ChangeEvent<never>) => void;
+}
+
+const kBlank = [' '];
+
+export const withPartialAutocomplete =
+  () =>
+  <P extends InnerProps>(Inner: ComponentType<P>): ComponentType<PartialAutocompleteProps> => {
+    const WithPartialAutocomplete = (props: PartialAutocompleteProps) => {
+      const { value, suggestions, onValueCommit, onValueChange, delimiters = kBlank, placeholder, autofocus } = props;
+      const box = useRef<TextBox>(null);
+      const [text, setText] = useState(value);
+      const [formerValue, setFormerValue] = useState(value);
+      const [highlighted, setHighlighted] = useState(-1);
+      const [isRequested, setIsRequested] = useState(false);
+      if (value !== formerValue) {
+        setFormerValue(value);
+        setText(value);
+      }
+
+      const { selectionStart: start = 0, selectionEnd: end = 0 } = box.current ?? {};
+      const hasCaret = start > 0 && end > 0;
+      let tokenStart = start;
+      while (tokenStart > 0 && !delimiters.includes(text.charAt(tokenStart - 1))) tokenStart--;
+      const query = box.current ? (hasCaret && start === end ? text.slice(tokenStart, start) : '') : text;
+      const candidates = query ? filterSuggestions(query, suggestions) : suggestions;
+      const isShown = isRequested && suggestions.length > 0;
+
+      const complete = (suggestion: string): string =>
+        hasCaret ? text.slice(0, tokenStart) + suggestion + text.slice(start) : suggestion + text;
+      const hide = () => {
+        setIsRequested(false);
+        setHighlighted(-1);
+      };
+      const commit = (committed: string) => {
+        if (committed !== value || committed === '') onValueCommit(committed);
+        hide();
+      };
+
+      const press = (event: KeyboardEvent) => {
+        const { key } = event;
+        if (key === 'Escape') return;
+        if (key === 'ArrowUp') {
+          event.preventDefault();
+          setHighlighted(highlighted <= 0 ? candidates.length - 1 : highlighted - 1);
+        } else if (key === 'ArrowDown') {
+          event.preventDefault();
+          setHighlighted(candidates.length > 0 ? (highlighted + 1) % candidates.length : -1);
+        } else if (key === 'Enter' || key === 'Tab') {
+          const candidate = candidates[highlighted];
+          if (candidate !== undefined) {
+            event.preventDefault();
+            setText(complete(candidate));
+            hide();
+            return;
+          }
+          if (key === 'Enter') {
+            event.preventDefault();
+            commit(text);
+          }
+          setIsRequested(false);
+          return;
+        }
+        setIsRequested(true);
+      };
+      const release = (event: KeyboardEvent) => {
+        if (event.key !== 'Escape' || !isShown) return;
+        event.stopPropagation();
+        event.preventDefault(); // only the list closes
+        setIsRequested(false);
+      };
+
+      return (
+        <Box
+          onKeyDown={press}
+          onKeyUp={release}
+          onBlur={event => {
+            props.onBlur?.(event);
+            commit(text);
+          }}
+        >
+          <Inner
+            {...({ ref: box, placeholder, autoFocus: autofocus } as unknown as P)}
+            value={text}
+            onChange={({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+              setText(target.value);
+              onValueChange?.(target.value);
+            }}
+          />
+          <SuggestionsPopup
+            show={isShown && query !== '' && candidates.length > 0}
+            appearFrom="top left"
+            popupId="autocomplete suggestions"
+            expectedWidth={120}
+            expectedHeight={150}
+            zIndex={100100}
+            popupStyle="dropdown"
+            passthroughMouseEvents
+            query={query}
+            suggestions={suggestions}
+            selectedIndex={highlighted}
+            onSuggestionClicked={suggestion => {
+              onValueCommit(complete(suggestion));
+              setIsRequested(false);
+            }}
+          />
+        </Box>
+      );
+    };
+    WithPartialAutocomplete.displayName = `withPartialAutocomplete(${getDisplayName(Inner)})`;
+    return WithPartialAutocomplete;
+  };
+
+const SuggestionsPopup = withPopup()((props: ComponentProps<typeof Suggestions>) => (
+  <PopupContent>
+    <Suggestions {...props} />
+  </PopupContent>
+));
+
+const Box = styled.div`
+  position: relative;
+`;

@@ -1,0 +1,257 @@
+import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
+import { localise } from 'libs/localisation/localise';
+import { objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import { getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
+import { userAction } from 'libs/undohistory/index';
+import { generateUUID } from 'libs/utility/uuid';
+import { getProjectOrThrow } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { action, observable, observableRef, reaction } from 'mobx';
+import { TablePanelIds } from '../table-view-interfaces';
+import { type CalculatedCell, calculateCell, kErrorCalculation } from './calculated-cells';
+import {
+  SetCalculatedColumnDescriptionAction,
+  SetCalculatedColumnExpressionAction,
+  SetCalculatedColumnNameAction,
+  SetCalculatedColumnUnitAction,
+} from './calculated-column-edit-actions';
+import { CalculatedColumnExpression, type ColumnReference } from './calculated-column-expression';
+import type { SummaryCalculation } from './summary-calculations';
+import type { SummaryCellCalculationImpl } from './summary-cell-calculation';
+import type { TableDataAccess } from './table-data-access';
+
+export const kNewColumnName = localise('table-calculated-column.new-name', 'New column');
+const kUndefined = 'undefined';
+
+interface CellResult {
+  groupName: string;
+  summaryName: string;
+  cell: CalculatedCell | undefined;
+}
+
+/**
+ * A column that the user defined by an expression over other columns. It has a cell for each group and summary, which is the
+ * expression of the same summaries of those columns.
+ */
+@persistableClass('TableCalculatedColumn')
+export class TableCalculatedColumn extends Persistable {
+  readonly propertiesId = TablePanelIds.calculatedColumn;
+  @varnSerializable() accessor columnId = '';
+  @varnSerializable() @observable accessor userDefinedName: string | undefined;
+  @varnSerializable() @observable accessor defaultName = '';
+  @varnSerializable() @observable accessor description = '';
+  /** The user's own. */
+  @varnSerializable() @observable accessor _unit = '';
+  @varnSerializable(objectNoRefs()) @observableRef accessor expression = new CalculatedColumnExpression();
+  /** That of the cells. */
+  @observable accessor prefixedUnitsName = kUndefined;
+  /** Why no cell can be worked out. */
+  @observable accessor errorMessage = '';
+  /** By group and summary. */
+  readonly validCalcs = observable.map<string, Map<string, boolean>>();
+  readonly groupRangeCalcs = observable.map<string, ReadonlyMap<string, CalculatedCell>>(undefined, { deep: false });
+  private stopFollowing: (() => void) | undefined;
+
+  /** Without a table the column is about to be read. */
+  constructor(
+    public project?: FullProject,
+    public dataAccess?: TableDataAccess,
+    columnId: string = generateUUID(),
+  ) {
+    super();
+    if (!dataAccess) return;
+    this.columnId = columnId;
+    this.defaultName = generateUniqueName(kNewColumnName, this.namesOfOthers);
+    this.init();
+  }
+  setDependencies(project: FullProject, dataAccess: TableDataAccess): void {
+    this.project = project;
+    this.dataAccess = dataAccess;
+  }
+  init(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = reaction(
+      () => this.calculateCells(),
+      results => this.updateCalculations(results),
+      { fireImmediately: true },
+    );
+  }
+  dispose(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+    this.clearCalculations();
+  }
+  private get access(): TableDataAccess {
+    if (this.dataAccess) return this.dataAccess;
+    throw new Error('The column is used before it has its table');
+  }
+
+  // Name, unit and expression
+
+  get id(): string {
+    return this.columnId;
+  }
+  get name(): string {
+    return this.userDefinedName || this.defaultName;
+  }
+  get propertiesTitle(): string {
+    return this.name;
+  }
+  get unit(): string {
+    return this._unit || this.prefixedUnitsName;
+  }
+  get calculationExpression(): string {
+    return this.expression.calculationInput;
+  }
+  private get namesOfOthers(): string[] {
+    return this.access.calculatedColumns.filter(({ id }) => id !== this.id).map(({ name }) => name);
+  }
+
+  @action setName(name: string): void {
+    this.userDefinedName = generateUniqueName(name, this.namesOfOthers);
+  }
+  @action setDescription(description: string): void {
+    this.description = description;
+  }
+  @action setUnit(unit: string): void {
+    this._unit = unit;
+  }
+  @action setCalculationExpression(text: string): void {
+    this.expression.setCalculationInput(text);
+  }
+
+  private get openProject(): FullProject {
+    return this.project ?? getProjectOrThrow();
+  }
+  @userAction uaSetName(newName: string) {
+    return new SetCalculatedColumnNameAction(this.openProject, { id: this.id, newName, originalName: this.name });
+  }
+  @userAction uaSetDescription(description: string) {
+    const inputs = { id: this.id, description, originalDescription: this.description };
+    return new SetCalculatedColumnDescriptionAction(this.openProject, inputs);
+  }
+  @userAction uaSetUnit(unit: string) {
+    return new SetCalculatedColumnUnitAction(this.openProject, { id: this.id, unit, originalUnit: this._unit });
+  }
+  @userAction uaSetCalculationExpression(calculationExpression: string) {
+    const inputs = {
+      id: this.id,
+      calculationExpression,
+      originalCalculationExpression: this.calculationExpression,
+    };
+    return new SetCalculatedColumnExpressionAction(this.openProject, inputs);
+  }
+
+  // Cells
+
+  get rangeCalculations(): ReadonlyMap<string, ReadonlyMap<string, CalculatedCell>> {
+    return this.groupRangeCalcs;
+  }
+  get errorCalculation(): CalculatedCell {
+    return kErrorCalculation;
+  }
+  getCalcClassname({ calcName }: ColumnReference): string | undefined {
+    return getDataCalculationsStore().getClassName(calcName);
+  }
+
+  /** Nothing when the table does not have the column. */
+  private findDependentCell(
+    reference: ColumnReference,
+    groupName: string,
+    summary: SummaryCalculation,
+  ): SummaryCellCalculationImpl | undefined {
+    const { regionType, channelName, unit } = reference;
+    const info = this.access.regionTypeInfos.find(other => other.regionType === regionType);
+    const channel = info?.allChannelsList.find(other => other.title === channelName && other.unit === unit);
+    if (!channel) return undefined;
+    const row = this.access.data.summaryData.getRow(summary);
+    return row.getGroupCalculation(regionType, groupName, channel, this.getCalcClassname(reference));
+  }
+  /** All summaries that the column follows. */
+  get dependentCellCalculations(): SummaryCellCalculationImpl[] {
+    const { nonEmptyGroups, summaryOptions } = this.access;
+    const cells: SummaryCellCalculationImpl[] = [];
+    for (const reference of this.expression.columnIdentifiers) {
+      const ofColumn = nonEmptyGroups.flatMap(({ name }) =>
+        summaryOptions.enabledSummaries.flatMap(summary => this.findDependentCell(reference, name, summary) ?? []),
+      );
+      if (ofColumn.length === 0) return cells;
+      cells.push(...ofColumn);
+    }
+    return cells;
+  }
+
+  private calculateCells(): CellResult[] {
+    const { expression } = this;
+    const { nonEmptyGroups, summaryOptions, data } = this.access;
+    const { columnIdentifiers } = expression;
+    if (columnIdentifiers.length === 0 || !data.initCalled) return [];
+    return nonEmptyGroups.flatMap(({ name: groupName }) =>
+      summaryOptions.enabledSummaries.map(summary => {
+        const sources = columnIdentifiers.flatMap(
+          reference => this.findDependentCell(reference, groupName, summary) ?? [],
+        );
+        const isComplete = sources.length === columnIdentifiers.length;
+        return {
+          groupName,
+          summaryName: summary.name,
+          cell: isComplete ? calculateCell(expression, sources) : undefined,
+        };
+      }),
+    );
+  }
+  @action private updateCalculations(results: readonly CellResult[]): void {
+    this.clearCalculations();
+    const byGroup = new Map<string, Map<string, CalculatedCell>>();
+    for (const { groupName, summaryName, cell } of results) {
+      this.setCalculationCellValid(groupName, summaryName, cell !== undefined);
+      if (!cell) continue;
+      const cells = byGroup.get(groupName) ?? new Map<string, CalculatedCell>();
+      byGroup.set(groupName, cells.set(summaryName, cell));
+    }
+    this.groupRangeCalcs.replace(byGroup);
+    const units = results.map(({ cell }) => cell?.getUnits());
+    this.prefixedUnitsName = units.find(unit => unit !== undefined && unit !== kUndefined) ?? kUndefined;
+    this.errorMessage = results.length > 0 && !this.valid ? kErrorCalculation.displayValue : '';
+  }
+  @action clearCalculations(): void {
+    for (const cells of this.groupRangeCalcs.values()) for (const cell of cells.values()) cell.dispose();
+    this.groupRangeCalcs.clear();
+    this.validCalcs.clear();
+  }
+
+  // Validity
+
+  @action setCalculationCellValid(groupName: string, summaryName: string, isValid: boolean): void {
+    if (!this.validCalcs.has(groupName)) this.validCalcs.set(groupName, new Map());
+    this.validCalcs.get(groupName)?.set(summaryName, isValid);
+  }
+  calculationCellIsValid(groupName: string, summaryName: string): boolean {
+    return this.validCalcs.get(groupName)?.get(summaryName) === true;
+  }
+  get valid(): boolean {
+    return [...this.validCalcs.values()].some(ofGroup => [...ofGroup.values()].includes(true));
+  }
+  get calculationIsValid(): boolean {
+    return this.expression.valid && this.valid;
+  }
+  get calculationValidityMessage(): string {
+    if (!this.expression.valid) return this.expression.errorMessage;
+    return this.valid ? 'Calculation is valid' : this.errorMessage;
+  }
+
+  /** Follows the table on its own, until it is disposed. */
+  clone(): TableCalculatedColumn {
+    const copy = this.copyState();
+    copy.init();
+    return copy;
+  }
+  /** For those who only keep what the column is. */
+  copyState(): TableCalculatedColumn {
+    const copy = new TableCalculatedColumn();
+    const { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit, expression } = this;
+    Object.assign(copy, { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit });
+    copy.expression = expression.clone();
+    return copy;
+  }
+}

@@ -1,0 +1,233 @@
+import { UnitPrefix } from 'engine/protocol/enums';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import {
+  formatNumberForTable,
+  scaleUnitsToPrefixedUnits,
+  unprefixedToPrefixedUnitsName,
+} from 'libs/range-calc/units-text';
+import { PromiseWithResolve } from 'libs/utility/promise';
+import { action, computed, observable, runInAction } from 'mobx';
+import type { RangeCalcDescriptor } from './range-calc-descriptor';
+import type { SummaryCalculation } from './summary-calculations';
+import type { TableChannel } from './table-channel';
+import type { TableDataAccess } from './table-data-access';
+import {
+  type ColumnRangeCalculation,
+  type GroupRangeCalculation,
+  kDefaultCalcTemplate,
+  type TableGroup,
+} from './table-definitions';
+
+const kStartCalcTimeoutms = 100;
+const kUndefined = 'undefined';
+
+/** `undefined` is not known yet, `null` is nothing to show. */
+export type SummaryValue = number | string | null | undefined;
+
+/**
+ * One summary of a column over the subjects of a group. It is worked out of the column's values when it is told to; until then,
+ * and whenever these have become void, it is not known.
+ */
+export class SummaryCellCalculationImpl implements GroupRangeCalculation {
+  readonly calculationCategory = 'Summary';
+  readonly valueIsContinuous = true;
+  readonly events: readonly never[] = [];
+  @observable private accessor _value: SummaryValue;
+  @observable accessor unprefixedUnitsName: string | undefined;
+  @observable accessor hasDelta = false;
+  @observable accessor isError = false;
+  @observable private accessor _forceRecalculate = 0;
+  paused = false;
+  /** Ends the waiting of the run that is under way. */
+  pausedPromise = new PromiseWithResolve();
+  calcCounter = 0;
+  calculateValuePromise: PromiseWithResolve | undefined;
+  timeoutId: ReturnType<typeof setTimeout> | undefined;
+  private isDisposed = false;
+
+  constructor(
+    readonly regionType: string,
+    readonly groupName: string,
+    readonly channel: TableChannel,
+    readonly sourceCalcClassName: string,
+    readonly dataAccess: TableDataAccess,
+    readonly summaryCalculation: SummaryCalculation,
+  ) {}
+
+  // What it shows
+
+  get value(): number | string | undefined {
+    return this._value ?? undefined;
+  }
+  get hasResult(): boolean {
+    return this._value !== undefined;
+  }
+  get isCalculating(): boolean {
+    return !this.hasResult;
+  }
+  get loading(): boolean {
+    return this.calculateValuePromise !== undefined;
+  }
+  get group(): TableGroup | undefined {
+    return this.dataAccess.nonEmptyGroups.find(({ name }) => name === this.groupName);
+  }
+  getCalcDesc(): RangeCalcDescriptor | undefined {
+    const { title, unit } = this.channel;
+    return this.dataAccess.calcDescriptors.get(this.regionType, title, unit, this.sourceCalcClassName);
+  }
+  get decimalPlaces(): number {
+    return this.getCalcDesc()?.decimalPlaces ?? kDefaultCalcTemplate.decimalPlaces;
+  }
+  get calculationClassName(): never {
+    throw new Error('Not implemented');
+  }
+  getEventSignalZorbelId(): never {
+    throw new Error('not implemented');
+  }
+
+  /** In the units of `getUnits`. */
+  get prefixedValue(): number | string | undefined {
+    const { value, summaryCalculation } = this;
+    const scale = summaryCalculation.scaleUnitsToPrefixedUnits ?? scaleUnitsToPrefixedUnits;
+    return typeof value === 'number' ? value * scale(this.getUnitPrefixForColumn()) : value;
+  }
+  @computed get displayValue(): string {
+    const { _value: value, prefixedValue, summaryCalculation } = this;
+    if (value === null) return '';
+    if (value === undefined) return '-';
+    const delta = this.hasDelta && !summaryCalculation.deltaNotRelevant ? 'Δ\u00a0' : '';
+    if (typeof prefixedValue !== 'number') return delta + value;
+    const number = formatNumberForTable(prefixedValue, this.decimalPlaces);
+    const units = summaryCalculation.convertUnits ? this.getUnits() : '';
+    return delta + number + (units && ` ${units}`);
+  }
+  getUnits(): string {
+    const { unprefixedUnitsName, summaryCalculation } = this;
+    const isKnown = unprefixedUnitsName !== undefined && unprefixedUnitsName !== kUndefined;
+    const units = isKnown
+      ? unprefixedToPrefixedUnitsName(unprefixedUnitsName, this.getUnitPrefixForColumn())
+      : kUndefined;
+    return summaryCalculation.convertUnits?.(units) ?? units;
+  }
+  getUnprefixedUnitsName(): string {
+    const { unprefixedUnitsName = kUndefined, summaryCalculation } = this;
+    if (unprefixedUnitsName === kUndefined) return kUndefined;
+    return summaryCalculation.convertUnits?.(unprefixedUnitsName) ?? unprefixedUnitsName;
+  }
+  getUnitPrefixForColumn(): UnitPrefix {
+    return this.getCalcDesc()?.unitsPrefix ?? UnitPrefix.kUndefinedPrefix;
+  }
+
+  @action setValue(value: SummaryValue): void {
+    this._value = value;
+  }
+  @action setUnprefixedUnitsName(name: string | undefined): void {
+    this.unprefixedUnitsName = name;
+  }
+  @action setHasDelta(hasDelta: boolean): void {
+    this.hasDelta = hasDelta;
+  }
+
+  // Working it out
+
+  /** Ends with the run, also when that was interrupted and the value is still not known. */
+  calculate(): Promise<SummaryValue> {
+    return this.doCalculate(true) as Promise<SummaryValue>;
+  }
+  @action forceRecalculate(): void {
+    this._forceRecalculate = (this._forceRecalculate + 1) | 0;
+    if (this.timeoutId === undefined) void this.doCalculate(false);
+  }
+  doCalculate(needPromise: boolean): Promise<SummaryValue> | undefined {
+    void this._forceRecalculate; // whoever computes with this does so again
+    this.setValue(undefined);
+    if (needPromise) return this.doStartCalculateValue();
+    this.startCalculation();
+    return undefined;
+  }
+  /** Soon, and once for all requests until then. */
+  startCalculation(): void {
+    clearTimeout(this.timeoutId);
+    this.timeoutId = setTimeout(() => {
+      this.timeoutId = undefined;
+      void this.doStartCalculateValue();
+    }, kStartCalcTimeoutms);
+  }
+  async doStartCalculateValue(): Promise<SummaryValue> {
+    const run = new PromiseWithResolve();
+    this.calculateValuePromise = run;
+    try {
+      return await this.calculateValue();
+    } finally {
+      if (this.calculateValuePromise === run) this.calculateValuePromise = undefined;
+      run.resolve();
+    }
+  }
+  async waitForSummaryToFinishLoading(): Promise<void> {
+    await this.calculateValuePromise?.promise;
+  }
+
+  private async calculateValue(): Promise<SummaryValue> {
+    const counter = ++this.calcCounter;
+    if (this.isDisposed) return undefined;
+    if (this.paused) {
+      this.paused = false;
+      this.pausedPromise = new PromiseWithResolve();
+    }
+    const { group, channel, dataAccess } = this;
+    const columns = this.sourceCalculations;
+    if (!group || !columns || columns.isEmpty) return undefined;
+    const sources = [...columns].filter(([, subjectName]) => group.hasSubject(subjectName));
+    const requests = sources.map(([dataset, subjectName, calculation]) =>
+      calculation.getValuesForRegions(dataAccess.getRegionsOfCells(channel, dataset, subjectName), group, this),
+    );
+    try {
+      const answers = await Promise.race([Promise.all(requests), this.pausedPromise.promise]);
+      if (!answers || counter !== this.calcCounter) return undefined;
+      const values = answers.flatMap(answer => (answer.success ? answer.values : []));
+      // Some column has no settings yet, or its values became void meanwhile: there will be another run.
+      if (answers.some(({ success }) => !success)) return undefined;
+      return runInAction(() => {
+        const names = sources.map(([, , calculation]) => calculation.getUnprefixedUnitsName());
+        const [unit, ...others] = new Set(names.filter(name => name !== kUndefined && name !== ''));
+        this.unprefixedUnitsName = unit ?? names.find(name => name !== kUndefined);
+        this.hasDelta = sources.some(([, , calculation]) => calculation.hasDelta);
+        this.isError = false;
+        // Values in different units have nothing in common but their number.
+        const isMixed = others.length > 0 && this.summaryCalculation.name !== 'Count';
+        this._value = isMixed ? null : (this.summaryCalculation.calculate(values) ?? null);
+        return this._value;
+      });
+    } catch (error) {
+      console.warn(error);
+      if (counter !== this.calcCounter) return undefined;
+      runInAction(() => {
+        this.isError = true;
+        this._value = null;
+      });
+      return null;
+    }
+  }
+
+  private get sourceCalculations() {
+    const { title, unit } = this.channel;
+    return this.dataAccess.data.getRangeCalcsForColumn(this.regionType, title, unit, this.sourceCalcClassName);
+  }
+  isASourceCalc(calculation: object): boolean {
+    const { dataset } = calculation as { dataset?: Dataset };
+    const bySubject = dataset && this.sourceCalculations?.getMap2(dataset);
+    return bySubject !== undefined && [...bySubject.values()].includes(calculation as ColumnRangeCalculation);
+  }
+
+  @action pause(): void {
+    this._value = undefined;
+    this.paused = true;
+    this.pausedPromise.resolve();
+  }
+  dispose(): void {
+    this.isDisposed = true;
+    clearTimeout(this.timeoutId);
+    this.timeoutId = undefined;
+    this.pausedPromise.resolve();
+  }
+}

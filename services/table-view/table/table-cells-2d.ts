@@ -1,0 +1,182 @@
+/** The table as one grid of cells, with the sizes and lines that they get. */
+import type { CellState } from 'libs/range-calc/range-calc-interfaces';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { getAllStyles, type StyleName, type StyleTable } from './table-cell-styles';
+import { type CellModel, type CellStyles, EmptyCell, type TableCell } from './table-cells';
+import type { RegionTypeInfo } from './table-channel';
+import type { TableDataAccess } from './table-data-access';
+import type { TableGroup } from './table-definitions';
+import { kTableCellWidthPix, kTableRowHeightPixels } from './table-layout';
+import type { TableColumn, TableStructure } from './table-structure';
+
+export interface Table2D {
+  /** Rows from the top, each from the left. */
+  readonly cells: readonly (readonly TableCell[])[];
+  /** In pixels. */
+  readonly rowHeights: readonly number[];
+  readonly columnWidths: readonly number[];
+  readonly style: StyleTable;
+}
+
+/** Where something stands in a series: the third of five. */
+interface Place {
+  readonly index: number;
+  readonly count: number;
+}
+const kOnly: Place = { index: 0, count: 1 };
+const isLast = ({ index, count }: Place): boolean => index === count - 1;
+
+/** Subject rows of collapsed groups are left out, unless `onlyVisible` is false. */
+export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStructure, onlyVisible = true): Table2D {
+  const grid = new GridBuilder();
+  if (!dataAccess.data.initCalled) return grid;
+  const { enabledRegionTypeInfos, enabledGroups, groupDisplayOptions, calculatedColumns } = dataAccess;
+  const rowsOf = new Map<string, number>();
+  const getMaxRows = (subject: { readonly displayName: string; readonly recordingId: string }, count: () => number) => {
+    const key = `${subject.recordingId}\n${subject.displayName}`;
+    const known = rowsOf.get(key);
+    if (known !== undefined) return known;
+    const rows = count();
+    rowsOf.set(key, rows);
+    return rows;
+  };
+
+  const addSubjects = (group: TableGroup, column: TableColumn, info: RegionTypeInfo | undefined) => {
+    if (onlyVisible && !groupDisplayOptions.isGroupExpanded(group.name)) return;
+    const blocks = structure.getSubjectBlocksForGroup(group, column);
+    // A calculated column has one cell in each row.
+    const fillers = info && info.visibleChannelsList.length > 0 ? info.visibleChannelsList : undefined;
+    blocks.forEach(({ subject }, index) => {
+      const count = getMaxRows(subject, () => structure.getMaxSubjectBlockRows(subject));
+      const rows = info ? structure.getRowsForSubjectBlock(subject, info) : [];
+      for (let row = 0; row < count; row++) {
+        const place = { row: { index: row, count }, subject: { index, count: blocks.length } };
+        const { region } = rows[row] ?? {};
+        const models = region
+          ? structure.getCellsForRegion(group, subject, region)
+          : (fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty')) ?? [
+              ['empty'],
+            ]);
+        grid.addRow(models, (signal, cell) => grid.getStyling(place.row, place.subject, signal, cell), region);
+      }
+    });
+  };
+
+  for (const info of enabledRegionTypeInfos) {
+    grid.startBlock();
+    for (const group of enabledGroups) {
+      const { regionType, visibleChannelsList } = info;
+      structure
+        .getSummaryRowsForGroupBlock(group, regionType, visibleChannelsList)
+        .forEach(({ groupRowData }, summaryRow) => {
+          const models = structure.getSummaryCellModels(group, regionType, visibleChannelsList, groupRowData);
+          grid.addRow(models.length > 0 ? models : [['empty']], (signal, cell) =>
+            grid.getSummaryCellStyling(summaryRow, signal, cell),
+          );
+        });
+      addSubjects(group, info, info);
+    }
+  }
+  for (const column of calculatedColumns) {
+    grid.startBlock();
+    for (const { group } of structure.getGroupBlocks(column)) {
+      structure.getSummaryRowsForCalculatedGroupBlock(group, column).forEach(({ groupRowData }, summaryRow) => {
+        const cell = structure.makeCalculatedSummaryCell(group, groupRowData, column);
+        grid.addRow([[cell]], () => grid.getSummaryCellStyling(summaryRow, kOnly, kOnly));
+      });
+      addSubjects(group, column, undefined);
+    }
+  }
+  return grid;
+}
+
+/** Lays blocks of columns side by side, each from the top row down. */
+class GridBuilder implements Table2D {
+  readonly cells: TableCell[][] = [];
+  readonly rowHeights: number[] = [];
+  readonly columnWidths: number[] = [];
+  readonly style = getAllStyles();
+  private nextRow = 0;
+  /** There are few combinations, and many cells. */
+  private readonly lists = new Map<string, CellStyles>();
+
+  startBlock(): void {
+    this.nextRow = 0;
+  }
+  addRow(
+    models: readonly (readonly CellModel[])[],
+    getStyles: (signal: Place, cell: Place) => CellStyles,
+    region?: ReadonlyRegion,
+  ): void {
+    const row = this.nextRow++;
+    let cells = this.cells[row];
+    if (!cells) {
+      cells = [];
+      this.cells[row] = cells;
+    }
+    for (let signal = 0; signal < models.length; signal++) {
+      const ofSignal = models[signal] ?? [];
+      for (let index = 0; index < ofSignal.length; index++) {
+        const styles = getStyles({ index: signal, count: models.length }, { index, count: ofSignal.length });
+        this.fit(row, cells.length, styles);
+        cells.push(makeTableCell(ofSignal[index], region, styles));
+      }
+    }
+  }
+  private fit(row: number, column: number, styles: CellStyles): void {
+    let height = kTableRowHeightPixels;
+    let width = kTableCellWidthPix;
+    for (const { addedRowHeight, addedColumnWidth } of styles) {
+      height += addedRowHeight;
+      width += addedColumnWidth;
+    }
+    this.rowHeights[row] = Math.max(this.rowHeights[row] ?? 0, height);
+    this.columnWidths[column] = Math.max(this.columnWidths[column] ?? 0, width);
+  }
+
+  /** Of a row with index and number within its subject, and of the subject within its group. */
+  getStyling(row: Place, subject: Place, signal: Place, cell: Place): CellStyles {
+    const isFirstRow = row.index === 0;
+    const isLastRow = isLast(row);
+    return this.list(
+      isFirstRow && 'kSubjectTopMargin',
+      isFirstRow && subject.index === 0 && 'kStrongBorderTop',
+      isLastRow && (isLast(subject) ? 'kStrongBorderBottom' : 'kWeakBorderBottom'),
+      isLastRow && 'kSubjectBottomMargin',
+      getRightEdge(signal, cell),
+    );
+  }
+  getSummaryCellStyling(summaryRow: number, signal: Place, cell: Place): CellStyles {
+    return this.list(summaryRow === 0 && 'kGroupHeaderMargin', getRightEdge(signal, cell));
+  }
+  private list(...names: readonly (StyleName | false)[]): CellStyles {
+    const key = names.join();
+    let styles = this.lists.get(key);
+    if (!styles) {
+      styles = names.flatMap(name => (name ? this.style[name] : []));
+      this.lists.set(key, styles);
+    }
+    return styles;
+  }
+}
+
+function getRightEdge(signal: Place, cell: Place): StyleName {
+  if (!isLast(cell)) return 'kCalcPaddingRight';
+  return isLast(signal) ? 'kMarginRight' : 'kPaddingRight';
+}
+
+function makeTableCell(model: CellModel | undefined, region: ReadonlyRegion | undefined, style: CellStyles): TableCell {
+  if (!model || model === 'empty' || (model.type === 'value' && !region)) return new EmptyCell(style);
+  model.style = style;
+  return model;
+}
+
+/** Asking for a region's value has it worked out. */
+export function getTableCellValue(cell: TableCell | undefined): CellState | undefined {
+  if (!cell || cell.type === 'empty') return undefined;
+  if (cell.type === 'value') return cell.getRangeCalc()?.getCellState?.(cell.region);
+  const calculation = cell.getRangeCalc();
+  if (!calculation) return undefined;
+  const { displayValue = '', isCalculating, valueIsContinuous, isError } = calculation;
+  return { displayValue, isCalculating, valueIsContinuous, isError };
+}

@@ -1,0 +1,155 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { getAllChannelColorSelectorColors } from 'libs/color/colors';
+import type { RGB } from 'libs/color/utility';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { kMultipleUnitsUnit } from 'libs/varn-regions/regions-interfaces';
+import { computed, type IComputedValue } from 'mobx';
+import type { RangeCalcDescriptor } from './range-calc-descriptor';
+import type { CellColumn } from './table-cells';
+import type { TableDataAccess } from './table-data-access';
+import type { TableRecordings } from './table-definitions';
+import { TableChannelDescriptor } from './table-descriptors';
+
+/** A signal of a region, as far as columns go. */
+export interface RegionSignalState {
+  readonly displayName: string;
+  readonly subjectName: string;
+  /** Absent while the engine is still making a calculated signal. */
+  readonly unitName: string | undefined;
+  readonly colorIndex: number;
+  readonly dataset: Dataset;
+}
+
+/** By region, since copies of a recording have regions of the same ids. */
+export type RegionsState = ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]>;
+
+/** A signal and unit that regions of one type have: its columns are the calculations chosen for it. */
+export class TableChannel extends TableChannelDescriptor {
+  constructor(
+    title: string,
+    regionType: string,
+    unit: string,
+    readonly regionsState: RegionsState,
+    readonly dataAccess: TableDataAccess,
+  ) {
+    super(regionType, title, unit);
+  }
+
+  static makeKey({ title, regionType, unit }: Pick<TableChannelDescriptor, 'title' | 'regionType' | 'unit'>): string {
+    return title + regionType + unit;
+  }
+  get key(): string {
+    return TableChannel.makeKey(this);
+  }
+
+  /** Channels of different moments are different, those of a plain descriptor are not. */
+  override equals(other: TableChannelDescriptor | undefined): boolean {
+    if (!super.equals(other)) return false;
+    return !(other instanceof TableChannel) || other.regionsState === this.regionsState;
+  }
+
+  @computed get calculations(): readonly RangeCalcDescriptor[] {
+    return this.dataAccess.calcDescriptors.getArray(this.regionType, this.title, this.unit);
+  }
+
+  get colorForDataset(): Map<Dataset, number> {
+    const colors = new Map<Dataset, number>();
+    for (const states of this.regionsState.values()) {
+      for (const { displayName, unitName, dataset, colorIndex } of states) {
+        if (displayName === this.title && unitName === this.unit) colors.set(dataset, colorIndex);
+      }
+    }
+    return colors;
+  }
+  get colorIndices(): number[] {
+    return [...new Set(this.colorForDataset.values())];
+  }
+  get colors(): RGB[] {
+    const colors = getAllChannelColorSelectorColors();
+    return this.colorIndices.flatMap(index => colors[index % colors.length] ?? []);
+  }
+}
+
+export interface ChannelColumns {
+  readonly title: string;
+  readonly unit: string;
+  readonly columns: readonly CellColumn[];
+}
+
+/** A region type with the signals that its regions have. */
+export class RegionTypeInfo {
+  private readonly states = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
+
+  constructor(
+    readonly dataAccess: TableDataAccess,
+    readonly recordings: TableRecordings,
+    readonly regionType: string,
+  ) {}
+
+  @computed get regionsState(): RegionsState {
+    const state = new Map<ReadonlyRegion, readonly RegionSignalState[]>();
+    for (const region of this.dataAccess.getRegionsOfType(this.regionType)) state.set(region, this.getStates(region));
+    return state;
+  }
+  /** One that stays as it is keeps its states while others come and go. */
+  private getStates(region: ReadonlyRegion): readonly RegionSignalState[] {
+    let states = this.states.get(region);
+    if (!states) {
+      states = computed(() => statesOf(region));
+      this.states.set(region, states);
+    }
+    return states.get();
+  }
+
+  /** The same objects until something in them changes, which the equality of channels relies on. */
+  @computed get allChannelsList(): readonly TableChannel[] {
+    const { regionsState, regionType, dataAccess } = this;
+    const channels = new Map<string, TableChannel>();
+    for (const states of regionsState.values()) {
+      for (const { displayName, unitName } of states) {
+        if (unitName === undefined) continue;
+        const key = `${displayName}\n${unitName}`;
+        if (channels.has(key)) continue;
+        channels.set(key, new TableChannel(displayName, regionType, unitName, regionsState, dataAccess));
+      }
+    }
+    return [...channels.values()];
+  }
+  @computed get visibleChannelsList(): readonly TableChannel[] {
+    const { regionTypeOptions } = this.dataAccess;
+    return this.allChannelsList.filter(({ title }) => !regionTypeOptions.isChannelHidden(this.regionType, title));
+  }
+  /** The same as plain values, which are read for every cell of the grid. */
+  @computed get visibleColumns(): readonly ChannelColumns[] {
+    return this.visibleChannelsList.map(({ title, unit, calculations }) => ({
+      title,
+      unit,
+      columns: calculations.map(({ className }, index) => ({ title, unit, className, index })),
+    }));
+  }
+  @computed get visibleTitles(): ReadonlySet<string> {
+    return new Set(this.visibleChannelsList.map(({ title }) => title));
+  }
+
+  equals(other: RegionTypeInfo): boolean {
+    const channels = this.allChannelsList;
+    const others = other.allChannelsList;
+    return (
+      this.regionType === other.regionType &&
+      channels.length === others.length &&
+      channels.every((channel, index) => channel.equals(others[index]))
+    );
+  }
+}
+
+function statesOf(region: ReadonlyRegion): RegionSignalState[] {
+  const { dataset, leftTickPos } = region;
+  return region.signalsWithData.map(signal => {
+    const { displayName, colorIndex, subject } = signal;
+    const unit = region.getUnitsForSignal(displayName, subject.name);
+    // The column is that of the first block; the cell says that there are others.
+    const unitName =
+      unit === kMultipleUnitsUnit ? signal.getUnprefixedUnitName(leftTickPos.blockIndex) : unit?.unprefixedUnitName;
+    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset };
+  });
+}

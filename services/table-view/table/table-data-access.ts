@@ -1,0 +1,430 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { RGB } from 'libs/color/utility';
+import type { Deserialize } from 'libs/persistence/load';
+import type { Serialize } from 'libs/persistence/save';
+import type { RangeDataAccess, RangeGroup } from 'libs/range-calc/range-calc-interfaces';
+import { userAction } from 'libs/undohistory/index';
+import { generateUUID } from 'libs/utility/uuid';
+import type { Groups } from 'libs/varn-groups/groups';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
+import { z } from 'zod';
+import type { TableCalculatedColumn } from './calculated-column';
+import { CreateCalculatedColumnAction, RemoveCalculatedColumnAction } from './calculated-column-actions';
+import {
+  type IncludedCells,
+  IncludedCellsSchema,
+  readIncludedCells,
+  type StoredIncludedCells,
+  setIncluded,
+  writeIncludedCells,
+} from './cell-inclusion';
+import { IncludeAllCellsAction, SetCellInclusionAction } from './cell-inclusion-actions';
+import { GroupDisplayOptions } from './group-display-options';
+import { TableCalcDescriptors } from './table-calc-descriptors';
+import type { TableCell } from './table-cells';
+import { RegionTypeInfo, type TableChannel } from './table-channel';
+import { TableDataImpl } from './table-data';
+import { TableDatasetSubject } from './table-dataset-subject';
+import { kNoGroup, type TableGroup, type TableRecordings } from './table-definitions';
+import { CellDescriptor, type TableChannelDescriptor } from './table-descriptors';
+import { SetEnabledRegionAction, SetSummaryCalculationAction } from './table-display-actions';
+import { TableRegionOptions, TableRegionTypeOptions } from './table-region-options';
+import { TableSummaryOptions } from './table-summary-options';
+import { TableUIState } from './table-ui-state';
+
+/** Stored number: never change it. */
+const kVersion = 1;
+
+const TableDataAccessSchema = z.object({
+  calcDescriptors: z.unknown(),
+  summaryOptions: z.unknown(),
+  regionOptions: z.unknown(),
+  groupDisplayOptions: z.unknown(),
+  calculatedColumns: z.array(z.unknown()).optional(),
+  regionTypeOptions: z.unknown(),
+  uiState: z.unknown(),
+  includedCells: IncludedCellsSchema.optional(),
+});
+
+interface SubjectWithRegions {
+  readonly subject: TableDatasetSubject;
+  readonly regions: readonly ReadonlyRegion[];
+}
+
+const keyOfSubject = (recordingId: string, subjectName: string): string => JSON.stringify([recordingId, subjectName]);
+
+/** The largest number of a subject's regions of one type: the rows that it takes in every column. */
+export function getMaximumRegionsOfSameTypeInSubject(
+  subject: TableDatasetSubject,
+  dataAccess: TableDataAccess,
+): number {
+  const { visibleTitles } = dataAccess;
+  const counts = new Map<string, number>();
+  let largest = 0;
+  for (const region of dataAccess.getRegionsForSubject(subject)) {
+    if (!region.signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName))) continue;
+    const count = (counts.get(region.type) ?? 0) + 1;
+    counts.set(region.type, count);
+    largest = Math.max(largest, count);
+  }
+  return largest;
+}
+
+/**
+ * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
+ * see of them. It follows the regions of the project from `init` until `dispose`, after which it can be set up again.
+ */
+export class TableDataAccess implements RangeDataAccess {
+  /** One for each region type. Replaced as a whole. */
+  @observableRef accessor regionTypeInfos: readonly RegionTypeInfo[] = [];
+  @observableRef accessor includedCells: IncludedCells = readIncludedCells();
+  /** Replaced as a whole. */
+  @observableRef accessor calculatedColumns: readonly TableCalculatedColumn[] = [];
+  /** What is worked out. Made anew whenever the table is shown. */
+  @observableRef private accessor liveData: TableDataImpl | undefined;
+  @observableRef accessor project: FullProject | undefined;
+  summaryOptions = new TableSummaryOptions();
+  regionOptions = new TableRegionOptions();
+  groupDisplayOptions = new GroupDisplayOptions();
+  regionTypeOptions = new TableRegionTypeOptions();
+  uiState = new TableUIState();
+  calcDescriptors = new TableCalcDescriptors();
+  /** Of the subjects that are in no group. It is one object, by which calculations know it. */
+  private readonly ungrouped: TableGroup = {
+    id: kNoGroup,
+    name: kNoGroup,
+    hasSubject: name => !this.savedGroups.some(group => group.hasSubject(name)),
+  };
+  private stopFollowing: (() => void) | undefined;
+
+  /** Without a project the table is about to be read. */
+  constructor(project?: FullProject) {
+    if (project) this.setDependencies(project);
+  }
+
+  static read(record: unknown, deserialize: Deserialize): TableDataAccess {
+    const stored = TableDataAccessSchema.parse(record);
+    const dataAccess = new TableDataAccess();
+    if (stored.calcDescriptors) {
+      dataAccess.calcDescriptors = TableCalcDescriptors.read(stored.calcDescriptors, deserialize);
+    }
+    if (stored.summaryOptions) dataAccess.summaryOptions = deserialize(stored.summaryOptions);
+    if (stored.regionOptions) dataAccess.regionOptions = deserialize(stored.regionOptions);
+    if (stored.groupDisplayOptions) dataAccess.groupDisplayOptions = deserialize(stored.groupDisplayOptions);
+    if (stored.regionTypeOptions) dataAccess.regionTypeOptions = deserialize(stored.regionTypeOptions);
+    dataAccess.calculatedColumns = deserialize(stored.calculatedColumns ?? []);
+    if (stored.uiState) dataAccess.uiState = TableUIState.read(stored.uiState, deserialize);
+    dataAccess.includedCells = readIncludedCells(stored.includedCells);
+    return dataAccess;
+  }
+  write(serialize: Serialize): object {
+    return {
+      calcDescriptors: this.calcDescriptors.write(serialize),
+      summaryOptions: serialize(this.summaryOptions),
+      regionOptions: serialize(this.regionOptions),
+      groupDisplayOptions: serialize(this.groupDisplayOptions),
+      calculatedColumns: serialize([...this.calculatedColumns]),
+      regionTypeOptions: serialize(this.regionTypeOptions),
+      uiState: this.uiState.write(serialize),
+      includedCells: writeIncludedCells(this.includedCells),
+      version: kVersion,
+    };
+  }
+
+  // Life
+
+  @action setDependencies(
+    project: FullProject,
+    makeData = (access: TableDataAccess) => new TableDataImpl(access),
+  ): void {
+    this.project = project;
+    this.liveData?.dispose();
+    this.liveData = makeData(this);
+    this.regionOptions.setDependencies(project, this);
+    this.groupDisplayOptions.setDependencies(project, this);
+    this.regionTypeOptions.setDependencies(project, this);
+    this.calcDescriptors.setDependencies(project, this);
+    this.uiState.setDependencies(this);
+    for (const column of this.calculatedColumns) column.setDependencies(project, this);
+  }
+  init(world: readonly (readonly TableCell[])[]): void {
+    this.updateRegionTypes();
+    this.data.init(world);
+    this.calcDescriptors.init();
+    for (const column of this.calculatedColumns) column.init();
+    this.stopFollowing?.();
+    this.stopFollowing = reaction(
+      () => this.allRegions.map(({ type }) => type),
+      () => this.updateRegionTypes(),
+      { equals: compareStructural },
+    );
+    // Its cells are made for the calculations that the columns have by now.
+    this.data.summaryData.init();
+  }
+  @action dispose(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+    this.liveData?.dispose();
+    this.calcDescriptors.dispose();
+    for (const column of this.calculatedColumns) column.dispose();
+    this.regionTypeInfos = [];
+  }
+  get data(): TableDataImpl {
+    if (this.liveData) return this.liveData;
+    throw new Error('The table is used before it has its project');
+  }
+
+  /** In the order of character codes. A type that stays keeps its object. */
+  @action updateRegionTypes(): void {
+    const types = [...new Set(this.allRegions.map(({ type }) => type))].sort();
+    this.regionTypeInfos = types.map(
+      type =>
+        this.regionTypeInfos.find(({ regionType }) => regionType === type) ??
+        new RegionTypeInfo(this, this.recordings, type),
+    );
+  }
+
+  // Regions
+
+  get recordings(): TableRecordings {
+    if (!this.project) throw new Error('The table is used before it has its project');
+    return this.project.recordings as object as TableRecordings;
+  }
+  get allRegions(): readonly ReadonlyRegion[] {
+    return this.recordings.allRegions;
+  }
+  @computed private get regionsByType(): ReadonlyMap<string, readonly ReadonlyRegion[]> {
+    const byType = new Map<string, ReadonlyRegion[]>();
+    for (const region of this.allRegions) {
+      const ofType = byType.get(region.type);
+      if (ofType) ofType.push(region);
+      else byType.set(region.type, [region]);
+    }
+    return byType;
+  }
+  getRegionsOfType(regionType: string): readonly ReadonlyRegion[] {
+    return this.regionsByType.get(regionType) ?? [];
+  }
+  /** Copies of a recording have regions of the same ids. */
+  getRegion(regionId: string, recordingId?: string): ReadonlyRegion | undefined {
+    return this.allRegions.find(
+      ({ id, dataset }) => id === regionId && (recordingId === undefined || dataset.id === recordingId),
+    );
+  }
+  isRegionSelected(region: ReadonlyRegion): boolean {
+    const { dataset } = (this.project?.anyActiveChartView ?? {}) as { dataset?: Dataset };
+    return (dataset?.regions as { currentRegion?: object } | undefined)?.currentRegion === region;
+  }
+
+  // Region types and signals
+
+  get enabledRegionTypeInfos(): readonly RegionTypeInfo[] {
+    const { disabledRegionsNames } = this.regionOptions;
+    return this.regionTypeInfos.filter(({ regionType }) => !disabledRegionsNames.includes(regionType));
+  }
+  getTableChannel(title: string, regionType: string): TableChannel | undefined {
+    const info = this.regionTypeInfos.find(other => other.regionType === regionType);
+    return info?.allChannelsList.find(channel => channel.title === title);
+  }
+  /** Of all region types. */
+  @computed get visibleTitles(): ReadonlySet<string> {
+    return new Set(this.regionTypeInfos.flatMap(({ visibleTitles }) => [...visibleTitles]));
+  }
+
+  // Subjects and groups
+
+  @computed private get subjectsWithRegions(): ReadonlyMap<string, SubjectWithRegions> {
+    const { recordings } = this;
+    const found: SubjectWithRegions[] = [];
+    for (const subjectSet of recordings.allSubjectSets) {
+      const dataset = recordings.get(subjectSet.recordingId)?.dataset;
+      if (!dataset || !subjectSet.subject) continue;
+      const regions = subjectSet.getAllRegions(dataset) as readonly object[] as readonly ReadonlyRegion[];
+      if (regions.length === 0) continue;
+      found.push({ subject: new TableDatasetSubject(subjectSet.subject.name, dataset.id), regions });
+    }
+    found.sort((a, b) => a.subject.name.localeCompare(b.subject.name));
+    return new Map(found.map(entry => [keyOfSubject(entry.subject.recordingId, entry.subject.name), entry]));
+  }
+  @computed get subjectsContainingRegions(): readonly TableDatasetSubject[] {
+    return [...this.subjectsWithRegions.values()].map(({ subject }) => subject);
+  }
+  getRegionsForSubject({ recordingId, name }: TableDatasetSubject): readonly ReadonlyRegion[] {
+    return this.subjectsWithRegions.get(keyOfSubject(recordingId, name))?.regions ?? [];
+  }
+  subjectHasRegions(subject: TableDatasetSubject): boolean {
+    return this.getRegionsForSubject(subject).length > 0;
+  }
+  get getMaximumRegionsOfSameTypeInSubject() {
+    return getMaximumRegionsOfSameTypeInSubject;
+  }
+  getSignalsForTableDatasetSubject(subject: TableDatasetSubject): { name: string; color: RGB }[] {
+    const colors = new Map<string, RGB>();
+    for (const region of this.getRegionsForSubject(subject)) {
+      for (const signal of region.signalSet.signals) {
+        if (signal.matchesSubject(subject) && !colors.has(signal.displayName)) {
+          colors.set(signal.displayName, signal.color);
+        }
+      }
+    }
+    return [...colors].map(([name, color]) => ({ name, color }));
+  }
+
+  private get savedGroups(): readonly TableGroup[] {
+    return (this.project as { groups?: Groups } | undefined)?.groups?.savedGroups ?? [];
+  }
+  /** Those with rows, in the order of the project, and last that of the subjects in no group. */
+  @computed get nonEmptyGroups(): readonly TableGroup[] {
+    return [...this.savedGroups, this.ungrouped].filter(group => this.getSubjectsInGroup(group).length > 0);
+  }
+  get enabledGroups(): readonly TableGroup[] {
+    return this.nonEmptyGroups.filter(({ name }) => this.groupDisplayOptions.isGroupEnabled(name));
+  }
+  getSubjectsInGroup(group: RangeGroup): readonly TableDatasetSubject[] {
+    return this.subjectsContainingRegions.filter(({ name }) => group.hasSubject(name));
+  }
+  get ungroupedSubjectsWithRegions(): readonly TableDatasetSubject[] {
+    return this.getSubjectsInGroup(this.ungrouped);
+  }
+
+  // Regions of columns
+
+  getRegionsForColumnAsRefs(
+    regionType: string,
+    group: RangeGroup,
+    channel: Pick<TableChannelDescriptor, 'title' | 'unit'>,
+  ): ReadonlyRegion[] {
+    const isOfColumn = this.makeColumnTest(group, channel.title, channel.unit);
+    return this.getRegionsOfType(regionType).filter(isOfColumn);
+  }
+  getRegionsForColumn(
+    regionType: string,
+    group: RangeGroup,
+    channel: Pick<TableChannelDescriptor, 'title' | 'unit'>,
+  ): string[] {
+    return this.getRegionsForColumnAsRefs(regionType, group, channel).map(({ id }) => id);
+  }
+  getUnitsSourceRegionForColumn(
+    regionType: string,
+    group: RangeGroup,
+    title: string,
+    unit: string,
+    dataset?: Dataset,
+  ): ReadonlyRegion | undefined {
+    const isOfColumn = this.makeColumnTest(group, title, unit);
+    return this.getRegionsOfType(regionType).find(
+      region => (!dataset || region.dataset === dataset) && isOfColumn(region),
+    );
+  }
+  private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
+    const subjects = this.getSubjectsInGroup(group);
+    return ({ signalSet, leftTickPos }) =>
+      signalSet.signals.some(
+        signal =>
+          signal.displayName === title &&
+          signal.getUnprefixedUnitName(leftTickPos.blockIndex) === unit &&
+          subjects.some(subject => subject.equals(signal.subject)),
+      );
+  }
+  /** Those whose cells in the column have a value, for one recording and subject. */
+  getRegionsOfCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): ReadonlyRegion[] {
+    const { regionType, title, unit } = channel;
+    if (!this.cellsAreIncluded(dataset.id, subjectName, title)) return [];
+    return this.getRegionsOfType(regionType).filter(region => {
+      if (region.dataset !== dataset) return false;
+      const signal = region.getSignalForSubject(title, subjectName);
+      return signal?.getUnprefixedUnitName(region.leftTickPos.blockIndex) === unit;
+    });
+  }
+  /** Whatever the unit of the signal. */
+  getRegionsForChannelAsRefs({ regionType, title }: TableChannelDescriptor): ReadonlyRegion[] {
+    return this.getRegionsOfType(regionType).filter(({ signalSet }) => signalSet.hasMatching(title));
+  }
+  getRegionsForChannel(channel: TableChannelDescriptor): string[] {
+    return this.getRegionsForChannelAsRefs(channel).map(({ id }) => id);
+  }
+
+  // Cells that are left out
+
+  cellsAreIncluded(recordingId: string, subjectName: string, signalName: string): boolean {
+    return this.includedCells.get(recordingId)?.get(subjectName)?.get(signalName) !== false;
+  }
+  get hasExcludedCells(): boolean {
+    for (const subjects of this.includedCells.values()) {
+      for (const signals of subjects.values()) for (const isIncluded of signals.values()) if (!isIncluded) return true;
+    }
+    return false;
+  }
+  @action setCellInclusion(
+    { recordingId, name: subjectName }: TableDatasetSubject,
+    signalNames: readonly string[],
+    isIncluded: boolean,
+  ): void {
+    setIncluded(this.includedCells, { recordingId, subjectName }, signalNames, isIncluded);
+  }
+  @action restoreCellInclusion(cells: StoredIncludedCells): void {
+    this.includedCells = readIncludedCells(cells);
+  }
+  @userAction uaSetCellInclusion(
+    subject: TableDatasetSubject,
+    signalNames: string | readonly string[],
+    included: boolean,
+  ) {
+    const inputs = { subject, signalNames: [signalNames].flat(), included };
+    return new SetCellInclusionAction({ project: this.openProject, inputs });
+  }
+  @userAction uaIncludeAllCells() {
+    return new IncludeAllCellsAction({ project: this.openProject, inputs: {} });
+  }
+
+  /** The file of a recording has another name. */
+  @action onDatasetIdChanged({ oldId, newId }: { oldId: string; newId: string }): void {
+    const cells = this.includedCells.get(oldId);
+    if (cells) {
+      this.includedCells.set(newId, cells);
+      this.includedCells.delete(oldId);
+    }
+    this.uiState.selection.onDatasetIdChanged(cell => {
+      const { groupId, subject, regionId, channel, calculationIndex } = cell;
+      if (subject.recordingId !== oldId) return cell;
+      return new CellDescriptor(
+        groupId,
+        new TableDatasetSubject(subject.name, newId),
+        regionId,
+        channel,
+        calculationIndex,
+      );
+    });
+  }
+
+  // Calculated columns
+
+  @action addCalculatedColumn(column: TableCalculatedColumn, place = this.calculatedColumns.length): void {
+    this.calculatedColumns = this.calculatedColumns.toSpliced(place, 0, column);
+  }
+  @action removeCalculatedColumn(columnId: string): void {
+    for (const column of this.calculatedColumns) if (column.id === columnId) column.dispose();
+    this.calculatedColumns = this.calculatedColumns.filter(({ id }) => id !== columnId);
+  }
+  @userAction uaCreateCalculatedColumn() {
+    return new CreateCalculatedColumnAction({ project: this.openProject, inputs: { id: generateUUID() } });
+  }
+  @userAction uaRemoveCalculatedColumn(column: TableCalculatedColumn) {
+    return new RemoveCalculatedColumnAction({ project: this.openProject, inputs: { column } });
+  }
+
+  // What is shown
+
+  @userAction uaSetEnabledRegion(name: string, selected: boolean) {
+    return new SetEnabledRegionAction({ project: this.openProject, inputs: { name, selected } });
+  }
+  @userAction uaSetEnabledItem(name: string, selected: boolean) {
+    return new SetSummaryCalculationAction({ project: this.openProject, inputs: { name, selected } });
+  }
+  private get openProject(): FullProject {
+    if (this.project) return this.project;
+    throw new Error('The table is used before it has its project');
+  }
+}

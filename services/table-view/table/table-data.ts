@@ -1,0 +1,437 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { ObservableMap2D } from 'libs/observable-extensions/observable-map-2d';
+import { type CellState, RangeCalcEvents } from 'libs/range-calc/range-calc-interfaces';
+import { RangeCalculationImpl } from 'libs/range-calc/range-calculation';
+import { PromiseWithResolve } from 'libs/utility/promise';
+import { realTime } from 'libs/utility/real-time';
+import { singleExecution } from 'libs/utility/single-execution';
+import { requestTimeout } from 'libs/utility/timing';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { action, compareStructural, computed, observable, observableRef, reaction, runInAction } from 'mobx';
+import { ChunkLoadState } from './chunk-load-state';
+import {
+  createPromiseFulfilledCustomObservable,
+  waitForReturnedPromiseFulfilled,
+} from './promise-fulfilled-observable';
+import type { RangeCalcDescriptor } from './range-calc-descriptor';
+import { RegionMetadataRangeCalc } from './region-metadata-range-calc';
+import { SingleRangeAccess } from './single-range-access';
+import type { SummaryCellCalculationImpl, SummaryValue } from './summary-cell-calculation';
+import { TableCalcSettingsDescriptor } from './table-calc-settings';
+import type { TableCell } from './table-cells';
+import { getTableCellValue } from './table-cells-2d';
+import type { TableDataAccess } from './table-data-access';
+import { type ColumnRangeCalculation, kRegionMetadataCategory } from './table-definitions';
+import { TableChannelDescriptor } from './table-descriptors';
+import { kMaxNumCalculations } from './table-layout';
+import { TableSummaryDataImpl } from './table-summary-data';
+
+const kChunkSize = 500;
+const kSummaryWatchMs = 2000;
+const kShowLoadingAfterMs = 1000;
+
+type World = readonly (readonly TableCell[])[];
+interface RowRange {
+  readonly startRow: number;
+  /** Included. */
+  readonly stopRow: number;
+}
+
+const nextFrame = (): Promise<void> => new Promise(resolve => requestTimeout(resolve));
+
+/**
+ * Has the table worked out, from the rows on screen outwards and then the summaries, and anew whenever something in it has
+ * changed. It makes the calculations; the value of a cell is asked for when it is drawn.
+ */
+export class TableDataImpl {
+  @observableRef accessor world: World | undefined;
+  /** Those that are drawn. */
+  position: RowRange | undefined;
+  scrollX: ((column?: number) => void) | undefined;
+  @observable accessor initCalled = false;
+  /** The rows drawn first have their calculations, or there are none to make. */
+  @observable accessor initialized = false;
+  @observable accessor anyDataInvalidationCount = 0;
+  @observable accessor forceRenderState = 0;
+  renderCount = 0;
+  rangeCalcDoneCount = 0;
+  readonly summaryData: TableSummaryDataImpl;
+  readonly chunkLoadState = new ChunkLoadState();
+  readonly loadedRows = observable.set<number>();
+  invalidatesInProgress = 0;
+  private allValid: PromiseWithResolve | undefined;
+  private readonly loadingCustomObservable = createPromiseFulfilledCustomObservable(() => this.getLoadFinished());
+  private stopFollowing: (() => void) | undefined;
+  private summaryWatch: ReturnType<typeof setInterval> | undefined;
+
+  constructor(readonly dataAccess: TableDataAccess) {
+    this.summaryData = new TableSummaryDataImpl(dataAccess);
+  }
+
+  // Life
+
+  @action init(world: World): void {
+    this.world = world;
+    this.stopFollowing?.();
+    this.stopFollowing = reaction(
+      () => this.describeWhatCounts(),
+      () => void this.invalidate(),
+      { equals: compareStructural },
+    );
+    clearInterval(this.summaryWatch);
+    this.summaryWatch = setInterval(() => {
+      for (const summary of this.summaryCalcs) {
+        const isIdle = !summary.loading && !summary.hasResult && summary.timeoutId === undefined;
+        if (isIdle) void summary.doStartCalculateValue();
+      }
+    }, kSummaryWatchMs);
+  }
+  /** Regions with their signals, and the calculations of the columns. */
+  private describeWhatCounts(): unknown[] {
+    const described = new Map<object, string>();
+    const regions = this.dataAccess.allRegions.map(({ type, signalSet, dataset }) => {
+      const ofAll = signalSet.isAll ? described.get(dataset) : undefined;
+      const signals =
+        ofAll ??
+        JSON.stringify(
+          signalSet.signals.map(({ id, displayName, subject }) => [id.zorbelId, displayName, subject.displayName]),
+        );
+      if (signalSet.isAll) described.set(dataset, signals);
+      return type + signals;
+    });
+    return [regions, this.dataAccess.calcDescriptors.all.map(({ className }) => className)];
+  }
+  @action setInitCalled(): void {
+    this.initCalled = true;
+  }
+  @action dispose(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+    clearInterval(this.summaryWatch);
+    this.summaryWatch = undefined;
+    this.summaryData.dispose();
+    this.chunkLoadState.cancel();
+    this.initialized = false;
+    this.initCalled = false;
+  }
+
+  // The grid
+
+  @action updateWorld(world: World): void {
+    this.world = world;
+    void this.invalidate();
+  }
+  setCurrentPosition({ startRow, stopRow }: RowRange, scrollX?: (column?: number) => void): void {
+    const isFirst = !this.position;
+    this.scrollX = scrollX;
+    if (this.position?.startRow !== startRow || this.position.stopRow !== stopRow) {
+      this.position = { startRow, stopRow };
+    }
+    if (isFirst) void this.invalidate();
+  }
+  /** By row and column, for the rows that are drawn. */
+  getVisibleValues(world: World): Map<number, Map<number, CellState>> {
+    const values = new Map<number, Map<number, CellState>>();
+    const { startRow, stopRow } = this.position ?? { startRow: 0, stopRow: -1 };
+    for (let row = startRow; row <= stopRow; row++) {
+      const cells = world[row];
+      if (!cells) continue;
+      const ofRow = new Map<number, CellState>();
+      cells.forEach((cell, column) => {
+        const value = getTableCellValue(cell);
+        if (value) ofRow.set(column, value);
+      });
+      values.set(row, ofRow);
+    }
+    this.checkForceRender();
+    return values;
+  }
+  @action forceRender(): void {
+    this.forceRenderState = (this.forceRenderState + 1) | 0;
+  }
+  /** Whoever draws is told when there are new values. */
+  checkForceRender(): number {
+    this.renderCount++;
+    return this.forceRenderState;
+  }
+  listenToDataInvalidation(): number {
+    return this.anyDataInvalidationCount;
+  }
+  @computed get tooLarge(): boolean {
+    const { world } = this;
+    return world !== undefined && world.length * (world[0]?.length ?? 0) > kMaxNumCalculations;
+  }
+
+  // Progress
+
+  get loading(): boolean {
+    return !this.loadingCustomObservable.promiseFulfilled;
+  }
+  /** Not for what is done at once. */
+  get loadingForDisplay(): boolean {
+    if (!this.loading) return false;
+    const { timeStarted } = this.loadingCustomObservable;
+    return timeStarted !== undefined && realTime().toMillis() - timeStarted.toMillis() > kShowLoadingAfterMs;
+  }
+  get loadedPercentage(): number | undefined {
+    const { world } = this;
+    return world && !this.chunkLoadState.finished ? this.loadedRows.size / world.length : undefined;
+  }
+
+  // Calculations
+
+  get summaryCalcs(): SummaryCellCalculationImpl[] {
+    const { nonEmptyGroups, regionTypeInfos } = this.dataAccess;
+    return nonEmptyGroups.flatMap(({ name }) =>
+      regionTypeInfos.flatMap(({ regionType }) => this.summaryData.getSummaryCalcs(name, regionType)),
+    );
+  }
+  getRangeCalcsForColumn(
+    regionType: string,
+    channelName: string,
+    unit: string,
+    className: string,
+  ): ObservableMap2D<Dataset, string, ColumnRangeCalculation> | undefined {
+    return this.dataAccess.calcDescriptors.get(regionType, channelName, unit, className)?.calcForEachDataset;
+  }
+  getRangeCalcForDataset(
+    regionType: string,
+    channelName: string,
+    unit: string,
+    className: string,
+    dataset: Dataset,
+    subjectId: string,
+  ): ColumnRangeCalculation | undefined {
+    return this.getRangeCalcsForColumn(regionType, channelName, unit, className)?.get(dataset, subjectId);
+  }
+  getRangeCalculation(
+    { type, dataset }: ReadonlyRegion,
+    channelName: string,
+    subjectName: string,
+    unit: string,
+    className: string,
+  ): ColumnRangeCalculation | undefined {
+    return this.getRangeCalcForDataset(type, channelName, unit, className, dataset, subjectName);
+  }
+  /** All of the table: for diagnostics. */
+  get allRangeCalcs(): ColumnRangeCalculation[] {
+    return this.dataAccess.calcDescriptors.all.flatMap(({ calcForEachDataset }) => [...calcForEachDataset.values()]);
+  }
+
+  /** For the whole table at once, with its summaries. */
+  async updateAllRangeCalculations(): Promise<SummaryValue[]> {
+    await this.chunkLoadState.promiseResolver?.promise;
+    return this.calculateSummaryCalcs();
+  }
+
+  @action private updateRangeCalculationsListForRegions(regions: Iterable<ReadonlyRegion>): void {
+    const { calculationDescriptors } = this.dataAccess.calcDescriptors;
+    for (const region of regions) {
+      const titles = calculationDescriptors.get(region.type);
+      if (!titles) continue;
+      const { blockIndex } = region.leftTickPos;
+      for (const signal of region.signalSet.signals) {
+        const units = titles.get(signal.displayName);
+        const unit = units && signal.getUnit(blockIndex).unwrapOrUndefined()?.unprefixedUnitName;
+        const descriptors = unit === undefined ? undefined : units?.get(unit);
+        if (unit === undefined || !descriptors) continue;
+        for (const descriptor of descriptors.values()) {
+          if (descriptor.hasDataset(region.dataset, signal.subject.name)) continue;
+          this.updateRangeCalculation(descriptor, region, signal, unit);
+        }
+      }
+    }
+  }
+  private updateRangeCalculation(
+    descriptor: RangeCalcDescriptor,
+    { dataset, type }: ReadonlyRegion,
+    signal: ReadonlyRegion['signalSet']['signals'][number],
+    unit: string,
+  ): void {
+    if (!descriptor.isValid) return;
+    const { displayName: title } = signal;
+    const subjectId = signal.subject.name;
+    const access = new SingleRangeAccess(dataset, type, title, signal, unit, descriptor.className, this.dataAccess);
+    const calculation: ColumnRangeCalculation =
+      descriptor.category === kRegionMetadataCategory
+        ? new RegionMetadataRangeCalc(access, subjectId)
+        : new RangeCalculationImpl(access, this, subjectId);
+    descriptor.setRangeCalcIfNew(dataset, subjectId, calculation);
+    const channel = new TableChannelDescriptor(type, title, unit);
+    const key = new TableCalcSettingsDescriptor(channel, calculation.calculationCategory);
+    const settings = this.dataAccess.calcDescriptors.settingsDescriptors.get(key);
+    void settings?.pushSettingsToSpecificRangeCalc(calculation);
+  }
+
+  // Loading
+
+  /** Answers whether there is anything to wait for. */
+  private updateVisibleRangeCalculations(): boolean {
+    const { world, position } = this;
+    if (this.tooLarge || this.dataAccess.regionTypeInfos.length === 0) {
+      runInAction(() => {
+        this.initialized = true;
+        this.chunkLoadState.start();
+        this.chunkLoadState.calculateSummaries();
+        this.chunkLoadState.finish();
+      });
+      return false;
+    }
+    if (this.loadedRows.size >= (world?.length ?? 0)) this.setInitialized();
+    if (!world || !position) return false;
+    requestTimeout(() => {
+      if (this.chunkLoadState.finishCancelling()) return;
+      const rows = this.world?.slice(position.startRow, position.stopRow + 1) ?? [];
+      this.updateRangeCalculationsList(regionsOf(rows));
+      this.setInitialized();
+    });
+    return true;
+  }
+  @action private setInitialized(): void {
+    this.initialized = true;
+  }
+
+  @action private updateRangeCalculationsList(regions: ReadonlySet<ReadonlyRegion>): void {
+    this.updateRangeCalculationsListForRegions(regions);
+    const { startRow, stopRow } = this.position ?? { startRow: 0, stopRow: -1 };
+    for (let row = startRow; row <= stopRow && row < (this.world?.length ?? 0); row++) this.loadedRows.add(row);
+    if (this.chunkLoadState.start()) this.loadNextChunks();
+  }
+
+  /** The rows nearest to those on screen, wherever these are by now. */
+  private loadNextChunks(): void {
+    const { world, position, chunkLoadState, loadedRows } = this;
+    if (!world || !position) {
+      chunkLoadState.calculateSummaries();
+      chunkLoadState.finish();
+      return;
+    }
+    if (chunkLoadState.finishCancelling()) return;
+    if (loadedRows.size >= world.length) {
+      if (chunkLoadState.calculateSummaries() === 'calculating-summaries') {
+        requestTimeout(() => void this.calculateSummaryCalcs());
+      }
+      return;
+    }
+    const rows: (readonly TableCell[])[] = [];
+    const take = (first: number, step: 1 | -1) => {
+      for (let row = first, left = kChunkSize; left > 0 && row >= 0 && row < world.length; row += step) {
+        if (loadedRows.has(row)) continue;
+        loadedRows.add(row);
+        rows.push(world[row] ?? []);
+        left--;
+      }
+    };
+    runInAction(() => {
+      take(Math.min(position.startRow, world.length - 1), -1);
+      take(Math.max(0, position.stopRow), 1);
+    });
+    this.updateRangeCalculationsList(regionsOf(rows));
+    requestTimeout(() => this.loadNextChunks());
+  }
+
+  private async calculateSummaryCalcs(): Promise<SummaryValue[]> {
+    const { state } = this.chunkLoadState;
+    if (state !== 'calculating-summaries' && state !== 'finished') {
+      console.warn(`Summaries are calculated while the table is ${state}, with ${this.world?.length ?? 0} rows`);
+    }
+    if (this.chunkLoadState.finishCancelling()) {
+      console.warn('calculateSummaryCalcs() aborted: cancelling!');
+      return [];
+    }
+    // Summaries also cover what has no rows: collapsed groups, and signals that only calculated columns use.
+    this.updateRangeCalculationsListForRegions(this.dataAccess.allRegions);
+    this.summaryData.updateCells();
+    const values = await Promise.all(this.summaryCalcs.map(summary => summary.calculate()));
+    this.chunkLoadState.finish();
+    return values;
+  }
+
+  /** Ends when the table is worked out again. */
+  async invalidate(): Promise<void> {
+    const { chunkLoadState } = this;
+    runInAction(() => {
+      this.invalidatesInProgress++;
+      this.anyDataInvalidationCount++;
+      this.loadedRows.clear();
+      chunkLoadState.cancel();
+      this.summaryData.pause();
+    });
+    if (chunkLoadState.state !== 'initial') await chunkLoadState.waitForComplete();
+    await this.debounceUpdateVisibleRangeCalculations();
+    await chunkLoadState.waitForComplete();
+    this.invalidatesInProgress--;
+    await this.waitForLoadComplete();
+  }
+  /** Once in a frame at most. */
+  @singleExecution({ queueMode: 'debounce' })
+  async debounceUpdateVisibleRangeCalculations(): Promise<void> {
+    await nextFrame();
+    if (this.chunkLoadState.state !== 'initial') await this.chunkLoadState.waitForComplete();
+    const started = this.chunkLoadState.waitForStart();
+    if (this.updateVisibleRangeCalculations()) await started;
+  }
+
+  private async waitForChunkLoadStateToComplete(): Promise<void> {
+    if (this.invalidatesInProgress > 0) {
+      this.allValid ??= new PromiseWithResolve();
+      const { promise } = this.allValid;
+      await this.chunkLoadState.waitForComplete();
+      await promise;
+      return;
+    }
+    const { allValid } = this;
+    this.allValid = undefined;
+    allValid?.resolve();
+    await this.chunkLoadState.waitForComplete();
+  }
+  private async getLoadComplete(): Promise<void> {
+    await Promise.all([
+      this.waitForChunkLoadStateToComplete(),
+      ...this.summaryCalcs.map(summary => summary.waitForSummaryToFinishLoading()),
+    ]);
+  }
+  private async getLoadFinished(): Promise<void> {
+    await Promise.all([this.chunkLoadState.promiseResolver?.promise, this.getLoadComplete()]);
+  }
+  /** Also when the run was cancelled. */
+  waitForLoadComplete(): Promise<void> {
+    return waitForReturnedPromiseFulfilled(() => this.getLoadComplete());
+  }
+  waitForLoadFinished(): Promise<void> {
+    return waitForReturnedPromiseFulfilled(() => this.getLoadFinished());
+  }
+
+  // What calculations tell
+
+  onNotify(event: RangeCalcEvents, calculation: object | undefined): void {
+    switch (event) {
+      case RangeCalcEvents.kClearedColumn:
+        this.forceRender();
+        this.setSummaryCalcValuesShouldRecalculate(calculation, false);
+        break;
+      case RangeCalcEvents.kQueueVisibleRows:
+        this.forceRender();
+        this.setSummaryCalcValuesShouldRecalculate(calculation, true);
+        break;
+      case RangeCalcEvents.kQueuedCalcDone:
+        this.rangeCalcDoneCount++;
+        this.forceRender();
+        break;
+    }
+  }
+  @action private setSummaryCalcValuesShouldRecalculate(calculation: object | undefined, isForced: boolean): void {
+    this.anyDataInvalidationCount++;
+    for (const summary of this.summaryCalcs) {
+      if (calculation && !summary.isASourceCalc(calculation)) continue;
+      summary.setValue(undefined);
+      if (isForced) summary.forceRecalculate();
+    }
+  }
+}
+
+function regionsOf(rows: readonly (readonly TableCell[])[]): Set<ReadonlyRegion> {
+  const regions = new Set<ReadonlyRegion>();
+  for (const cells of rows) for (const cell of cells) if (cell.type === 'value') regions.add(cell.region);
+  return regions;
+}

@@ -1,0 +1,110 @@
+/** What the parts of the table know of each other: its recordings and groups, the identities of cells, and what computes them. */
+import type { UnitPrefix } from 'engine/protocol/enums';
+import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import type { CellState, ValuesForRegions } from 'libs/range-calc/range-calc-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { z } from 'zod';
+import type { TableDatasetSubject } from './table-dataset-subject';
+
+/** Id and name of the group of the subjects that are in no group. */
+export const kNoGroup = 'No group';
+/** The category of the calculations that find cycles in a signal, which have settings. */
+export const kCyclicMeasurementsClass = 'Cyclic Measurements';
+/** The category of the calculations that only read what is written on a region. */
+export const kRegionMetadataCategory = 'Region Metadata';
+
+/** What a signal shows at first. */
+export const kDefaultCalcTemplate = { className: 'Mean', decimalPlaces: 3 } as const;
+
+export const EnabledGroupDescriptorSchema = z.object({ groupName: z.string(), enabled: z.boolean() });
+export const EnabledGroupsSchema = z.array(EnabledGroupDescriptorSchema);
+export type EnabledGroupDescriptor = z.infer<typeof EnabledGroupDescriptorSchema>;
+
+export interface TableRecordings {
+  readonly openedRecordings: readonly Recording[];
+  /** Recording by recording, each in its own order. */
+  readonly allRegions: readonly ReadonlyRegion[];
+  readonly allSubjectSets: readonly SubjectSet[];
+  get(recordingId: string): Recording | undefined;
+}
+
+export interface TableGroup {
+  readonly id: string;
+  readonly name: string;
+  hasSubject(subjectName: string): boolean;
+}
+
+/** One value of one region. */
+export interface StandardCellId {
+  readonly type: 'standard';
+  readonly regionId: string;
+  readonly regionType: string;
+  /** Its title. */
+  readonly channel: string;
+  readonly subject: TableDatasetSubject;
+  readonly unit: string;
+  readonly calcClassName: string;
+  /** Among the calculations of the signal. */
+  readonly index: number;
+  readonly groupId: string;
+}
+
+/** One summary over a group in a column that the user defined. */
+export interface CalculatedCellId {
+  readonly type: 'calculated';
+  readonly groupName: string;
+  readonly columnId: string;
+  readonly summaryCalcName: string;
+}
+
+/** One summary over a group in any other column. */
+export interface SummaryCellId {
+  readonly type: 'summary';
+  readonly groupName: string;
+  readonly regionType: string;
+  readonly channel: string;
+  readonly unit: string;
+  /** The class of the calculation that is summarised. */
+  readonly calc: string;
+  readonly summaryCalcName: string;
+}
+
+export type TableCellId = StandardCellId | CalculatedCellId | SummaryCellId;
+
+/** What stands behind the cells of a column. */
+interface RangeCalculationBase {
+  readonly isCalculating: boolean;
+  readonly calculationCategory: string;
+  getUnits(): string;
+  getUnprefixedUnitsName(): string;
+  getUnitPrefixForColumn(): UnitPrefix;
+  dispose(): void;
+}
+
+/** Knows one value for each region of a recording and subject. */
+export interface ColumnRangeCalculation extends RangeCalculationBase {
+  readonly calculationClassName: string;
+  readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix };
+  /** Some value is a difference from the marker. */
+  readonly hasDelta?: boolean;
+  readonly isError?: boolean;
+  getCellState(region: ReadonlyRegion): CellState;
+  getCalcResult(region: ReadonlyRegion): { readonly value: number | string; readonly flags: number };
+  getValuesForRegions(
+    regions: readonly ReadonlyRegion[],
+    group: TableGroup,
+    summary: object,
+  ): Promise<ValuesForRegions>;
+  setSubjectId?(subjectName: string): void;
+}
+
+/** Knows one value for a group. */
+export interface GroupRangeCalculation extends RangeCalculationBase {
+  readonly value: number | string | undefined;
+  readonly displayValue: string | undefined;
+  readonly isError: boolean;
+  readonly valueIsContinuous: boolean;
+}
+
+export type RangeCalculation = ColumnRangeCalculation | GroupRangeCalculation;

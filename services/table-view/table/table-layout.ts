@@ -1,0 +1,32 @@
+/** Sizes in pixels. The grid, its headers and the subjects column line up because all take them from here. */
+
+export const kTableRowHeightPixels = 24;
+export const kTableCellWidthPix = 76;
+/** After each signal. */
+export const kTableColumnPad = 8;
+/** Between the calculations of a signal. */
+export const kTableChannelPad = 8;
+/** Above the first summary row of a group. */
+export const kGroupSummaryHeight = 0;
+export const kSubjectBlockPadTop = 0;
+export const kSubjectBlockPadBottom = 0;
+/** Of the list of signals in the column headers. */
+export const kChannelsListHeight = 60;
+
+export const kSubjectTitleFontSize = 12;
+export const kMaxSubjectNamesWidth = 300;
+export const kSubjectNamesPadW = 36;
+/** In characters: the name of the group stands there. */
+export const kGroupSummaryCalcLeftPadding = 14;
+
+/** A table with more cells is not worked out. */
+export const kMaxNumCalculations = 500_000;
+
+export const getChannelWidth = (numberOfCalculations: number): number =>
+  numberOfCalculations * kTableCellWidthPix + Math.max(0, numberOfCalculations - 1) * kTableChannelPad;
+
+export const getSubjectBlockHeight = (numberOfRows: number): number =>
+  numberOfRows === 0 ? 0 : numberOfRows * kTableRowHeightPixels + kSubjectBlockPadTop + kSubjectBlockPadBottom;
+
+export const getGroupBlockHeight = (numberOfSummaryRows: number, subjectsHeight: number): number =>
+  (numberOfSummaryRows === 0 ? 0 : numberOfSummaryRows * kTableRowHeightPixels + kGroupSummaryHeight) + subjectsHeight;

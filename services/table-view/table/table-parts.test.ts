@@ -1,0 +1,109 @@
+import { UnitPrefix } from 'engine/protocol/enums';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { describe, expect, test } from 'vitest';
+import { CalculatedColumnExpression } from './calculated-column-expression';
+import { RegionMetadataRangeCalc } from './region-metadata-range-calc';
+import type { SingleRangeAccess } from './single-range-access';
+import { getSummaryCalculationsStore } from './summary-calculations';
+import { TableDatasetSubject } from './table-dataset-subject';
+
+function parse(text: string): CalculatedColumnExpression {
+  const expression = new CalculatedColumnExpression();
+  expression.setCalculationInput(text);
+  return expression;
+}
+const [a, b, c] = ['a', 'b', 'c'].map(name => `\`type::${name}::V::Mean\``);
+
+describe('expressions of columns', () => {
+  test.each([
+    [`${a} - ${b} - ${c}`, [10, 3, 2], 5],
+    [`${a}+${b}*${c}`, [1, 2, 3], 7],
+    [`( ${a} + ${b} )  * ${c}`, [1, 2, 3], 9],
+    [`${a} - ${b}`, [1, -2], 3],
+    [`${a} / ${b}`, [1, 0], Number.POSITIVE_INFINITY],
+    [`${a} / ${b}`, [1, 3], 0.3333],
+    [`${a}`, [0.00005], 0],
+    [`${a}`, [12345.678], 12350],
+    [`${a}`, [0.00012346], 0.0001235],
+    [`${a}`, [999.96], 1000],
+    [`${a}`, [123456], 123456],
+  ])('%s of %j is %d', (text, values, result) => {
+    const expression = parse(text);
+    expect([expression.valid, expression.evaluate(values)]).toEqual([true, result]);
+  });
+
+  test.each([
+    ['', "Invalid expression: unexpected character ''"],
+    [`${a} * 2`, "Invalid expression: unexpected character '2'"],
+    [`${a}+`, "Invalid expression: unexpected character ''"],
+    [`${a} ${b}`, 'Incomplete expression: expected operator'],
+    [`(${a}`, "Incomplete expression: expected ')'"],
+    [`${a}) + ${b}`, "Invalid expression: unexpected character ')'"],
+    ['`type::a', "Incomplete column descriptor: expected ':'"],
+    ['`type::a::V::Mean', "Incomplete column descriptor: expected '`'"],
+  ])('%s is refused', (text, message) => {
+    const { valid, errorMessage, tokens, calculationInput } = parse(text);
+    expect([valid, errorMessage, tokens, calculationInput]).toEqual([false, message, [], text]);
+  });
+
+  test('a name may have anything in it but what ends it', () => {
+    expect(parse('` my type::a:b::mm Hg::Full Comment Text`').columnIdentifiers).toEqual([
+      expect.objectContaining({
+        regionType: ' my type',
+        channelName: 'a:b',
+        unit: 'mm Hg',
+        calcName: 'Full Comment Text',
+      }),
+    ]);
+    expect([parse(`${a}+${b}`).isAdditive, parse(`(${a}+${b})`).isAdditive]).toEqual([true, false]);
+    expect(() => parse(`${a}`).evaluate([])).toThrow('received 0, expected 1');
+  });
+});
+
+test.each([
+  [[], [undefined, undefined, undefined, undefined, 0, undefined, undefined]],
+  [[5], [5, undefined, undefined, undefined, 1, 5, 5]],
+  [
+    [1, 2, 3, 4],
+    [2.5, Math.sqrt(1.25), Math.sqrt(1.25) / 2, 1.25, 4, 4, 1],
+  ],
+])('summaries of %j', (values, results) => {
+  expect(getSummaryCalculationsStore().items.map(({ calculate }) => calculate(values))).toEqual(results);
+});
+
+test('a subject of the table belongs to a recording, and equals plain ones of its name', () => {
+  const rat = new TableDatasetSubject('Rat', 'folder/Day 1.vtxrec');
+  expect([rat.name, rat.recordingName, rat.displayName]).toEqual(['rat', 'Day 1', 'rat (Day 1)']);
+  expect(new TableDatasetSubject('', 'folder/Day 1.vtxrec').displayName).toBe('Day 1');
+  const others = [
+    new SubjectDescriptor('RAT'),
+    new TableDatasetSubject('rat', 'Day 1.vtxrec'),
+    new TableDatasetSubject('rat', 'Day 2.vtxrec'),
+    undefined,
+  ];
+  expect(others.map(other => rat.equals(other))).toEqual([true, true, false, false]);
+});
+
+describe('what is written on regions', () => {
+  const { kMilli } = UnitPrefix;
+  const calculate = async (...entries: (object | undefined)[]) => {
+    const access = { metadataCategory: 'stimulator', calculationDescriptor: { className: 'Amplitude' } };
+    const calculation = new RegionMetadataRangeCalc(cast<SingleRangeAccess>(access), '');
+    const regions = entries.map(entry => cast<ReadonlyRegion>({ metadata: { stimulator: { Amplitude: entry } } }));
+    const answer = await calculation.getValuesForRegions(regions);
+    return [answer.success && answer.values, calculation.getUnits()];
+  };
+  const volts = (prefixedValue: unknown) => ({ prefixedValue, prefix: kMilli, units: 'V' });
+
+  test.each([
+    ['values of one unit', [volts(1), undefined, volts('2')], [[0.001, 0.002], 'mV']],
+    ['a value that was left blank', [volts(1), volts(' ')], [[0.001], 'mV']],
+    ['a word among them', [volts(1), volts('high')], [[], '']],
+    ['another unit among them', [volts(1), { prefixedValue: 2 }], [[], '']],
+    ['the first without a unit', [{ prefixedValue: 2 }, volts(1)], [[2, 0.001], 'mV']],
+  ])('%s', async (_, entries, expected) => {
+    expect(await calculate(...entries)).toEqual(expected);
+  });
+});

@@ -1,0 +1,312 @@
+import { UnitPrefix } from 'engine/protocol/enums';
+import { kMixedUnitsString } from 'libs/range-calc/range-calc-interfaces';
+import { unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
+import { requireExists } from 'libs/utility/assert';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { _isComputingDerivation } from 'mobx';
+import type { TableCalculatedColumn } from './calculated-column';
+import type { RangeCalcDescriptor } from './range-calc-descriptor';
+import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCell } from './table-cells';
+import type { RegionTypeInfo, TableChannel } from './table-channel';
+import type { TableDataAccess } from './table-data-access';
+import type { TableDatasetSubject } from './table-dataset-subject';
+import { kNoGroup, type TableGroup } from './table-definitions';
+import { TableChannelDescriptor } from './table-descriptors';
+import {
+  getChannelWidth,
+  getGroupBlockHeight,
+  getSubjectBlockHeight,
+  kChannelsListHeight,
+  kTableColumnPad,
+} from './table-layout';
+import type { TableSelection } from './table-selection';
+import type { TableSummaryDataRowImpl } from './table-summary-data';
+
+export type TableColumn = RegionTypeInfo | TableCalculatedColumn;
+
+interface Block {
+  readonly structure: TableStructure;
+  readonly dataAccess: TableDataAccess;
+}
+export interface RegionTypeColumn extends Block {
+  readonly regionTypeInfo: RegionTypeInfo;
+  readonly index: number;
+}
+export interface GroupBlock extends Block {
+  readonly group: TableGroup;
+  readonly column: TableColumn;
+  readonly selection: TableSelection | undefined;
+}
+export interface SummaryRow extends Block {
+  readonly group: TableGroup;
+  readonly regionType: string;
+  readonly channelsList: readonly TableChannel[];
+  readonly groupRowData: TableSummaryDataRowImpl;
+}
+export interface CalculatedSummaryRow extends Block {
+  readonly group: TableGroup;
+  readonly column: TableCalculatedColumn;
+  readonly groupRowData: TableSummaryDataRowImpl;
+}
+export interface SubjectBlock extends Block {
+  readonly column: TableColumn;
+  readonly subject: TableDatasetSubject;
+}
+export interface RegionRow extends Block {
+  readonly subject: TableDatasetSubject;
+  readonly region: ReadonlyRegion;
+}
+
+/**
+ * Where everything stands in the table. Side by side: a block for each region type, in it a band for each signal with a column
+ * for each of its calculations, then the calculated columns. From top to bottom, in all of them alike: for each group its
+ * summaries, then for each subject as many rows as it has regions of one type at most.
+ */
+export class TableStructure {
+  constructor(
+    readonly dataAccess: TableDataAccess,
+    readonly channelProperties?: RegionPreview,
+  ) {}
+
+  // Widths
+
+  private widthOf({ regionType, title, unit }: TableChannelDescriptor): number {
+    const { length } = this.dataAccess.calcDescriptors.getArray(regionType, title, unit);
+    return getChannelWidth(length) + kTableColumnPad;
+  }
+  getColumnWidth(channel: TableChannelDescriptor): number {
+    return this.widthOf(channel);
+  }
+  getColumnLeft({ visibleChannelsList }: RegionTypeInfo, channel: TableChannelDescriptor): number {
+    let left = 0;
+    for (const other of visibleChannelsList) {
+      if (other.equals(channel)) break;
+      left += this.widthOf(other);
+    }
+    return left;
+  }
+  getRegionTypeColumnWidthPixels(regionType: string): number {
+    const info = this.dataAccess.enabledRegionTypeInfos.find(other => other.regionType === regionType);
+    if (!info) throw new Error();
+    const { visibleChannelsList: channels } = info;
+    if (channels.length === 0) return getChannelWidth(1);
+    return channels.reduce((width, channel) => width + this.widthOf(channel), 0) - kTableColumnPad;
+  }
+  getRegionTypeNumColumns(regionType: string): number {
+    const info = this.dataAccess.enabledRegionTypeInfos.find(other => other.regionType === regionType);
+    if (!info) return 0;
+    const { visibleChannelsList: channels } = info;
+    return channels.length === 0 ? 1 : channels.reduce((count, { calculations }) => count + calculations.length, 0);
+  }
+  getCalculatedColumnWidthPixels(): number {
+    return getChannelWidth(1);
+  }
+
+  // Heights
+
+  getMaxSubjectBlockRows(subject: TableDatasetSubject): number {
+    return this.dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, this.dataAccess);
+  }
+  getSubjectBlockHeightPixels(subject: TableDatasetSubject): number {
+    return getSubjectBlockHeight(this.getMaxSubjectBlockRows(subject));
+  }
+  getGroupBlockHeightPixels(group: TableGroup, info: RegionTypeInfo): number {
+    const summaryRows = this.getSummaryRowsForGroupBlock(group, info.regionType, info.visibleChannelsList);
+    const isExpanded = this.dataAccess.groupDisplayOptions.isGroupExpanded(group.name);
+    const subjects = isExpanded ? this.getSubjectBlocksForGroup(group, info) : [];
+    const height = subjects.reduce((sum, { subject }) => sum + this.getSubjectBlockHeightPixels(subject), 0);
+    return getGroupBlockHeight(summaryRows.length, height);
+  }
+  get columnHeightPixels(): number {
+    const [first] = this.dataAccess.regionTypeInfos;
+    if (!this.dataAccess.data.initCalled || !first) return 0;
+    const blocks = this.getGroupBlocks(first);
+    return blocks.reduce((sum, { group }) => sum + this.getGroupBlockHeightPixels(group, first), kChannelsListHeight);
+  }
+
+  // Blocks and rows
+
+  get regionTypeColumns(): RegionTypeColumn[] {
+    const { dataAccess } = this;
+    return dataAccess.regionTypeInfos.map((regionTypeInfo, index) => ({
+      structure: this,
+      dataAccess,
+      regionTypeInfo,
+      index,
+    }));
+  }
+  getGroupBlocks(column: TableColumn, selection?: TableSelection): GroupBlock[] {
+    const { dataAccess } = this;
+    return dataAccess.enabledGroups.map(group => ({ structure: this, dataAccess, group, column, selection }));
+  }
+  getSummaryRowsForGroupBlock(
+    group: TableGroup,
+    regionType: string,
+    channelsList: readonly TableChannel[],
+  ): SummaryRow[] {
+    return this.summaryRows.map(groupRowData => ({
+      structure: this,
+      dataAccess: this.dataAccess,
+      group,
+      regionType,
+      channelsList,
+      groupRowData,
+    }));
+  }
+  getSummaryRowsForCalculatedGroupBlock(group: TableGroup, column: TableCalculatedColumn): CalculatedSummaryRow[] {
+    const { dataAccess } = this;
+    return this.summaryRows.map(groupRowData => ({ structure: this, dataAccess, group, column, groupRowData }));
+  }
+  private get summaryRows(): TableSummaryDataRowImpl[] {
+    const { summaryOptions, data } = this.dataAccess;
+    return summaryOptions.enabledSummaries.map(summary => data.summaryData.getRow(summary));
+  }
+  getSubjectBlocksForGroup(group: TableGroup, column: TableColumn): SubjectBlock[] {
+    const { dataAccess } = this;
+    const isUngrouped = group.id === kNoGroup;
+    const subjects = isUngrouped ? dataAccess.ungroupedSubjectsWithRegions : dataAccess.getSubjectsInGroup(group);
+    return subjects.map(subject => ({ structure: this, dataAccess, column, subject }));
+  }
+  /** Regions of the type with some signal that is shown. */
+  getRowsForSubjectBlock(subject: TableDatasetSubject, { regionType, visibleTitles }: RegionTypeInfo): RegionRow[] {
+    const { dataAccess } = this;
+    return dataAccess
+      .getRegionsForSubject(subject)
+      .filter(
+        region =>
+          region.type === regionType &&
+          region.signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName)),
+      )
+      .map(region => ({ structure: this, dataAccess, subject, region }));
+  }
+  /** Such a column has summaries only. */
+  getRowsForCalculatedSubjectBlock(): never[] {
+    return [];
+  }
+
+  // Cells
+
+  /** For each signal that is shown, or for the selected one alone, its cells. */
+  getCellsForRegion(
+    group: TableGroup,
+    subject: TableDatasetSubject,
+    region: ReadonlyRegion,
+    selectedChannel?: TableChannelDescriptor,
+  ): CellModel[][] {
+    const info = requireExists(this.dataAccess.regionTypeInfos.find(other => other.regionType === region.type));
+    const { regionType } = info;
+    const channels = selectedChannel
+      ? info.visibleColumns.filter(({ title, unit }) =>
+          selectedChannel.equals(new TableChannelDescriptor(regionType, title, unit)),
+        )
+      : info.visibleColumns;
+    if (channels.length === 0) return [['empty']];
+    const { dataAccess, channelProperties: preview } = this;
+    const row: CellRow = { region, regionType, subject, group, dataAccess, preview };
+    // Read once: there are as many cells as regions times columns.
+    const subjectName = subject.name;
+    const signals = (info.regionsState.get(region) ?? []).filter(signal => signal.subjectName === subjectName);
+    const included = dataAccess.includedCells.get(region.dataset.id)?.get(subjectName);
+    return channels.map(({ title, unit, columns }) => {
+      const hasValue = signals.some(signal => signal.displayName === title && signal.unitName === unit);
+      const isShown = hasValue && included?.get(title) !== false;
+      return columns.map((column): CellModel => (isShown ? new ValueCell(row, column) : 'empty'));
+    });
+  }
+
+  getSummaryCellModels(
+    group: TableGroup,
+    regionType: string,
+    channelsList: readonly TableChannel[],
+    groupRowData: TableSummaryDataRowImpl,
+    selectedChannel?: TableChannelDescriptor,
+  ): SummaryCell[][] {
+    return channelsList.map(channel => {
+      if (selectedChannel && !channel.equals(selectedChannel)) return [];
+      return channel.calculations.map(({ className }) =>
+        this.makeSummaryCell(group, regionType, channel, className, groupRowData),
+      );
+    });
+  }
+  makeSummaryCell(
+    group: TableGroup,
+    regionType: string,
+    channel: TableChannel,
+    className: string,
+    groupRowData: TableSummaryDataRowImpl,
+  ): SummaryCell {
+    return new SummaryCell(
+      {
+        type: 'summary',
+        groupName: group.name,
+        regionType: channel.regionType,
+        channel: channel.title,
+        unit: channel.unit,
+        calc: className,
+        summaryCalcName: groupRowData.summaryCalculation.name,
+      },
+      () => groupRowData.getGroupCalculation(regionType, group.name, channel, className),
+    );
+  }
+  makeCalculatedSummaryCell(
+    group: TableGroup,
+    groupRowData: TableSummaryDataRowImpl,
+    column: TableCalculatedColumn,
+  ): SummaryCell {
+    const { name: summaryCalcName } = groupRowData.summaryCalculation;
+    return new SummaryCell({ type: 'calculated', groupName: group.name, columnId: column.id, summaryCalcName }, () =>
+      column.calculationCellIsValid(group.name, summaryCalcName)
+        ? column.rangeCalculations.get(group.name)?.get(summaryCalcName)
+        : column.errorCalculation,
+    );
+  }
+
+  // Units
+
+  /** For each calculation of the signal, what its values are shown in; settles the prefix that they are shown with. */
+  getColumnUnits(regionType: string, { title, unit }: TableChannelDescriptor): string[] {
+    const texts: string[] = [];
+    for (const descriptor of this.dataAccess.calcDescriptors.getArray(regionType, title, unit)) {
+      const { calcForEachDataset } = descriptor;
+      if (calcForEachDataset.isEmpty) return [...texts, ''];
+      texts.push(findColumnUnits(descriptor));
+    }
+    return texts;
+  }
+}
+
+function findColumnUnits(descriptor: RangeCalcDescriptor): string {
+  const counts = new Array<number>(UnitPrefix.kNumUnitPrefixes).fill(0);
+  let units: string | undefined;
+  let hasPrefix = false;
+  for (const calculation of descriptor.calcForEachDataset.values()) {
+    const { unprefixedUnitsName, unitPrefix } = calculation.unitsForColumn;
+    if (units === undefined && unprefixedUnitsName === kUndefined) break;
+    const isDefined = unitPrefix !== UnitPrefix.kUndefinedPrefix;
+    const counted = unitPrefix === UnitPrefix.kNoPrefix ? UnitPrefix.kUnity : unitPrefix;
+    if (isDefined) counts[counted] = (counts[counted] ?? 0) + 1;
+    if (units === undefined) {
+      units = unprefixedUnitsName;
+      hasPrefix = isDefined;
+    } else if (unprefixedUnitsName !== units && unprefixedUnitsName !== kUndefined) units = kMixedUnitsString;
+  }
+  let prefix: UnitPrefix = UnitPrefix.kUndefinedPrefix;
+  if (hasPrefix) {
+    prefix = UnitPrefix.kNoPrefix;
+    for (let other: number = prefix; other < counts.length; other++) {
+      if ((counts[other] ?? 0) > (counts[prefix] ?? 0)) prefix = other;
+    }
+    setUnitPrefix(descriptor, prefix);
+  }
+  if (units === undefined) return kUndefined;
+  return unprefixedToPrefixedUnitsName(units, units === kMixedUnitsString ? UnitPrefix.kNoPrefix : prefix);
+}
+
+const kUndefined = 'undefined';
+
+/** Headers ask while they are drawn, when what others have read must not change. */
+function setUnitPrefix(descriptor: RangeCalcDescriptor, prefix: UnitPrefix): void {
+  if (descriptor.unitsPrefix === prefix) return;
+  if (_isComputingDerivation()) queueMicrotask(() => descriptor.setUnitPrefix(prefix));
+  else descriptor.setUnitPrefix(prefix);
+}
