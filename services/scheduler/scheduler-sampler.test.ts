@@ -1,0 +1,403 @@
+import { RecordMode } from 'engine/protocol/enums';
+import { BusyChecker } from 'libs/busy';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { DateTime, Duration, Settings } from 'luxon';
+import { observable, runInAction } from 'mobx';
+import { setShell } from 'shell/page/current-shell';
+import type { Shell } from 'shell/page/shell';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { RecordingCreationPolicy, SamplerPhase } from './scheduler-interfaces';
+import { SchedulerModel } from './scheduler-model';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+(globalThis as { window?: unknown }).window ??= globalThis;
+const awake = new Set<unknown>();
+const listeners = new Map<string, () => void>();
+const messages = {
+  send: (name: string, holder: unknown) => (name === 'blockPowerSaveMode' ? awake.add(holder) : awake.delete(holder)),
+  on: (name: string, listener: () => void) => {
+    listeners.set(name, listener);
+    return () => listeners.delete(name);
+  },
+};
+setShell({ messages } as unknown as Shell);
+
+/** All recordings share one unit. */
+const unit = observable({ isPresent: true, failsToStart: false, isUnplugged: false });
+
+class FakeRecording {
+  @observable accessor mode: RecordMode | undefined;
+  nextMode = RecordMode.kRecord;
+  readonly blocks: [start: DateTime, end?: DateTime][] = [];
+
+  constructor(
+    readonly name: string,
+    private readonly others: FakeRecording[],
+  ) {
+    others.push(this);
+  }
+
+  readonly deviceManager = {
+    owner: this as FakeRecording,
+    get recordMode() {
+      return this.owner.nextMode;
+    },
+    set recordMode(mode: RecordMode) {
+      expect(this.owner.idle, 'the mode changes between runs').toBe(true);
+      this.owner.nextMode = mode;
+    },
+    refreshSamplingAvailable: () => true,
+  };
+  readonly sessionRecording = {
+    owner: this as FakeRecording,
+    get disconnectedDeviceError() {
+      return this.owner.idle && unit.isUnplugged;
+    },
+  };
+  get id() {
+    return this.name;
+  }
+  get idle() {
+    return this.mode === undefined;
+  }
+  get isRecording() {
+    return this.mode === RecordMode.kRecord;
+  }
+  get canSample() {
+    return unit.isPresent && !unit.isUnplugged && this.others.every(({ idle }) => idle);
+  }
+  async setSampling(on: boolean) {
+    await Promise.resolve();
+    if (on && (unit.failsToStart || !this.canSample)) return;
+    runInAction(() => {
+      if (this.isRecording && !on) this.blocks.at(-1)?.push(DateTime.now());
+      this.mode = on ? this.nextMode : undefined;
+      if (this.isRecording) this.blocks.push([DateTime.now()]);
+    });
+  }
+}
+
+const kZone = 'Europe/Berlin';
+const at = (text: string) => DateTime.fromISO(text, { zone: kZone });
+
+let recordings: FakeRecording[];
+let scheduler: SchedulerModel;
+let creationFails: boolean;
+
+beforeEach(() => {
+  Settings.defaultZone = kZone;
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  resetNotificationsStore();
+  Object.assign(unit, { isPresent: true, failsToStart: false, isUnplugged: false });
+  recordings = [];
+  creationFails = false;
+  new FakeRecording('Rat 3', recordings);
+  const project = {
+    recordings: { get: (id: string) => recordings.find(recording => recording.id === id) },
+    createSessionFromRecordingAsync: async (_source: FakeRecording, { name }: { name: string }) =>
+      creationFails ? { error: 'full' } : { value: new FakeRecording(name, recordings) },
+    getProjectModelById: () => undefined,
+    getActiveRecording: () => undefined,
+  } as unknown as FullProject;
+  setGlobalProjectInstance(project);
+  scheduler = new SchedulerModel();
+  scheduler.onLoad(project);
+  scheduler.setSourceRecordingId('Rat 3');
+});
+afterEach(() => {
+  scheduler.dispose();
+  vi.useRealTimers();
+  Settings.defaultZone = 'system';
+});
+
+/** The clock goes in steps of this length, by as many ticks as the program would see if the time between were skipped. */
+async function runUntil(time: DateTime | string, stepMs = 10_000): Promise<void> {
+  const end = +(typeof time === 'string' ? at(time) : time);
+  while (Date.now() < end) {
+    vi.setSystemTime(Math.min(end, Date.now() + stepMs) - 250);
+    await vi.advanceTimersByTimeAsync(250);
+  }
+}
+
+/** So many minutes of every so many, so many times a day. */
+function setRecurring(start: string, record: number, every: number, times: number, days: number): void {
+  const { state } = scheduler.recurringInterval;
+  state.start = at(start);
+  state.samplingDuration = Duration.fromObject({ minutes: record });
+  state.repeat.duration = Duration.fromObject({ minutes: every });
+  state.repeat.number = times;
+  state.numberOfDays = days;
+}
+
+const minutes = (recording = recordings[0]) =>
+  recording?.blocks.map(block => block.map(time => time?.setZone(kZone).toFormat('d HH:mm')).join('-'));
+const reports = () => getNotificationsStore().notifications.map(({ options }) => options.title);
+
+test('random schedules over days, also when the clocks change: each block on time, none left out, none too many', async () => {
+  let seed = 11;
+  const random = (from: number, to: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return from + (seed % (to - from + 1));
+  };
+  for (let round = 0; round < 24; round++) {
+    const [recording] = recordings as [FakeRecording];
+    recording.blocks.length = 0;
+    const record = random(1, 50);
+    const every = record + random(0, 60);
+    const times = random(1, Math.floor((1440 - record) / every) + 1);
+    const days = random(1, 4);
+    // Before and after the nights in which the clocks go forward and back.
+    const start = at(['2026-03-28T00:00', '2026-10-24T00:00'][round % 2] ?? '').plus({ minutes: random(0, 1439) });
+    const enabled = start.plus({ minutes: random(-600, 900) });
+    setRecurring(start.toISO() ?? '', record, every, times, days);
+
+    const first = +start;
+    const expected = Array.from({ length: days * times }, (_, i) => {
+      const begins = first + Math.floor(i / times) * 86_400_000 + (i % times) * every * 60_000;
+      return [Math.max(begins, +enabled), begins + record * 60_000] as const;
+    }).filter(([, end]) => end > +enabled);
+
+    vi.setSystemTime(+enabled);
+    const run = scheduler.sampler.runScheduler();
+    await runUntil(start.plus({ days: days + 1 }), 30_000);
+    await run;
+    const story = `round ${round}: ${record} min every ${every}, ${times} times on ${days} days from ${start}, enabled ${enabled}`;
+    const late = recording.blocks.map(([begin, end], i) => [
+      +begin - (expected[i]?.[0] ?? 0),
+      +(end ?? 0) - (expected[i]?.[1] ?? 0),
+    ]);
+    expect(recording.blocks.length, story).toBe(expected.length);
+    expect(Math.min(0, ...late.flat()), story).toBe(0);
+    expect(Math.max(0, ...late.flat()), story).toBeLessThanOrEqual(30_250);
+    expect([scheduler.sampler.state.enabled, recording.idle, recording.nextMode, [...awake]], story).toEqual([
+      false,
+      true,
+      RecordMode.kRecord,
+      [],
+    ]);
+  }
+});
+
+test('a single block: monitoring before it, and one that began already is recorded at once', async () => {
+  vi.setSystemTime(+at('2026-05-01T08:00'));
+  scheduler.setSchedulerMode('single');
+  scheduler.singleInterval.setScheduleState(at('2026-05-01T09:00'), at('2026-05-01T10:00'));
+  scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+  const { sampler } = scheduler;
+  const run = sampler.runScheduler();
+  void sampler.runScheduler(); // a second press changes nothing
+  await runUntil('2026-05-01T08:30');
+  const [recording] = recordings as [FakeRecording];
+  expect([recording.mode, [...awake], sampler.isBusy()?.message]).toEqual([
+    RecordMode.kMonitor,
+    ['schedule'],
+    'You currently have a schedule running',
+  ]);
+  expect(new BusyChecker().anyBusy()?.interrupt?.(), 'the user may close all the same').toBe(true);
+  await runUntil('2026-05-01T09:30');
+  expect([sampler.state.samplingState?.phase, sampler.state.blocksCompleted]).toEqual([SamplerPhase.WaitingToStop, 1]);
+  await runUntil('2026-05-01T11:00');
+  await run;
+  expect([minutes(), recordings.length, sampler.isBusy()]).toEqual([['1 09:00-1 10:00'], 1, undefined]);
+
+  vi.setSystemTime(+at('2026-05-01T09:15'));
+  const again = sampler.runScheduler();
+  await runUntil('2026-05-01T11:00');
+  await again;
+  expect(minutes()?.[1]).toBe('1 09:15-1 10:00');
+});
+
+test.each([
+  [
+    RecordingCreationPolicy.everyBlock,
+    ['Rat 3', ...['04T090000', '04T100000', '05T090000', '05T100000'].map(stamp => `202605${stamp} Rat 3`)],
+  ],
+  [RecordingCreationPolicy.every24Hrs, ['Rat 3', '20260504T090000 Rat 3', '20260505T090000 Rat 3']],
+  [RecordingCreationPolicy.useExisting, ['Rat 3']],
+])('new recordings by policy %i', async (policy, names) => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 2, 2);
+  scheduler.recurringInterval.state.recordingCreationPolicy = policy;
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-06T00:00', 60_000);
+  await run;
+  expect(recordings.map(({ name }) => name)).toEqual(names);
+  expect(recordings.flatMap(recording => minutes(recording))).toEqual([
+    '4 09:00-4 09:30',
+    '4 10:00-4 10:30',
+    '5 09:00-5 09:30',
+    '5 10:00-5 10:30',
+  ]);
+  expect(scheduler.state.sourceRecordingId).toBe(names.at(-1));
+});
+
+const sleep = () => listeners.get('suspend')?.();
+const wake = () => listeners.get('resume')?.();
+
+test.each<[string, (go: (time: string) => Promise<void>) => Promise<void>, string[]]>([
+  [
+    'a sleep over a start',
+    async go => {
+      await go('2026-05-04T08:30');
+      sleep();
+      await vi.advanceTimersByTimeAsync(1);
+      vi.setSystemTime(+at('2026-05-04T09:10'));
+      wake();
+    },
+    ['4 09:10-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a sleep of which the program hears when it is over',
+    async go => {
+      await go('2026-05-04T09:10');
+      vi.setSystemTime(+at('2026-05-04T10:05'));
+      sleep();
+      wake();
+    },
+    ['4 09:00-4 10:05', '4 10:05-4 10:30'],
+  ],
+  [
+    'a sleep in the middle of a block',
+    async go => {
+      await go('2026-05-04T09:10');
+      sleep();
+      await vi.advanceTimersByTimeAsync(1);
+      vi.setSystemTime(+at('2026-05-04T09:20'));
+      wake();
+    },
+    ['4 09:00-4 09:10', '4 09:20-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a clock that is set back a second when a block has ended',
+    async go => {
+      await go('2026-05-04T09:30');
+      vi.setSystemTime(+at('2026-05-04T09:29:59'));
+    },
+    ['4 09:00-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a clock that is set back before a start',
+    async go => {
+      await go('2026-05-04T08:59');
+      vi.setSystemTime(+at('2026-05-04T07:00'));
+    },
+    ['4 09:00-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a recording that the user has begun',
+    async go => {
+      await go('2026-05-04T08:30');
+      await scheduler.sampler.onSamplingButtonClicked(true, recordings[0] as never);
+    },
+    ['4 08:30-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a unit that comes late',
+    async go => {
+      unit.isPresent = false;
+      await go('2026-05-04T09:10');
+      expect(reports()).toEqual(['A scheduled recording has not started on time']);
+      expect(scheduler.sampler.state.samplingState?.phase).toBe(SamplerPhase.Starting);
+      unit.isPresent = true;
+    },
+    ['4 09:10-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a unit that does not start in one block',
+    async go => {
+      unit.failsToStart = true;
+      await go('2026-05-04T09:40');
+      unit.failsToStart = false;
+    },
+    ['4 10:00-4 10:30'],
+  ],
+])('%s', async (_name, disturb, expected) => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 2, 1);
+  const run = scheduler.sampler.runScheduler();
+  await disturb(runUntil);
+  await runUntil('2026-05-04T12:00');
+  await run;
+  expect(minutes()).toEqual(expected);
+  expect([scheduler.sampler.state.enabled, [...awake]]).toEqual([false, []]);
+});
+
+test('another recording has the unit, and a new one cannot be made: the block is kept all the same', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 1, 1);
+  scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+  creationFails = true;
+  const other = new FakeRecording('Rat 4', recordings);
+  await other.setSampling(true);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T09:05');
+  await other.setSampling(false);
+  await runUntil('2026-05-04T10:00');
+  await run;
+  expect(minutes()).toEqual(['4 09:05-4 09:30']);
+  expect(reports()).toEqual([
+    'The schedule could not make a new recording',
+    'A scheduled recording has not started on time',
+  ]);
+});
+
+test('an unplugged unit ends the schedule, which is offered again when the unit is back', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 2, 1);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T08:10');
+  runInAction(() => {
+    unit.isUnplugged = true;
+    (recordings[0] as FakeRecording).mode = undefined;
+  });
+  await run;
+  expect([scheduler.sampler.state.enabled, reports()]).toEqual([false, []]);
+  runInAction(() => {
+    unit.isUnplugged = false;
+  });
+  await vi.advanceTimersByTimeAsync(600);
+  expect(reports()).toEqual(['Schedule Disabled']);
+  getNotificationsStore().notifications[0]?.options.actions?.[0]?.performAction?.();
+  await runUntil('2026-05-04T11:00');
+  expect(minutes()).toEqual(['4 09:00-4 09:30', '4 10:00-4 10:30']);
+});
+
+test('the sampling button during a schedule', async () => {
+  vi.setSystemTime(+at('2026-05-04T07:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 1, 1);
+  const { sampler } = scheduler;
+  const [recording] = recordings as [FakeRecording];
+  const press = async (button: string) => {
+    const answer = sampler.presentSamplingWarnings(recording.isRecording, recording as never);
+    const { details, actions } = getNotificationsStore().notifications[0]?.options ?? {};
+    expect(await sampler.presentSamplingWarnings(recording.isRecording, recording as never)).toBe(false);
+    actions?.find(({ text }) => text === button)?.performAction?.();
+    resetNotificationsStore();
+    if (await answer) await sampler.onSamplingButtonClicked(!recording.idle, recording as never);
+    return details;
+  };
+  const run = sampler.runScheduler();
+  await vi.advanceTimersByTimeAsync(250);
+  expect(await press('Cancel')).toContain('will start in 1 hour');
+  expect(recording.mode).toBe(RecordMode.kMonitor);
+  await runUntil('2026-05-04T09:10');
+  expect(await press('Stop recording anyway')).toContain('will interrupt');
+  expect([recording.mode, sampler.state.samplingState?.phase]).toEqual([
+    RecordMode.kMonitor,
+    SamplerPhase.ManuallyStopped,
+  ]);
+  await runUntil('2026-05-04T09:20');
+  await press('Resume');
+  expect(sampler.state.samplingState?.phase).toBe(SamplerPhase.WaitingToStop);
+  await runUntil('2026-05-04T10:00');
+  await run;
+  expect(minutes()).toEqual(['4 09:00-4 09:10', '4 09:20-4 09:30']);
+  // Without a schedule the button is its own master.
+  expect(await sampler.presentSamplingWarnings(false, recording as never)).toBe(true);
+  expect(await sampler.onSamplingButtonClicked(false, recording as never)).toBe(false);
+});

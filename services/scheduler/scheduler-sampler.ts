@@ -1,0 +1,483 @@
+import { RecordMode } from 'engine/protocol/enums';
+import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from 'libs/busy';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { instances, is } from 'libs/factory';
+import { localise } from 'libs/localisation/localise';
+import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
+import { PromiseWithResolve } from 'libs/utility/promise';
+import { realTime } from 'libs/utility/real-time';
+import { getVarnApi } from 'libs/varn-api/varn-api';
+import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
+import { findShell } from 'libs/varn-project/find-shell';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { type DateTime, Duration, Interval } from 'luxon';
+import { action, observable, observableRef, reaction, runInAction, when } from 'mobx';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import type { RecurringIntervalModel } from './recurring-interval-model';
+import {
+  presentAutoRecordingWarning,
+  presentManualRecordingWarning,
+  presentReenableScheduleWarning,
+  presentStopRecordingWarning,
+} from './schedule-warnings';
+import { RecordingCreationPolicy, SamplerPhase, type SamplingState } from './scheduler-interfaces';
+import type { SchedulerState } from './settings/scheduler-state';
+import type { SingleIntervalModel } from './single-interval-model';
+import { kDayMs } from './util/schedule-times';
+import { incrementScheduleName } from './util/scheduled-recording-name';
+
+/** Asked again at every use: the parts are replaced when a project is read. */
+export interface Schedule {
+  readonly project: FullProject | undefined;
+  readonly state: SchedulerState;
+  readonly singleInterval: SingleIntervalModel;
+  readonly recurringInterval: RecurringIntervalModel;
+  readonly isErrorVisible: boolean;
+}
+
+/** One for each time that the schedule is enabled. */
+class RunState {
+  readonly enabledTime = realTime();
+  /** Whose recording was started. */
+  @observable accessor blocksCompleted = 0;
+  @observableRef accessor samplingState: SamplingState | undefined;
+  /** Of the block, or the day, for which the present recording was chosen. */
+  startOfSamplingForCurrentRecording: DateTime | undefined;
+
+  constructor(readonly enabled: boolean) {}
+}
+
+/** Names the schedule among those who keep the computer awake. */
+const kPowerSaveHolder = 'schedule';
+/** Before a block, so that its first samples wait neither for the unit to stop nor for a new recording. */
+const kStopMonitoringMs = 1000;
+const kCreationMs = 5000;
+const kRetryMs = 1000;
+/** A recording that was just made, or a unit that another one has just left, may need a moment. */
+const kPatienceMs = 3000;
+const kReconnectDelayMs = 500;
+
+type WhyCancelled = 'disabled' | 'suspended';
+
+/**
+ * Carries out the schedule of a project: monitors between the blocks, records each block, and keeps the computer awake. It
+ * looks at the clock and never counts, so that it is right after a sleep or when the clock is set. Nothing but the user, a
+ * unit that is unplugged, and the end of the schedule ends a run; what goes wrong in a block is shown, and tried again until
+ * the block is over.
+ */
+@is(IBusyActivity)
+export class SchedulerSampler implements BusyActivity {
+  @observableRef accessor state = new RunState(false);
+  /** How long it took to choose or make the recording of the present block. */
+  @observableRef accessor recordingCreationTime: Duration = Duration.fromMillis(0);
+
+  /** Ends the waits of the present block. */
+  private cancellation = new AbortController();
+  /** From the moment the computer falls asleep until it has woken. */
+  private sleep: PromiseWithResolve | undefined;
+  private stopWatchingSleep: (() => void)[] = [];
+  private stopDisconnectionWatch: (() => void) | undefined;
+  private stopReenableWatch: (() => void) | undefined;
+  private readonly busyDisposers: (() => void)[];
+  private isDisposed = false;
+
+  constructor(private readonly schedule: Schedule) {
+    this.busyDisposers = instances(IBusyChecker).map(checker => checker.registerActivity(this));
+  }
+
+  // What others read
+
+  get sourceRecording(): Recording | undefined {
+    const { project, state } = this.schedule;
+    if (!state.sourceRecordingId) return undefined;
+    return project?.recordings.get(state.sourceRecordingId) as Recording | undefined;
+  }
+  set sourceRecording(recording: Recording | undefined) {
+    this.schedule.state.sourceRecordingId = recording?.id ?? '';
+  }
+  /** The block that runs now or, failing that, the next one. */
+  get currentRecordingInterval(): Interval | undefined {
+    const { state, singleInterval, recurringInterval } = this.schedule;
+    if (state.mode === 'recurring') return recurringInterval.getBlockAt(realTime());
+    return Interval.fromDateTimes(singleInterval.start, singleInterval.end);
+  }
+  getStartDateTime(): DateTime | undefined {
+    return this.currentRecordingInterval?.start ?? undefined;
+  }
+  get startSamplingTime(): DateTime | undefined {
+    return this.getStartDateTime()?.plus(this.recordingCreationTime);
+  }
+  get shouldBeSampling(): boolean {
+    return this.state.enabled && (this.currentRecordingInterval?.contains(realTime()) ?? false);
+  }
+  get deviceConnectionInterrupted(): boolean {
+    return this.sourceRecording?.sessionRecording.disconnectedDeviceError ?? false;
+  }
+
+  isBusy(): BusyDetails | undefined {
+    if (!this.state.enabled) return undefined;
+    return {
+      message: localise('close-warning.schedule-running-warning', 'You currently have a schedule running'),
+      detail: localise(
+        'close-warning.schedule-running-additional-warning',
+        'Closing the project will prevent scheduled recordings from occurring.',
+      ),
+      interrupt: () => true, // closing ends it
+    };
+  }
+
+  // Running
+
+  /** Resolves when the schedule has ended. Does nothing while it is running. */
+  async runScheduler(): Promise<void> {
+    if (this.state.enabled || this.isDisposed) return;
+    this.startSchedule();
+    try {
+      await this.runBlocks();
+      await this.stopMonitoring();
+    } catch (error) {
+      report(localise('scheduler-sampler.failed', 'The schedule has ended'), getErrorObject(error).message);
+    } finally {
+      this.stopSchedule();
+    }
+  }
+
+  /** A recording that is under way goes on: only the user knows whether it is still of use. */
+  disableScheduler(): void {
+    this.cancel('disabled');
+    this.stopDisconnectionWatch?.();
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    for (const dispose of this.busyDisposers) dispose();
+    this.stopReenableWatch?.();
+    this.disableScheduler();
+    this.stopSchedule();
+  }
+
+  @action private startSchedule(): void {
+    this.cancellation = new AbortController();
+    this.state = new RunState(true);
+    const { messages } = findShell() ?? {};
+    messages?.send(kWindowRequests.kBlockPowerSaveMode, kPowerSaveHolder);
+    this.stopWatchingSleep = [
+      messages?.on(kWindowRequests.kAppSuspend, () => this.onSuspend()),
+      messages?.on(kWindowRequests.kAppResume, () => this.onResume()),
+    ].filter(stop => stop !== undefined);
+    this.stopDisconnectionWatch?.();
+    this.stopDisconnectionWatch = reaction(
+      () => this.deviceConnectionInterrupted,
+      isInterrupted => {
+        // Units lose their power while the computer sleeps.
+        if (!isInterrupted || this.sleep) return;
+        this.disableScheduler();
+        this.showNotificationWhenDeviceFixed();
+      },
+    );
+  }
+
+  @action private stopSchedule(): void {
+    if (!this.state.enabled) return;
+    findShell()?.messages.send(kWindowRequests.kUnblockPowerSaveMode, kPowerSaveHolder);
+    for (const stop of this.stopWatchingSleep) stop();
+    this.stopDisconnectionWatch?.();
+    this.onResume();
+    this.state = new RunState(false);
+  }
+
+  private async runBlocks(): Promise<void> {
+    let last: Interval | undefined;
+    for (;;) {
+      const block = this.getNextBlock(last);
+      const { signal } = this.cancellation;
+      if (!block || signal.aborted) return;
+      try {
+        await this.runBlock(block, signal);
+        last = block;
+      } catch (error) {
+        if (!signal.aborted) throw error;
+      }
+      if (signal.reason === 'disabled') return;
+      if (signal.reason === 'suspended') await this.sleepThrough();
+    }
+  }
+
+  /** A clock that is set back a little does not bring back the block that has just ended. */
+  private getNextBlock(last: Interval | undefined): Interval | undefined {
+    const now = realTime();
+    const { state, recurringInterval } = this.schedule;
+    if (state.mode === 'recurring') {
+      return recurringInterval.getBlockAt((last?.contains(now) && last.end) || now);
+    }
+    const single = this.currentRecordingInterval;
+    const isOver = last !== undefined || (single?.end && single.end <= now);
+    return isOver ? undefined : single;
+  }
+
+  private async runBlock(block: Interval, signal: AbortSignal): Promise<void> {
+    const { start, end } = block;
+    if (!start || !end) {
+      throw new Error(localise('scheduler-timer.set-schedule-timer.input-error', 'Invalid input'));
+    }
+    runInAction(() => {
+      this.recordingCreationTime = Duration.fromMillis(0);
+    });
+    if (realTime() <= start) await this.startMonitoring();
+    this.updateSamplingState({ phase: SamplerPhase.WaitingToStart, time: start });
+    await waitFor(start.minus(this.makesRecordings ? kCreationMs : kStopMonitoringMs), signal);
+    this.updateSamplingState({ phase: SamplerPhase.Starting });
+    const recording = await this.prepareRecording(start);
+    await waitFor(start, signal);
+    await this.record(recording, start, end, signal);
+    this.updateSamplingState({ phase: SamplerPhase.Stopping });
+    await stopSampling(this.sourceRecording);
+  }
+
+  @action private updateSamplingState(state: SamplingState): void {
+    this.state.samplingState = state;
+  }
+
+  /** Resolves at the end of the block, whether or not anything could be recorded. */
+  private async record(recording: Recording, start: DateTime, end: DateTime, signal: AbortSignal): Promise<void> {
+    const isOver = waitFor(end, signal);
+    isOver.catch(() => {}); // heard of where it is awaited
+    const patience = realTime().plus(kPatienceMs);
+    let isReported = false;
+    while (realTime() < end && !recording.isRecording && !this.isManuallyStopped) {
+      // The answer may take as long as a question to the user is open.
+      if (canStart(recording)) await Promise.race([recording.setSampling(true), isOver]);
+      if (recording.isRecording) break;
+      if (!isReported && recording.idle && realTime() > patience) {
+        isReported = true;
+        reportNotRecording(recording, start);
+      }
+      await Promise.race([waitFor(realTime().plus(kRetryMs), signal), isOver]);
+    }
+    if (recording.isRecording) {
+      runInAction(() => {
+        this.state.blocksCompleted++;
+      });
+      const duration = end.diff(start);
+      this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time: start, duration });
+    } else if (!isReported && !this.isManuallyStopped) reportNotRecording(recording, start);
+    await isOver;
+  }
+  private get isManuallyStopped(): boolean {
+    return this.state.samplingState?.phase === SamplerPhase.ManuallyStopped;
+  }
+
+  // Recordings
+
+  private async startMonitoring(): Promise<void> {
+    const { sourceRecording } = this;
+    if (!sourceRecording) throw noSource();
+    // One that is recording would go on without being kept.
+    if (!sourceRecording.idle) return;
+    this.setChartViewRecording(sourceRecording);
+    if (!canStart(sourceRecording)) {
+      log('Schedule failed to start monitoring');
+      return;
+    }
+    sourceRecording.deviceManager.recordMode = RecordMode.kMonitor;
+    void sourceRecording.setSampling(true); // never fails, and may wait for the user
+  }
+
+  private async stopMonitoring(): Promise<void> {
+    const { sourceRecording } = this;
+    if (!sourceRecording || this.isDisposed) return; // a project that closes stops its recordings
+    const { deviceManager } = sourceRecording;
+    if (deviceManager.recordMode === RecordMode.kRecord) return;
+    await stopSampling(sourceRecording);
+    if (!this.isDisposed) deviceManager.recordMode = RecordMode.kRecord;
+  }
+
+  /** Leaves the recording of the block ready to start, and makes it the source of the next one. */
+  private async prepareRecording(start: DateTime): Promise<Recording> {
+    const began = realTime();
+    await this.stopMonitoring();
+    const source = this.sourceRecording;
+    if (!source) throw noSource();
+    const recording = await this.getNextRecording(source, start);
+    // They share their units, and nobody would stop it any more.
+    if (recording !== source) await stopSampling(source);
+    runInAction(() => {
+      this.sourceRecording = recording;
+      this.setChartViewRecording(recording);
+      this.recordingCreationTime = realTime().diff(began);
+    });
+    return recording;
+  }
+
+  private get policy(): RecordingCreationPolicy {
+    const { state, recurringInterval } = this.schedule;
+    return state.mode === 'single'
+      ? RecordingCreationPolicy.useExisting
+      : recurringInterval.state.recordingCreationPolicy;
+  }
+  private get makesRecordings(): boolean {
+    return this.policy !== RecordingCreationPolicy.useExisting;
+  }
+
+  private async getNextRecording(source: Recording, start: DateTime): Promise<Recording> {
+    const { state, schedule } = this;
+    const { recurringInterval } = schedule;
+    const chosenFor = state.startOfSamplingForCurrentRecording;
+    const { policy } = this;
+    let startOfRecording: DateTime | undefined = start;
+    if (policy === RecordingCreationPolicy.every24Hrs) {
+      const isNewDay = !chosenFor || +start - +chosenFor >= kDayMs;
+      startOfRecording = isNewDay ? recurringInterval.getStartOfScheduleDay(start) : undefined;
+    }
+    if (!startOfRecording) return source;
+    state.startOfSamplingForCurrentRecording = startOfRecording;
+    // After a sleep, a block goes on where it was.
+    const isChosen = chosenFor !== undefined && +chosenFor === +startOfRecording;
+    if (policy === RecordingCreationPolicy.useExisting || isChosen) return source;
+    return (await this.createRecording(source, incrementScheduleName(source.name, startOfRecording))) ?? source;
+  }
+
+  /** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */
+  private async createRecording(source: Recording, name: string): Promise<Recording | undefined> {
+    // The settings dialog may be open, whose own history ends with it.
+    const history = new ModalProjectUndoHistory();
+    history.start();
+    const creation = this.schedule.project?.createSessionFromRecordingAsync(source, { name });
+    history.discard();
+    const result = await creation;
+    if (result?.value) return result.value as Recording;
+    report(
+      localise('scheduler-sampler.no-new-recording', 'The schedule could not make a new recording'),
+      localise('scheduler-sampler.no-new-recording.details', 'It records into "${0}" instead.', source.name),
+    );
+    return undefined;
+  }
+
+  private setChartViewRecording({ id: recordingId }: Recording): void {
+    const chart = getChartViewAccess(this.schedule.project);
+    if (!chart) return;
+    if (chart.activeSubjectSet?.recordingId !== recordingId)
+      chart.navigateToSubjectSet(new SubjectSet({ recordingId }));
+    else if (!chart.viewVisible) chart.setViewVisible(true, true);
+  }
+
+  // Interruptions
+
+  private cancel(why: WhyCancelled): void {
+    // Who disables a schedule also means the one that would go on after the sleep.
+    if (this.cancellation.signal.aborted && why === 'disabled') this.cancellation = new AbortController();
+    this.cancellation.abort(why);
+  }
+
+  /** May come only when the computer has woken, with `onResume` at once after it. */
+  private onSuspend(): void {
+    this.sleep ??= new PromiseWithResolve();
+    this.cancel('suspended');
+  }
+  private onResume(): void {
+    this.sleep?.resolve();
+    this.sleep = undefined;
+  }
+  private async sleepThrough(): Promise<void> {
+    const { cancellation } = this;
+    await stopSampling(this.sourceRecording);
+    await this.sleep?.promise;
+    if (this.cancellation === cancellation) this.cancellation = new AbortController();
+  }
+
+  private showNotificationWhenDeviceFixed(): void {
+    this.stopReenableWatch?.();
+    this.stopReenableWatch = when(
+      () => !this.deviceConnectionInterrupted,
+      () => setTimeout(() => this.offerToReenable(), kReconnectDelayMs),
+    );
+  }
+  private offerToReenable(): void {
+    if (this.state.enabled || this.isDisposed) return;
+    presentReenableScheduleWarning(() => {
+      if (this.schedule.isErrorVisible) (getVarnApi('scheduler') as (() => void) | undefined)?.();
+      else void this.runScheduler();
+    });
+  }
+
+  // The sampling button
+
+  /** Whether the user wants to go on with what the button does. */
+  async presentSamplingWarnings(isRecording: boolean, recording: Recording): Promise<boolean> {
+    if (!this.isSource(recording)) return true;
+    const block = this.currentRecordingInterval;
+    if (!block?.start || !this.shouldBeSampling) {
+      return isRecording || presentManualRecordingWarning(block?.start ?? undefined);
+    }
+    const goesOn = await (isRecording ? presentStopRecordingWarning() : presentAutoRecordingWarning());
+    // The block may have ended before the answer.
+    if (goesOn && block.contains(realTime())) {
+      this.updateSamplingState(
+        isRecording
+          ? { phase: SamplerPhase.ManuallyStopped }
+          : { phase: SamplerPhase.WaitingToStop, time: block.start, duration: block.toDuration() },
+      );
+    }
+    return goesOn;
+  }
+
+  /** While the schedule is on, the button changes between monitoring and recording. True when it did. */
+  async onSamplingButtonClicked(isSampling: boolean, recording: Recording): Promise<boolean> {
+    if (!this.isSource(recording)) return false;
+    const { deviceManager } = recording;
+    const stopsRecording = isSampling && deviceManager.recordMode === RecordMode.kRecord;
+    await stopSampling(recording);
+    deviceManager.recordMode = stopsRecording ? RecordMode.kMonitor : RecordMode.kRecord;
+    await recording.setSampling(true);
+    return true;
+  }
+
+  private isSource({ id }: Recording): boolean {
+    return this.state.enabled && this.schedule.state.sourceRecordingId === id;
+  }
+}
+
+/** Fails when the signal does. */
+export async function waitFor(time: DateTime, signal: AbortSignal): Promise<void> {
+  signal.throwIfAborted();
+  if (realTime() < time) await when(() => realTime() >= time, { signal });
+}
+
+/** Resolves when it has stopped, also when there is nothing to stop. */
+export async function stopSampling(recording: Recording | undefined): Promise<void> {
+  if (recording && !recording.idle) await recording.setSampling(false);
+}
+
+/** Looks at the hardware: a recording that nobody shows does not follow it. */
+function canStart(recording: Recording): boolean {
+  if (!recording.idle) return false;
+  recording.deviceManager.refreshSamplingAvailable();
+  return recording.canSample;
+}
+
+const noSource = (): Error =>
+  new Error(localise('scheduler-sampler.no-source', 'The source recording is no longer in the project.'));
+
+function reportNotRecording({ name }: Recording, start: DateTime): void {
+  report(
+    localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
+    localise(
+      'scheduler-sampler.not-recording.details',
+      'Nothing is recorded into "${0}" for the block of ${1}: its recording unit is missing or in use. The schedule goes on trying until the block ends.',
+      name,
+      start.toLocal().toFormat('yyyy-MM-dd HH:mm:ss'),
+    ),
+  );
+}
+
+function report(title: string, message: string): void {
+  handleError(
+    () => {
+      throw new Error(message);
+    },
+    { type: 'notify and log', id: kProjectErrorNotificationId, title },
+  );
+}

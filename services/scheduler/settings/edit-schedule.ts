@@ -1,0 +1,49 @@
+/**
+ * One change of a setting of the schedule. The settings dialog keeps these in a history of its own and leaves a single action
+ * in the project's when it closes, so they are never stored.
+ */
+import { ActionType, runUserAction } from 'libs/undohistory';
+import { UserActionKind } from 'libs/undohistory/undohistory-interfaces';
+import { UserAction } from 'libs/undohistory/user-action';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getSchedulerModel } from '../scheduler-interfaces';
+import type { SchedulerModel } from '../scheduler-model';
+
+type Apply<Value> = (scheduler: SchedulerModel, value: Value) => void;
+
+/** Finds the schedule anew each time: undoing may have to do with other objects than doing. */
+class ScheduleEdit<Value> extends UserAction {
+  constructor(
+    readonly project: FullProject,
+    private readonly apply: Apply<Value>,
+    private readonly value: Value,
+    private readonly previous: Value,
+  ) {
+    super();
+    this.userActionKind = UserActionKind.project;
+    this.actionType = ActionType.Setting;
+    this.updateDescriptions();
+  }
+
+  getDescriptions() {
+    return { short: '', long: '' };
+  }
+  do() {
+    this.set(this.value);
+  }
+  undo() {
+    this.set(this.previous);
+  }
+
+  private set(value: Value): void {
+    const scheduler = getSchedulerModel(this.project);
+    if (scheduler) this.apply(scheduler, value);
+  }
+}
+
+/** Does nothing without a project. */
+export function editSchedule<Value>(apply: Apply<Value>, value: Value, previous: Value): void {
+  const project = getProject();
+  if (project) void runUserAction(() => new ScheduleEdit(project, apply, value, previous));
+}

@@ -1,0 +1,72 @@
+import { realTime } from 'libs/utility/real-time';
+import type { DateTime, Duration } from 'luxon';
+import { action } from 'mobx';
+import { z } from 'zod';
+import { editSchedule } from './settings/edit-schedule';
+import { SingleIntervalState, SingleIntervalStateSchema } from './settings/single-interval-state';
+import { atLocalTime } from './util/schedule-times';
+
+export const SingleIntervalModelSchema = z.object({ state: SingleIntervalStateSchema });
+
+export enum SingleIntervalError {
+  StartAfterEnd = 0,
+  StartEqualsEnd = 1,
+  PastEndTime = 2,
+}
+
+/** A block that is recorded once, from start to end as the user set them. */
+export class SingleIntervalModel {
+  constructor(readonly state = new SingleIntervalState()) {}
+
+  static read({ state }: z.infer<typeof SingleIntervalModelSchema>): SingleIntervalModel {
+    return new SingleIntervalModel(SingleIntervalState.read(state));
+  }
+  write(): z.infer<typeof SingleIntervalModelSchema> {
+    return { state: this.state.write() };
+  }
+
+  get start(): DateTime {
+    return atLocalTime(this.state.ends[this.state.negative ? 1 : 0]);
+  }
+  set start(start: DateTime) {
+    this.setScheduleState(start, this.end);
+  }
+  get end(): DateTime {
+    return atLocalTime(this.state.ends[this.state.negative ? 0 : 1]);
+  }
+  set end(end: DateTime) {
+    this.setScheduleState(this.start, end);
+  }
+  @action setScheduleState(start: DateTime, end: DateTime): void {
+    const negative = start > end;
+    this.state.ends = negative ? [end, start] : [start, end];
+    this.state.negative = negative;
+  }
+
+  get error(): SingleIntervalError | undefined {
+    const { start, end } = this;
+    if (this.state.negative) return SingleIntervalError.StartAfterEnd;
+    if (+start === +end) return SingleIntervalError.StartEqualsEnd;
+    return end < realTime() ? SingleIntervalError.PastEndTime : undefined;
+  }
+  get hasErrors(): boolean {
+    return this.error !== undefined;
+  }
+  get samplingLength(): Duration {
+    return this.end.diff(this.start);
+  }
+
+  cloneState(): SingleIntervalState {
+    return this.state.clone();
+  }
+  updateState(state: SingleIntervalState): void {
+    this.state.update(state);
+  }
+
+  uaSetStart(start: DateTime): void {
+    editSchedule(({ singleInterval }, value) => (singleInterval.start = value), start, this.start);
+  }
+  uaSetEnd(end: DateTime): void {
+    editSchedule(({ singleInterval }, value) => (singleInterval.end = value), end, this.end);
+  }
+}

@@ -1,0 +1,58 @@
+/** When stimulation can be started and stopped, and what a button says that cannot be pressed. */
+import { localise } from 'libs/localisation/localise';
+import type { StimulatorDevices } from '../stimulator-devices';
+import type { StimulatorProtocol } from '../stimulator-protocol';
+
+export interface DisabledState {
+  disabled: boolean;
+  disabledReason?: string;
+}
+
+export const kDisabledReasonProtocolInactive = localise(
+  'stimulator-controls.disabled.protocol-inactive',
+  'the protocol is not enabled, or has no output that is connected',
+);
+export const kDisabledReasonIsSamplingElsewhere = localise(
+  'stimulator-controls.disabled.sampling-elsewhere',
+  'another recording is sampling',
+);
+export const kDisabledReasonNotSampling = localise(
+  'stimulator-controls.disabled.not-sampling',
+  'the recording is not sampling',
+);
+export const kDisabledReasonNoProtocols = localise(
+  'stimulator-controls.disabled.no-protocols',
+  'no enabled protocol has an output that is connected',
+);
+export const kDisabledReasonNotStimulating = localise(
+  'stimulator-controls.disabled.not-stimulating',
+  'nothing is being stimulated',
+);
+
+const disabledBecause = (disabledReason: string): DisabledState => ({ disabled: true, disabledReason });
+
+function whileNotSampling(devices: StimulatorDevices): DisabledState {
+  if (devices.aDifferentRecordingIsSampling) return disabledBecause(kDisabledReasonIsSamplingElsewhere);
+  return devices.recordingIsSampling ? { disabled: false } : disabledBecause(kDisabledReasonNotSampling);
+}
+
+export const getStartStopButtonDisabledState = (
+  protocol: StimulatorProtocol,
+  devices: StimulatorDevices,
+): DisabledState => (protocol.isActive ? whileNotSampling(devices) : disabledBecause(kDisabledReasonProtocolInactive));
+
+/** What plays can always be stopped. */
+export function getStopButtonDisabledState(protocol: StimulatorProtocol): DisabledState {
+  if (protocol.isStimulating) return { disabled: false };
+  return disabledBecause(protocol.isActive ? kDisabledReasonNotStimulating : kDisabledReasonProtocolInactive);
+}
+
+/** For what starts all enabled protocols. */
+export const getSamplingDisabledState = (devices: StimulatorDevices): DisabledState =>
+  devices.activeProtocols.length > 0 ? whileNotSampling(devices) : disabledBecause(kDisabledReasonNoProtocols);
+
+/** For what stops all enabled protocols. */
+export function getStimulatingDisabledState(devices: StimulatorDevices): DisabledState {
+  if (devices.activeProtocols.length === 0) return disabledBecause(kDisabledReasonNoProtocols);
+  return devices.anyProtocolsAreStimulating ? { disabled: false } : disabledBecause(kDisabledReasonNotStimulating);
+}

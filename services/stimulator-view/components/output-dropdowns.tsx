@@ -1,0 +1,104 @@
+/** What the outputs of a protocol are set to. */
+import type { OutputRange } from 'engine/protocol/types';
+import { InlineTip } from 'libs/components/inline-tip';
+import { Option, Select } from 'libs/components/select';
+import { UILabel } from 'libs/components/text/label';
+import { StyledText } from 'libs/components/text/styled-text';
+import { localise } from 'libs/localisation/localise';
+import { observer } from 'mobx-react-lite';
+import { useId } from 'react';
+import { outputRangeToString } from '../output-range-text';
+import type { StimulatorDevices } from '../stimulator-devices';
+import type { OutputMode } from '../stimulator-enums';
+import type { StimulatorProtocol } from '../stimulator-protocol';
+import { primaryRangesMaxAreEqual } from '../util/stimulator-types-and-utilities';
+
+interface DropdownProps {
+  protocol: StimulatorProtocol;
+  devices: StimulatorDevices;
+}
+
+const kKey = 'stimulator.output-dropdowns';
+const kModeDropdownLabel = localise(`${kKey}.mode`, 'Output mode');
+const kRangeDropdownLabel = localise(`${kKey}.range`, 'Output range');
+const kOutputModeHelpTipTitle = localise(`${kKey}.mode-help`, 'About output modes');
+
+/** Another range or mode would make the output jump while it plays. */
+export function getDropdownDisabledState(
+  { connectedOutputProxies }: StimulatorProtocol,
+  { recordingIsSampling }: StimulatorDevices,
+  title: string,
+): { title: string; disabled: boolean } {
+  if (connectedOutputProxies.length === 0) {
+    return { title: localise(`${kKey}.no-devices`, 'Connect an output first'), disabled: true };
+  }
+  if (!recordingIsSampling) return { title, disabled: false };
+  return { title: localise(`${kKey}.sampling`, 'This cannot be changed while sampling'), disabled: true };
+}
+
+export const OutputModeDropdown = observer(function OutputModeDropdown({ protocol, devices }: DropdownProps) {
+  const id = useId();
+  const { supportedModes, selectedOutputMode } = protocol;
+  if (supportedModes.length < 2) return null;
+  return (
+    <>
+      <UILabel htmlFor={id}>{kModeDropdownLabel}</UILabel>
+      <Select
+        id={id}
+        aria-label={kModeDropdownLabel}
+        {...getDropdownDisabledState(protocol, devices, kModeDropdownLabel)}
+        value={selectedOutputMode}
+        onChange={({ target }) => protocol.uaSetOutputMode(target.value as OutputMode)}
+      >
+        {supportedModes.map(mode => (
+          <Option key={mode} value={mode}>
+            {mode}
+          </Option>
+        ))}
+      </Select>
+      <InlineTip intent="info" title={kOutputModeHelpTipTitle} tooltip={kOutputModeHelpTipTitle}>
+        <StyledText styleName="Paragraph">
+          {localise(`${kKey}.voltage-help`, 'In voltage mode the output keeps the voltage of the waveform.')}
+        </StyledText>
+        <StyledText styleName="Paragraph">
+          {localise(
+            `${kKey}.current-help`,
+            'In current mode it keeps the current, whatever the resistance of the subject is.',
+          )}
+        </StyledText>
+      </InlineTip>
+    </>
+  );
+});
+
+/** The selected one stands first when the present outputs do not have it. */
+export function getOutputRanges({ selectedOutputRange: selected, compatibleOutputRanges }: StimulatorProtocol) {
+  const isOffered = compatibleOutputRanges.some(range => primaryRangesMaxAreEqual(range, selected));
+  return selected && !isOffered ? [selected, ...compatibleOutputRanges] : compatibleOutputRanges;
+}
+
+export const OutputRangeDropdown = observer(function OutputRangeDropdown({ protocol, devices }: DropdownProps) {
+  const id = useId();
+  const ranges: readonly OutputRange[] = getOutputRanges(protocol);
+  const choose = (index: number) => {
+    const range = ranges[index];
+    if (range) void protocol.uaSetOutputRange(range);
+  };
+  return (
+    <>
+      <UILabel htmlFor={id}>{kRangeDropdownLabel}</UILabel>
+      <Select
+        id={id}
+        {...getDropdownDisabledState(protocol, devices, kRangeDropdownLabel)}
+        value={outputRangeToString(protocol.selectedOutputRange ?? protocol.activeOutputRange)}
+        onChange={({ target }) => choose(target.selectedIndex)}
+      >
+        {ranges.map(outputRangeToString).map(text => (
+          <Option key={text} value={text}>
+            {text}
+          </Option>
+        ))}
+      </Select>
+    </>
+  );
+});

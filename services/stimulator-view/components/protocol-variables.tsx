@@ -1,0 +1,301 @@
+/** The variables of a protocol, as a list in which they are made, edited and deleted. */
+import { UnitPrefix } from 'engine/protocol/enums';
+import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
+import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { UILabel } from 'libs/components/text/label';
+import { Text } from 'libs/components/text/text';
+import { InputWithErrorTooltip } from 'libs/components/text-input/input-with-error-tool-tip';
+import {
+  WarningPopover,
+  WarningPopoverBody,
+  WarningPopoverButton,
+  WarningPopoverButtons,
+  WarningPopoverContent,
+  WarningPopoverDescription,
+} from 'libs/components/warning-popover';
+import { kCommonTxtCancel, kCommonTxtDelete, kCommonTxtName } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { useId, useState } from 'react';
+import { kDefaultIncrementAmount } from '../parameter-values';
+import type { VariableState } from '../protocol-variable-records';
+import type { ProtocolVariable, ProtocolVariables } from '../protocol-variables';
+import type { StimulatorProtocol } from '../stimulator-protocol';
+import { localisedVariableNameErrorMessages, namesAreEqual } from '../util/stimulator-types-and-utilities';
+import { asEditedNumber } from './edited-number';
+import { ButtonWithPopover, kNamePlaceholder, onEnter, PopoverFooter, PopoverGrid } from './name-popover';
+import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
+import { StimulatorWaveformInput } from './waveform-input';
+import { InputCell, ToggleHiddenButton } from './waveform-parameters';
+
+export const ProtocolVariableList = observer(function ProtocolVariableList({
+  protocol,
+}: {
+  protocol: StimulatorProtocol;
+}) {
+  const { variables } = protocol;
+  return (
+    <List>
+      {variables.all.length === 0 && (
+        <Row>
+          <Text intent="muted" relativeSize={-1} weight="light" alignment="center" elementWidth="100%">
+            {localise(
+              'stimulator-view.protocol-variables.no-variables-placeholder',
+              'Click on + to add a protocol variable that can be used in all stages.',
+            )}
+          </Text>
+        </Row>
+      )}
+      {variables.all.map(variable => (
+        <ProtocolVariableRow key={variable.id} variable={variable} protocol={protocol} />
+      ))}
+    </List>
+  );
+});
+
+const ProtocolVariableRow = observer(function ProtocolVariableRow({
+  variable,
+  protocol,
+}: {
+  variable: ProtocolVariable;
+  protocol: StimulatorProtocol;
+}) {
+  const { name, unitString, hiddenOnStimControlPanel: isHidden } = variable;
+  const { variables } = protocol;
+  const id = `protocol-${protocol.name}-variable-${name}`;
+  const edit = localise('stimulator-view.edit-variable', 'Edit variable');
+  return (
+    <Row title={name}>
+      <UILabel htmlFor={id} relativeSize={-1} width="110px">
+        {name}
+      </UILabel>
+      <NumberCell>
+        <StimulatorWaveformInput id={id} waveformParameter={asEditedNumber(variable)} />
+      </NumberCell>
+      <Unit relativeSize={-1} intent="muted">
+        {unitString}
+      </Unit>
+      <ToggleHiddenButton
+        name={name}
+        isHidden={isHidden}
+        onClick={() => variable.setHiddenOnStimControlPanel(!isHidden)}
+      />
+      <ButtonWithPopover
+        size="small"
+        icon="vki-edit"
+        title={edit}
+        header={edit}
+        content={close => (
+          <VariablePopoverBody
+            variables={variables}
+            variable={variable}
+            commitText={localise('stimulator-view.edit-variable.apply', 'Apply')}
+            commit={state => variable.uaSetState(state)}
+            close={close}
+          />
+        )}
+      />
+      <DeleteVariableButton variable={variable} protocol={protocol} />
+    </Row>
+  );
+});
+
+export function CreateProtocolVariableButton({ protocol: { variables } }: { protocol: StimulatorProtocol }) {
+  const title = localise('stimulator-view.new-variable', 'New protocol variable');
+  return (
+    <ButtonWithPopover
+      icon="vki-add"
+      text={localise('stimulator-contents.new-variable-button.button-text', 'Add variable')}
+      title={title}
+      header={title}
+      content={close => (
+        <VariablePopoverBody
+          variables={variables}
+          commitText={localise('stimulator-view.new-variable.create', 'Create')}
+          commit={state => variables.uaCreateVariable(state)}
+          close={close}
+        />
+      )}
+    />
+  );
+}
+
+interface VariablePopoverBodyProps {
+  variables: ProtocolVariables;
+  /** A new one when absent. */
+  variable?: ProtocolVariable;
+  commitText: string;
+  commit(state: VariableState): void;
+  close(): void;
+}
+
+const optionOf = ({ units }: ProtocolVariable): UnitOption => ({
+  unitLabel: units || kNoUnitLabel,
+  unitValue: units,
+  availablePrefixes: [],
+});
+
+export function VariablePopoverBody({ variables, variable, commitText, commit, close }: VariablePopoverBodyProps) {
+  const id = useId();
+  const [name, setName] = useState(variable?.name ?? '');
+  const [unit, setUnit] = useState(variable && optionOf(variable));
+  const [unitPrefix, setUnitPrefix] = useState(variable?.unitPrefix ?? UnitPrefix.kNoPrefix);
+  const [incrementText, setIncrementText] = useState(String(variable?.increment ?? ''));
+
+  const check = variables.validatePotentialVariableName(name);
+  const keepsName = variable !== undefined && namesAreEqual(name.trim(), variable.name);
+  const nameError = check.success || keepsName ? undefined : check.error;
+  const increment = incrementText.trim() === '' ? undefined : Number(incrementText);
+  const incrementError =
+    increment !== undefined && !(increment > 0)
+      ? localise('stimulator-controls-parameter-tile.increment-negative-error', 'Increment must be larger than 0')
+      : undefined;
+  const unitError = unit ? undefined : localise('stimulator-view.new-variable.no-unit', 'Choose a unit.');
+  const nameMessage = nameError && localisedVariableNameErrorMessages[nameError];
+  const reason =
+    nameMessage && unitError
+      ? localise(
+          'stimulator-view.new-variable-button.variable-units-and-name-error',
+          '${0} and ${1}',
+          nameMessage,
+          unitError,
+        )
+      : (nameMessage ?? unitError ?? incrementError);
+
+  const tryCommit = () => {
+    if (reason || !unit) return;
+    commit({ name, units: unit.unitValue, unitPrefix, increment });
+    close();
+  };
+  const onKeyDown = onEnter(tryCommit);
+  return (
+    <>
+      <PopoverGrid>
+        <UILabel htmlFor={`${id}-name`}>{kCommonTxtName}</UILabel>
+        <InputWithErrorTooltip
+          id={`${id}-name`}
+          autoFocus
+          value={name}
+          placeholder={kNamePlaceholder}
+          errorMessageContent={nameError === 'variableAlreadyExists' ? nameMessage : undefined}
+          onChange={({ target }) => setName(target.value)}
+          onKeyDown={onKeyDown}
+        />
+        <UILabel htmlFor={`${id}-unit`}>{localise('stimulator-view.new-variable.units', 'Units')}</UILabel>
+        <VariableUnitsDropdownMenu
+          id={`${id}-unit`}
+          cachedUnit={unit}
+          setCachedUnit={setUnit}
+          cachedPrefix={unitPrefix}
+          setCachedPrefix={setUnitPrefix}
+        />
+        <UILabel htmlFor={`${id}-increment`}>
+          {localise('stim-settings-popover-content.increment', 'Increment')}
+        </UILabel>
+        <InputWithErrorTooltip
+          id={`${id}-increment`}
+          type="number"
+          step="any"
+          value={incrementText}
+          placeholder={String(kDefaultIncrementAmount)}
+          errorMessageContent={incrementError}
+          onChange={({ target }) => setIncrementText(target.value)}
+          onKeyDown={onKeyDown}
+        />
+      </PopoverGrid>
+      <PopoverFooter>
+        <SecondaryActionButton text={kCommonTxtCancel} title={kCommonTxtCancel} onClick={close} />
+        <PrimaryActionButton
+          text={commitText}
+          title={commitText}
+          disabled={reason !== undefined}
+          disabledReason={reason}
+          onClick={tryCommit}
+        />
+      </PopoverFooter>
+    </>
+  );
+}
+
+const DeleteVariableButton = observer(function DeleteVariableButton({
+  variable,
+  protocol,
+}: {
+  variable: ProtocolVariable;
+  protocol: StimulatorProtocol;
+}) {
+  const [open, setOpen] = useState(false);
+  const title = localise('delete-variable.title', 'Delete variable');
+  const { consumers } = variable;
+  const header =
+    consumers.length === 1
+      ? localise('delete-variable.warning.linked-parameter', 'This parameter follows the variable:')
+      : localise('delete-variable.warning.linked-parameters', 'These parameters follow the variable:');
+  return (
+    <WarningPopover placement="top" control={{ controlled: true, open, onOpenChange: setOpen }}>
+      <PopoverTrigger asChild>
+        <StandardButton size="small" icon="vki-trash" title={title} aria-label={title} onClick={() => setOpen(!open)} />
+      </PopoverTrigger>
+      <WarningPopoverContent initialFocus={1}>
+        <WarningPopoverBody>
+          <WarningPopoverDescription>
+            {consumers.length > 0 && (
+              <>
+                {header}
+                <ul>
+                  {consumers.map(({ context: { stageName, waveformDisplayName, parameterName } }) => {
+                    const path = [waveformDisplayName, parameterName];
+                    const text = (protocol.stages.length === 1 ? path : [stageName, ...path]).join(' / ');
+                    return <li key={`${stageName} ${text}`}>{text}</li>;
+                  })}
+                </ul>
+              </>
+            )}
+            {localise('delete-variable.warning.message', 'Are you sure you want to delete this variable?')}
+          </WarningPopoverDescription>
+          <WarningPopoverButtons>
+            <WarningPopoverButton
+              onClick={() => {
+                setOpen(false);
+                protocol.variables.uaDeleteVariable(variable);
+              }}
+            >
+              {kCommonTxtDelete}
+            </WarningPopoverButton>
+            <WarningPopoverButton onClick={() => setOpen(false)}>
+              {localise('delete-variable.warning.cancel.text', 'Cancel')}
+            </WarningPopoverButton>
+          </WarningPopoverButtons>
+        </WarningPopoverBody>
+      </WarningPopoverContent>
+    </WarningPopover>
+  );
+});
+
+const List = styled.div.attrs({ role: 'list' })`
+  border: 1px solid ${({ theme }) => theme.panelBorder};
+  border-radius: 4px;
+  background: ${({ theme }) => theme.listItemBackgroundColor};
+`;
+
+const Row = styled.div.attrs({ role: 'listitem' })`
+  display: flex;
+  align-items: center;
+  gap: 6px;
+  min-height: 30px;
+  padding: 0 8px;
+
+  & + & {
+    border-top: 1px solid ${({ theme }) => theme.panelBorder};
+  }
+`;
+
+const NumberCell = styled(InputCell)`
+  width: 84px;
+`;
+
+const Unit = styled(Text)`
+  flex: 1;
+`;

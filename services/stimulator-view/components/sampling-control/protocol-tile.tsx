@@ -1,0 +1,300 @@
+/** One enabled protocol in the sampling control window. */
+import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { ClickableArea } from 'libs/components/clickable-area';
+import { Separator } from 'libs/components/forms/separator';
+import { Glyph } from 'libs/components/glyph';
+import { Icon } from 'libs/components/icon';
+import { Option, Select } from 'libs/components/select';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { UILabel } from 'libs/components/text/label';
+import { getTextColorFromIntent, Text } from 'libs/components/text/text';
+import { useResizeObserver } from 'libs/components/use-resize-observer';
+import { kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import styled, { useTheme } from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import type { ProtocolStage } from '../../protocol-stage';
+import type { ProtocolVariable } from '../../protocol-variables';
+import type { StimulatorDevices } from '../../stimulator-devices';
+import type { StimulatorProtocol } from '../../stimulator-protocol';
+import type { WaveformParameter } from '../../waveform-parameter';
+import { clickHelp } from '../click-help';
+import { asEditedNumber } from '../edited-number';
+import { StimulateButton, StopStimulusButton } from '../stimulation-controls';
+import { StimulatorWaveformInput } from '../waveform-input';
+import { InputCell, kRepeatParam } from '../waveform-parameters';
+import { ProtocolTileConfiguration } from './protocol-tile-configuration';
+
+/** In pixels. */
+const kStandardWidth = 300;
+
+interface ProtocolTileProps {
+  protocol: StimulatorProtocol;
+  devices: StimulatorDevices;
+}
+
+export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }: ProtocolTileProps) {
+  const [{ width = kStandardWidth }, setElement] = useResizeObserver();
+  const [isEditing, setEditing] = useState(false);
+  const { name, panelTileIsExpanded: isExpanded } = protocol;
+  const isNarrow = width < kStandardWidth;
+  const toggle = isExpanded
+    ? localise('protocol-tile.collapse', 'Collapse ${0}', name)
+    : localise('protocol-tile.expand', 'Expand ${0}', name);
+  const configure = localise('protocol-tile.configure', 'Choose which parameters are shown');
+  return (
+    <Tile ref={setElement} id={name}>
+      <Line>
+        <ExpandButton
+          showFocus
+          title={toggle}
+          aria-expanded={isExpanded}
+          onClick={() => protocol.setPanelTileExpanded(!isExpanded)}
+        >
+          <ExpansionTriangle isExpanded={isExpanded} />
+          <Text forceSingleLine weight="semibold">
+            {name}
+          </Text>
+        </ExpandButton>
+        <StimulateButton protocol={protocol} devices={devices} useCompactButtons={isNarrow} />
+        <StopStimulusButton protocol={protocol} useCompactButtons />
+        <StandardButton
+          icon="vki-gears"
+          title={configure}
+          aria-label={configure}
+          isToggledOn={isEditing}
+          disabled={!isExpanded}
+          disabledReason={localise(
+            'stimulator-protocol-stimulation-controls.ProtocolParamsVisibleEditButton.disabledReason',
+            'Protocol tile must be expanded to configure parameters',
+          )}
+          onClick={() => setEditing(true)}
+        />
+      </Line>
+      {isExpanded && !isEditing && <StageTile protocol={protocol} />}
+      {isExpanded && isEditing && (
+        <>
+          <ProtocolTileConfiguration protocol={protocol} />
+          <DoneEditingButton setParamsVisibilityEditable={setEditing} />
+        </>
+      )}
+    </Tile>
+  );
+});
+
+const ExpansionTriangle = ({ isExpanded }: { isExpanded: boolean }) => (
+  <Glyph
+    iconId="vki-list-closed"
+    style={{
+      flex: 'none',
+      fontSize: 18,
+      color: getTextColorFromIntent('accent', useTheme()),
+      transform: `rotate(${isExpanded ? 90 : 0}deg)`,
+    }}
+  />
+);
+
+const kDone = 'stimulator-protocol-stimulation-controls.DoneEditingButton';
+
+export function DoneEditingButton({
+  setParamsVisibilityEditable,
+  className,
+}: {
+  setParamsVisibilityEditable(isEditable: boolean): void;
+  className?: string;
+}) {
+  const title = localise(`${kDone}.helpTitle.done`, 'Finish configuring visible parameters for this protocol');
+  return (
+    <PrimaryActionButton
+      {...clickHelp(title, title)}
+      className={className}
+      icon="vki-tick-small"
+      text={localise(`${kDone}.done`, 'Done Editing')}
+      title={title}
+      aria-label={title}
+      onClick={() => setParamsVisibilityEditable(false)}
+    />
+  );
+}
+
+export const StageTile = observer(function StageTile({ protocol }: { protocol: StimulatorProtocol }) {
+  const { activeStage, stages, variables, name } = protocol;
+  const id = `${name}-stage-selector`;
+  const isUnloaded = activeStage.unloadedWaveformNames.includes(activeStage.selectedWaveformId);
+  return (
+    <>
+      {stages.length > 1 && (
+        <>
+          <Line>
+            <UILabel htmlFor={id}>{localise('global-controls.stage', 'Stage')}</UILabel>
+            <Select
+              id={id}
+              value={stages.findIndex(stage => stage.name === activeStage.name)}
+              onChange={({ target }) => void protocol.uaSelectActiveStage(target.selectedIndex)}
+            >
+              {stages.map((stage, index) => (
+                <Option key={stage.id} value={index}>
+                  {stage.name}
+                </Option>
+              ))}
+            </Select>
+          </Line>
+          <Separator />
+        </>
+      )}
+      {variables.all.map(variable => (
+        <ProtocolVariableTile key={variable.id} variable={variable} protocol={protocol} />
+      ))}
+      {isUnloaded ? (
+        <UnloadedWaveformErrorMessage />
+      ) : (
+        getHiddenAndVisibleParameters(activeStage)
+          ?.visibleParameters.filter(({ controlledByCode }) => !controlledByCode)
+          .map(parameter => (
+            <ParameterControlTile
+              key={`waveform-${protocol.waveformCalculationFunction.waveformName}- input-${parameter.name}`}
+              waveformParameter={parameter}
+            />
+          ))
+      )}
+    </>
+  );
+});
+
+/** Nothing when the waveform is not installed. */
+export function getHiddenAndVisibleParameters({ activeWaveformSettingsArrayForDisplay: all }: ProtocolStage) {
+  if (!all) return undefined;
+  const parameters = [...all];
+  return {
+    visibleParameters: parameters.filter(({ hiddenOnStimControlPanel }) => !hiddenOnStimControlPanel),
+    hiddenParameters: parameters.filter(({ hiddenOnStimControlPanel }) => hiddenOnStimControlPanel),
+  };
+}
+
+export const ParameterControlTile = observer(function ParameterControlTile({
+  waveformParameter: parameter,
+}: {
+  waveformParameter: WaveformParameter;
+}) {
+  const { name, description = name, displayPrefixedUnit: unit, context, linkedVariableName } = parameter;
+  const id = `ParameterControlTile-${context.protocolId}-${context.stageId}-${context.parameterId}`;
+  return (
+    <Line>
+      <Label htmlFor={id} title={description}>
+        {unit ? `${description} (${unit})` : description}
+      </Label>
+      <Field>
+        <StimulatorWaveformInput
+          id={id}
+          waveformParameter={parameter}
+          showIncrement
+          infinityButton={name === kRepeatParam}
+          disabled={linkedVariableName !== undefined}
+        />
+      </Field>
+    </Line>
+  );
+});
+
+export const ProtocolVariableTile = observer(function ProtocolVariableTile({
+  variable,
+  protocol,
+}: {
+  variable: ProtocolVariable;
+  protocol: StimulatorProtocol;
+}) {
+  if (variable.hiddenOnStimControlPanel) return null;
+  const { name, unitString } = variable;
+  const id = `ProtocolVariableTile-input-${protocol.name}-${name}`;
+  const links = [...variable.consumers].flatMap(({ context }) => {
+    const stage = protocol.stages.find(other => other.name === context.stageName);
+    return stage?.getWaveformInfo().id === context.waveformId ? `${stage.name} / ${context.parameterName}` : [];
+  });
+  return (
+    <Line>
+      <Names>
+        <UILabel htmlFor={id} weight="bold">
+          {name}
+          {unitString && ` (${unitString})`}
+        </UILabel>
+        {variable.consumers.length === 0 && (
+          <Text
+            italic
+            relativeSize={-1}
+            intent="muted"
+            title={localise(
+              'stimulator.sampling-control.variable-tile.unlinked.title',
+              'This variable has not been linked to any waveform parameters',
+            )}
+          >
+            {localise('stimulator.sampling-control.variable-tile.unlinked.text', 'Unlinked')}
+          </Text>
+        )}
+        {links.map(link => (
+          <Text key={link} forceSingleLine relativeSize={-1} intent="muted" title={link}>
+            {link}
+          </Text>
+        ))}
+      </Names>
+      <Field>
+        <StimulatorWaveformInput id={id} waveformParameter={asEditedNumber(variable)} showIncrement />
+      </Field>
+    </Line>
+  );
+});
+
+export const UnloadedWaveformErrorMessage = () => (
+  <Line>
+    <Icon iconId="vki-warning" size="medium" color={useTheme().otherColor('warning')} />
+    <Text intent="warning" lineHeightInEm={1.4}>
+      {localise(
+        'stimulator.sampling-control.unloaded-waveform-error.message',
+        'The selected waveform for this stage could not be loaded. Open the protocol in the ${0} for details on how to resolve this issue.',
+        kStimulatorViewTitle,
+      )}
+    </Text>
+  </Line>
+);
+
+const Tile = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 8px;
+  padding: 8px;
+  border: 1px solid ${({ theme }) => theme.panelBorder};
+  border-radius: 4px;
+  background: ${({ theme }) => theme.listItemBackgroundColor};
+`;
+
+const Line = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 6px;
+  min-width: 0;
+`;
+
+const ExpandButton = styled(ClickableArea)`
+  display: flex;
+  flex: 1;
+  align-items: center;
+  gap: 4px;
+  min-width: 0;
+  height: 26px;
+`;
+
+const Names = styled.div`
+  display: grid;
+  flex: 1;
+  gap: 3px;
+  min-width: 0;
+`;
+
+const Label = styled(UILabel)`
+  flex: 1;
+`;
+
+const Field = styled(InputCell)`
+  flex: none;
+  width: 150px;
+`;

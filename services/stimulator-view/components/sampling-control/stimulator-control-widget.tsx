@@ -1,0 +1,92 @@
+/** The part of the sampling control window that steers the enabled protocols while they are used. */
+import { InlineTip } from 'libs/components/inline-tip';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { Text } from 'libs/components/text/text';
+import { is } from 'libs/factory/index';
+import { localise } from 'libs/localisation/localise';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import {
+  SamplingControlWidget,
+  WidgetTitleBar,
+  WidgetTitleBarIcon,
+  WidgetTitleBarText,
+} from 'modules/sampling/sampling-control/widget-frame';
+import { kStimulatorControlAriaTitle, kStimulatorWidgetName } from 'modules/sampling/sampling-control-constants';
+import { ISamplingControlWidget } from 'modules/sampling/sampling-control-widget';
+import type { StimulatorModel } from '../../stimulator-model';
+import { getStimulatorViewAccess } from '../../util/stimulator-model-access';
+import { sortProtocols } from '../sort-protocols';
+import { AlertsContent, getAlerts } from '../stimulator-alerts';
+import { type HoldsStimulatorModels, useStimulatorModel } from '../use-stimulator-model';
+import { ProtocolGlobalControls } from './global-controls';
+import { ProtocolTile } from './protocol-tile';
+
+export const StimulatorControlWidget = observer(function StimulatorControlWidget() {
+  const project = getProject() as FullProject | undefined;
+  const recording = project?.getActiveRecording() as Recording | undefined;
+  const model = useStimulatorModel(project && getStimulatorViewAccess<HoldsStimulatorModels>(project), recording);
+  return model && recording ? <Widget key={recording.id} model={model} /> : null;
+});
+
+const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
+  const { devices } = model;
+  const protocols = sortProtocols([...model.enabledProtocols]);
+  const alerts = protocols.flatMap(getAlerts);
+  const expandAll = (isExpanded: boolean) => {
+    for (const protocol of model.protocols) protocol.setPanelTileExpanded(isExpanded);
+  };
+  const collapse = localise('stimulator-control-widget.collapse-all', 'Collapse all protocols');
+  const expand = localise('stimulator-control-widget.expand-all', 'Expand all protocols');
+  const alertsTitle = localise('stimulator-control-widget.alerts', 'Some outputs need attention');
+  return (
+    <SamplingControlWidget labelledBy={kStimulatorControlAriaTitle}>
+      <WidgetTitleBar id={kStimulatorControlAriaTitle}>
+        <WidgetTitleBarIcon iconId="vki-stimulator" />
+        <Title>{localise('stimulator-control-widget.panel-title-bar.title', kStimulatorWidgetName)}</Title>
+        {alerts.length > 0 && (
+          <InlineTip intent="warning" title={alertsTitle} tooltip={alertsTitle}>
+            <AlertsContent alerts={alerts} />
+          </InlineTip>
+        )}
+        <StandardButton
+          size="small"
+          icon="vki-list-collapse"
+          title={collapse}
+          aria-label={collapse}
+          onClick={() => expandAll(false)}
+        />
+        <StandardButton
+          size="small"
+          icon="vki-list-expand"
+          title={expand}
+          aria-label={expand}
+          onClick={() => expandAll(true)}
+        />
+      </WidgetTitleBar>
+      <ProtocolGlobalControls model={model} />
+      {protocols.length === 0 && (
+        <Text intent="muted" lineHeightInEm={1.4}>
+          {localise('stimulator-control-widget.no-protocols', 'No stimulus protocol is enabled.')}
+        </Text>
+      )}
+      {protocols.map(protocol => (
+        <ProtocolTile key={protocol.id} protocol={protocol} devices={devices} />
+      ))}
+    </SamplingControlWidget>
+  );
+});
+
+const Title = styled(WidgetTitleBarText)`
+  flex: 1;
+`;
+
+@is(ISamplingControlWidget)
+export class StimulatorControl {
+  readonly name = kStimulatorWidgetName;
+  readonly priority = 20;
+  readonly component = StimulatorControlWidget;
+}

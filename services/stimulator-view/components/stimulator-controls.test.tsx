@@ -1,0 +1,106 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { renderInTheme } from 'libs/components/render-in-theme';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { observable } from 'mobx';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { StimulatorDevices } from '../stimulator-devices';
+import type { StimulatorProtocol } from '../stimulator-protocol';
+import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
+import * as states from './disabled-states';
+import type { EditedNumber } from './edited-number';
+import { getError } from './parameter-settings';
+import { getNameLists } from './sampling-control/stage-names';
+import { StimulatorWaveformInput } from './waveform-input';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+function makeNumber(displayValue: number, range: EditedNumber['displayRange'] = {}) {
+  const changes: number[] = [];
+  const number = observable({
+    name: 'width',
+    displayValue,
+    displayRange: range,
+    amountToIncrementBy: undefined,
+    uaSetValue(value: number) {
+      number.displayValue = value;
+      changes.push(value);
+    },
+    incrementCurrentValue() {},
+  });
+  return { number, changes };
+}
+
+test('a burst of typing becomes one change, and what is out of range none', () => {
+  vi.useFakeTimers();
+  const { number, changes } = makeNumber(5, { rangeMin: 0, rangeMax: 50 });
+  renderInTheme(<StimulatorWaveformInput waveformParameter={number} />);
+  const field = screen.getByRole('spinbutton') as HTMLInputElement;
+  const type = (value: string) => fireEvent.change(field, { target: { value } });
+  type('1');
+  type('12');
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(changes).toEqual([12]);
+
+  type('120');
+  act(() => void vi.advanceTimersByTime(1000));
+  expect([field.value, field.getAttribute('aria-invalid')]).toEqual(['120', 'true']);
+  fireEvent.blur(field);
+  expect([field.value, changes.length]).toEqual(['12', 1]);
+
+  type('20');
+  cleanup();
+  expect(changes).toEqual([12, 20]);
+});
+
+test('steps stop at the range, and an endless number comes back as it was', () => {
+  const { number } = makeNumber(9, { rangeMin: 9, rangeMax: 10 });
+  renderInTheme(<StimulatorWaveformInput waveformParameter={number} showIncrement infinityButton />);
+  const isDisabled = (name: string) => (screen.getByLabelText(name) as HTMLButtonElement).disabled;
+  expect(['decrement-parameter-width', 'increment-parameter-width'].map(isDisabled)).toEqual([true, false]);
+  fireEvent.click(screen.getByLabelText('Toggle infinity'));
+  expect(number.displayValue).toBe(kRepeatInfiniteValue);
+  expect(screen.queryByLabelText('increment-parameter-width')).toBeNull();
+  fireEvent.click(screen.getByTitle('Click to enter a value'));
+  expect(number.displayValue).toBe(9);
+});
+
+test.each([
+  [undefined, 0.1, undefined],
+  [0, undefined, 'Increment must be larger than 0'],
+  [0.25, 0.1, 'Increment must be in multiples of 0.1'],
+  [0.3, 0.1, undefined],
+])('an increment of %s with a resolution of %s', (increment, resolution, error) => {
+  expect(getError(increment, resolution)).toBe(error);
+});
+
+test('the first reason that keeps stimulation from starting is given', () => {
+  const protocol = { isActive: false };
+  const devices = { aDifferentRecordingIsSampling: true, recordingIsSampling: false };
+  const reason = () =>
+    states.getStartStopButtonDisabledState(
+      partialImpl<StimulatorProtocol>(protocol),
+      partialImpl<StimulatorDevices>(devices),
+    ).disabledReason;
+  expect(reason()).toBe(states.kDisabledReasonProtocolInactive);
+  protocol.isActive = true;
+  expect(reason()).toBe(states.kDisabledReasonIsSamplingElsewhere);
+  devices.aDifferentRecordingIsSampling = false;
+  expect(reason()).toBe(states.kDisabledReasonNotSampling);
+  devices.recordingIsSampling = true;
+  expect(reason()).toBeUndefined();
+});
+
+test('stages that all protocols have can be chosen for all', () => {
+  const protocol = (name: string, ...stages: string[]) => ({ name, stages: stages.map(stage => ({ name: stage })) });
+  expect(getNameLists([protocol('A', 'Rest', 'Stim'), protocol('B', 'stim', 'Recover')])).toEqual({
+    namesSharedByAll: ['Stim'],
+    namesPartiallySharedWithMissingProtocolList: [
+      { name: 'Rest', missingProtocolNames: ['B'] },
+      { name: 'Recover', missingProtocolNames: ['A'] },
+    ],
+  });
+});

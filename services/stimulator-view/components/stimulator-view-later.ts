@@ -1,0 +1,3 @@
+import { showLater } from 'libs/components/show-later';
+
+export const StimulatorView = showLater(async () => (await import('./stimulator-view')).StimulatorView);

@@ -1,0 +1,23 @@
+import type { Recording } from 'libs/varn-recordings/recording';
+import { useEffect, useReducer } from 'react';
+import type { StimulatorModel } from '../stimulator-model';
+
+export interface HoldsStimulatorModels {
+  findStimulatorModel(recording: Recording): StimulatorModel | undefined;
+  createStimulatorModelIfNeeded(recording: Recording): StimulatorModel;
+}
+
+/** A recording of an earlier version gets its model when it is first shown, after the drawing: it is a change. */
+export function useStimulatorModel(
+  host: HoldsStimulatorModels | undefined,
+  recording: Recording | undefined,
+): StimulatorModel | undefined {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const model = recording && host?.findStimulatorModel(recording);
+  useEffect(() => {
+    if (!host || !recording || model) return;
+    host.createStimulatorModelIfNeeded(recording);
+    redraw();
+  }, [host, recording?.id, model === undefined]);
+  return model;
+}

@@ -1,0 +1,92 @@
+import { kCommitDelayMs } from 'libs/components/commit-delay';
+import { localise } from 'libs/localisation/localise';
+import { type ChangeEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { EditedNumber } from './edited-number';
+
+/** Why a typed text cannot be the value. */
+export function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['displayRange']): string | undefined {
+  const value = text.trim() === '' ? Number.NaN : Number(text);
+  if (!Number.isFinite(value)) return localise('waveform-input.not-a-number', 'Enter a number');
+  if (rangeMin !== undefined && value < rangeMin) {
+    return localise('waveform-input.too-small', 'Enter a number that is not less than ${0}', rangeMin);
+  }
+  if (rangeMax !== undefined && value > rangeMax) {
+    return localise('waveform-input.too-large', 'Enter a number that is not greater than ${0}', rangeMax);
+  }
+  return undefined;
+}
+
+/**
+ * Typing in the field of a number. A burst of it becomes one change, when it pauses, on Enter, or when the field is left or goes
+ * away. What cannot be a value stays in the field with the reason until the field is left.
+ */
+export function useWaveformInput(source: EditedNumber) {
+  const { displayValue, displayRange, error } = source;
+  const [typed, setTyped] = useState<string>();
+  const latest = useRef(source);
+  latest.current = source;
+  const pending = useRef<{ text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
+  const inputRef = useRef<HTMLInputElement>(null);
+
+  const cancel = () => {
+    clearTimeout(pending.current?.timer);
+    pending.current = undefined;
+  };
+  const apply = () => {
+    const text = pending.current?.text;
+    cancel();
+    if (text === undefined || findTypedError(text, latest.current.displayRange)) return;
+    if (Number(text) !== latest.current.displayValue) latest.current.uaSetValue(Number(text));
+  };
+  useEffect(() => apply, []);
+
+  // An undo, a step or another window has changed it.
+  useEffect(() => {
+    if (!pending.current) setTyped(text => (text !== undefined && Number(text) === displayValue ? text : undefined));
+  }, [displayValue]);
+
+  return {
+    inputRef,
+    inputValue: typed ?? (displayValue === undefined ? '' : String(displayValue)),
+    userErrorMessage: typed === undefined ? error?.message : findTypedError(typed, displayRange),
+    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
+      // The browser answers "" for what is no number yet, such as "-".
+      setTyped(target.value);
+      cancel();
+      pending.current = { text: target.value, timer: setTimeout(apply, kCommitDelayMs) };
+    },
+    onFocus: () => inputRef.current?.select(),
+    onBlur: () => {
+      apply();
+      setTyped(undefined);
+    },
+    onKeyDown: ({ key }: KeyboardEvent) => {
+      if (key === 'Enter') apply();
+    },
+  };
+}
+
+/**
+ * Between a number and one that stands for infinity. Back from there is the number that was left, or 1.
+ */
+export function useInfinityInputButton(
+  value: number | undefined,
+  apply: (value: number) => void,
+  infinity: number,
+  input?: { readonly current: HTMLInputElement | null },
+) {
+  const before = useRef(value);
+  const isInfinity = value === infinity;
+  const toggleInfinityMode = () => {
+    if (isInfinity) {
+      const { current } = before;
+      apply(current === undefined || current === infinity ? 1 : current);
+      input?.current?.focus();
+      return;
+    }
+    before.current = value;
+    apply(infinity);
+    input?.current?.blur();
+  };
+  return { isInfinity, toggleInfinityMode };
+}

@@ -1,0 +1,192 @@
+/** The waveform that a protocol plays in its active stage: choosing it, its numbers, and a look at the result. */
+import { Option, Select } from 'libs/components/select';
+import { UILabel } from 'libs/components/text/label';
+import { Text } from 'libs/components/text/text';
+import {
+  WarningDescription,
+  WarningList,
+  WarningListItem,
+  WarningTooltip,
+  WarningTooltipTriggerIcon,
+} from 'libs/components/warning-tooltip';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { StimulatorDevices } from '../stimulator-devices';
+import type { StimulatorProtocol } from '../stimulator-protocol';
+import { getAllScriptWaveforms } from '../util/stimulator-script-accessors';
+import { ProtocolContextWrapper } from './contexts';
+import { EditorHeader } from './stage-controls';
+import { StimulatorPreview } from './stimulator-preview';
+import { StimulatorWaveformParameters } from './waveform-parameters';
+
+const kWaveformSelectorTitle = localise('stimulator.configuration-tab.waveform-dropdown.title', 'Waveform');
+
+interface WaveformEditorProps {
+  protocol: StimulatorProtocol;
+  devices: StimulatorDevices;
+}
+
+export const WaveformEditor = observer(function WaveformEditor({ protocol, devices }: WaveformEditorProps) {
+  const { activeStage, outputActiveWaveformCompatibilityWarning: warning } = protocol;
+  const parameters = activeStage.activeWaveformSettingsArrayForDisplay;
+  return (
+    <ProtocolContextWrapper>
+      <Box>
+        <EditorHeader protocol={protocol} recordingIsSampling={devices.recordingIsSampling} />
+        {warning && (
+          <Text intent="warning" relativeSize={-1} lineHeightInEm={1.4}>
+            {warning}
+          </Text>
+        )}
+        <Beside>
+          <Settings key={`waveform parameters${activeStage.id}`}>
+            <WaveformSelection protocol={protocol} />
+            <StimulatorWaveformParameters
+              waveformParameters={parameters && [...parameters]}
+              waveformName={protocol.waveformCalculationFunction.waveformName}
+              protocolVariables={protocol.variables}
+            />
+          </Settings>
+          <StimulatorPreview
+            key={`preview${activeStage.id}`}
+            protocol={protocol}
+            title={localise('stimulator.configuration-tab.waveform-editor.preview-title', 'Preview')}
+          />
+        </Beside>
+      </Box>
+    </ProtocolContextWrapper>
+  );
+});
+
+const WaveformSelection = observer(function WaveformSelection({ protocol }: { protocol: StimulatorProtocol }) {
+  const { unloadedWaveformNames, selectedWaveformId } = protocol.activeStage;
+  return (
+    <Line>
+      <UILabel htmlFor="stimulator-waveform" intent="dim" relativeSize={-1} rightIndent={1} width="100px">
+        {kWaveformSelectorTitle}
+      </UILabel>
+      <WaveformDropdown protocol={protocol} id="stimulator-waveform" />
+      <UnloadedWaveformWarningTooltip
+        unloadedWaveformNames={unloadedWaveformNames}
+        selectedWaveformId={selectedWaveformId}
+      />
+    </Line>
+  );
+});
+
+/** What the outputs cannot play, and what is not installed, is shown but cannot be chosen. */
+export const WaveformDropdown = observer(function WaveformDropdown({
+  protocol,
+  id,
+}: {
+  protocol: StimulatorProtocol;
+  id: string;
+}) {
+  const { activeStage } = protocol;
+  return (
+    <WaveformSelect
+      id={id}
+      title={kWaveformSelectorTitle}
+      value={activeStage.selectedWaveformId}
+      onChange={({ target }) => void activeStage.uaSetWaveformCalculation(target.value)}
+    >
+      {getAllScriptWaveforms().map(waveform => (
+        <Option
+          key={waveform.name}
+          value={waveform.name}
+          disabled={!protocol.waveformIsCompatibleWithOutputs(waveform).supported}
+        >
+          {waveform.displayName}
+        </Option>
+      ))}
+      {activeStage.unloadedWaveformNames.map(name => (
+        <Option
+          key={name}
+          value={name}
+          disabled
+          title={localise(
+            'stimulator.configuration-tab.waveform-dropdown.custom-waveform.disabled-title',
+            'Custom waveform could not be loaded.',
+          )}
+        >
+          {name}
+        </Option>
+      ))}
+    </WaveformSelect>
+  );
+});
+
+interface UnloadedWaveformProps {
+  unloadedWaveformNames: readonly string[];
+  selectedWaveformId: string;
+}
+
+export function UnloadedWaveformWarningTooltip({
+  unloadedWaveformNames: names,
+  selectedWaveformId,
+}: UnloadedWaveformProps) {
+  if (!names.includes(selectedWaveformId)) return null;
+  const key = 'stimulator.protocol-configuration.unloaded-waveform-error';
+  const header =
+    names.length === 1
+      ? localise(`${key}.header.one`, 'This waveform could not be loaded:')
+      : localise(`${key}.header.several`, 'These waveforms could not be loaded:');
+  return (
+    <WarningTooltip
+      placement="top"
+      trigger={<WarningTooltipTriggerIcon size="medium" />}
+      titleText={localise(`${key}.title`, 'Error')}
+      messageContent={
+        <>
+          <WarningDescription>{header}</WarningDescription>
+          <WarningList>
+            {names.map(name => (
+              <WarningListItem key={name}>{name}</WarningListItem>
+            ))}
+          </WarningList>
+          <WarningDescription>
+            {localise(`${key}.footer`, 'The plug-in that brings it is not installed. Choose another waveform.')}
+          </WarningDescription>
+          <WarningDescription>
+            {localise(`${key}.contact`, 'If that does not help, please contact your support representative.')}
+          </WarningDescription>
+        </>
+      }
+    />
+  );
+}
+
+const Box = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 10px;
+  padding: 10px;
+  border: 1px solid ${({ theme }) => theme.panelBorder};
+  border-radius: 4px;
+`;
+
+const Beside = styled.div`
+  display: flex;
+  flex-wrap: wrap;
+  gap: 16px;
+`;
+
+const Settings = styled.div`
+  display: flex;
+  flex: none;
+  flex-direction: column;
+  gap: 10px;
+  width: 300px;
+`;
+
+const Line = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 4px;
+`;
+
+const WaveformSelect = styled(Select)`
+  flex: 1;
+  min-width: 0;
+`;

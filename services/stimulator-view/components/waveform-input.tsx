@@ -1,0 +1,169 @@
+import { ClickableArea } from 'libs/components/clickable-area';
+import { Glyph } from 'libs/components/glyph';
+import { getTextColorFromIntent } from 'libs/components/text/text';
+import { BorderlessInputWithErrorTooltip } from 'libs/components/text-input/input-with-error-tool-tip';
+import { localise } from 'libs/localisation/localise';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import type { ComponentProps } from 'react';
+import { kDefaultIncrementAmount } from '../parameter-values';
+import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
+import type { EditedNumber } from './edited-number';
+import { useInfinityInputButton, useWaveformInput } from './use-waveform-input';
+
+interface WaveformInputProps extends Omit<ComponentProps<typeof BorderlessInputWithErrorTooltip>, 'value' | 'ref'> {
+  waveformParameter: EditedNumber;
+  showIncrement?: boolean;
+  /** The number may be endless. */
+  infinityButton?: boolean;
+}
+
+const kStepTexts = {
+  down: {
+    icon: 'vki-math-subtract',
+    name: 'decrement-parameter-',
+    title: localise('increment-button.decrement.title', 'Decrement'),
+    disabledTitle: localise(
+      'increment-button.decrement.disabled-title',
+      'Decrement (Button is disabled because: Decrementing would go out of range)',
+    ),
+  },
+  up: {
+    icon: 'vki-math-add',
+    name: 'increment-parameter-',
+    title: localise('increment-button.increment.title', 'Increment'),
+    disabledTitle: localise(
+      'increment-button.increment.disabled-title',
+      'Increment (Button is disabled because: Incrementing would go out of range)',
+    ),
+  },
+};
+
+interface StepButtonProps {
+  source: EditedNumber;
+  direction: keyof typeof kStepTexts;
+  disabled?: boolean | undefined;
+}
+
+const StepButton = observer(function StepButton({ source, direction, disabled }: StepButtonProps) {
+  const { displayValue = Number.NaN, amountToIncrementBy: step = kDefaultIncrementAmount, displayRange } = source;
+  const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = displayRange;
+  const isUp = direction === 'up';
+  const isOutOfRange = isUp ? displayValue + step > rangeMax : displayValue - step < rangeMin;
+  const { icon, name, title, disabledTitle } = kStepTexts[direction];
+  return (
+    <SmallButton
+      showFocus
+      disabled={disabled || isOutOfRange}
+      title={isOutOfRange ? disabledTitle : title}
+      aria-label={`${name}${source.name}`}
+      onClick={() => source.incrementCurrentValue(isUp)}
+    >
+      <Glyph iconId={icon} style={{ fontSize: 14 }} />
+    </SmallButton>
+  );
+});
+
+/** A number of a waveform or a variable of a protocol. Other properties go to the field. */
+export const StimulatorWaveformInput = observer(function StimulatorWaveformInput({
+  waveformParameter: source,
+  showIncrement,
+  infinityButton,
+  disabled,
+  className,
+  ...field
+}: WaveformInputProps) {
+  const { inputRef, inputValue, userErrorMessage, onInputValueChange, ...handlers } = useWaveformInput(source);
+  const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
+    source.displayValue,
+    value => source.uaSetValue(value),
+    kRepeatInfiniteValue,
+  );
+  const isEndless = infinityButton === true && isInfinity;
+  const hasSteps = showIncrement && !isEndless;
+  const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
+  return (
+    <Line className={className}>
+      {hasSteps && <StepButton source={source} direction="down" disabled={disabled} />}
+      {isEndless ? (
+        <InfinityLayer
+          showFocus
+          disabled={disabled}
+          title={localise('numeric-input.infinity-layer.title', 'Click to enter a value')}
+          onClick={toggleInfinityMode}
+        >
+          ∞
+        </InfinityLayer>
+      ) : (
+        <Field
+          {...field}
+          {...handlers}
+          ref={inputRef}
+          type="number"
+          step="any"
+          disabled={disabled}
+          value={inputValue}
+          errorMessageContent={userErrorMessage}
+          tooltipOptions={{ placement: 'right', showIcon: false }}
+          onChange={onInputValueChange}
+        />
+      )}
+      {hasSteps && <StepButton source={source} direction="up" disabled={disabled} />}
+      {infinityButton && (
+        <InfinityButton
+          showFocus
+          disabled={disabled}
+          title={toggle}
+          aria-label={toggle}
+          aria-pressed={isEndless}
+          onClick={toggleInfinityMode}
+          $isOn={isEndless}
+        >
+          ∞
+        </InfinityButton>
+      )}
+    </Line>
+  );
+});
+
+const Line = styled.div`
+  display: flex;
+  align-items: center;
+  min-width: 0;
+`;
+
+const Field = styled(BorderlessInputWithErrorTooltip)`
+  flex: 1;
+  padding: 0 4px;
+
+  & input {
+    min-width: 0;
+    appearance: textfield;
+  }
+  & input::-webkit-inner-spin-button {
+    display: none;
+  }
+`;
+
+const SmallButton = styled(ClickableArea)`
+  display: flex;
+  flex: none;
+  align-items: center;
+  justify-content: center;
+  width: 22px;
+  height: 22px;
+  border-radius: 3px;
+`;
+
+const InfinityButton = styled(SmallButton)<{ $isOn: boolean }>`
+  color: ${({ theme, $isOn }) => getTextColorFromIntent($isOn ? 'accent' : 'muted', theme)};
+  font-size: 15px;
+`;
+
+const InfinityLayer = styled(ClickableArea)`
+  flex: 1;
+  height: 24px;
+  color: ${({ theme }) => getTextColorFromIntent('accent', theme)};
+  font-size: 17px;
+  text-align: center;
+`;

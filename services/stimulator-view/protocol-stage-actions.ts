@@ -1,0 +1,80 @@
+/** Undoable changes of a stage. */
+import { localise } from 'libs/localisation/localise';
+import { ActionType, recordingAction, recordingActionAsync } from 'libs/undohistory/index';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { z } from 'zod';
+import type { ProtocolStage } from './protocol-stage';
+import { getStimulatorModel } from './util/stimulator-model-access';
+import { getAllScriptWaveforms } from './util/stimulator-script-accessors';
+
+const kWhere = { protocolId: z.string(), stageId: z.string() };
+const findStage = ({ recording, protocolId, stageId }: { recording: Recording; protocolId: string; stageId: string }) =>
+  getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
+
+export const setStageNameAction = recordingAction({
+  actionUuid: '0f3c6c2b-8a5b-4f5e-9a2c-4f7e2f6d1a94',
+  actionName: 'Rename stage',
+  actionType: ActionType.Stimulator,
+  schema: z.object({ ...kWhere, oldName: z.string(), newName: z.string() }),
+  store(this: ProtocolStage, newName: string) {
+    const { recording, protocolId, stageId } = this.context;
+    return { recording, inputs: { protocolId, stageId, oldName: this.name, newName } };
+  },
+  getTarget: findStage,
+  do: ({ target, newName }) => target.setName(newName),
+  undo: ({ target, oldName }) => target.setName(oldName),
+  getDescriptions: ({ target, oldName, newName }) => ({
+    short: localise('protocol-stage.rename-action.short-description', 'Rename stimulator stage'),
+    long: localise(
+      'protocol-stage.rename-action.long-description',
+      "from '${0}' to '${1}' in protocol '${2}'",
+      oldName,
+      newName.trim(),
+      target.context.protocolName,
+    ),
+  }),
+  collapseRepeatedActions: {
+    actionCanBeCollapsed: () => true,
+    updateToLatestState: ({ newName }) => ({ newName }),
+  },
+});
+
+const displayNameOf = (waveformId: string): string =>
+  getAllScriptWaveforms().find(({ name }) => name === waveformId)?.displayName ?? '';
+
+export const setWaveformCalculationAction = recordingActionAsync({
+  actionUuid: '5d7c1e0e-2b0d-4b57-8d0b-1e9d6a6c8b13',
+  actionName: 'Change stimulator waveform',
+  actionType: ActionType.Stimulator,
+  schema: z.object({ ...kWhere, oldWaveformId: z.string(), newWaveformId: z.string() }),
+  store(this: ProtocolStage, newWaveformId: string) {
+    const { recording, protocolId, stageId } = this.context;
+    return { recording, inputs: { protocolId, stageId, oldWaveformId: this.selectedWaveformId, newWaveformId } };
+  },
+  getTarget: findStage,
+  do: ({ target, newWaveformId }) => target.selectWaveform(newWaveformId),
+  undo: ({ target, oldWaveformId }) => target.selectWaveform(oldWaveformId),
+  getDescriptions: ({ target, oldWaveformId, newWaveformId }) => {
+    const { protocolName, stageName, multipleStages } = target.context;
+    const [before, after] = [oldWaveformId, newWaveformId].map(displayNameOf);
+    return {
+      short: localise('protocol-stage.chooseWaveformAction.short-description', 'Change stimulator waveform'),
+      long: multipleStages
+        ? localise(
+            'protocol-stage.chooseWaveformAction.long-description.multiple-stages',
+            "'${0}', '${1}' changed from '${2}' to '${3}'",
+            protocolName,
+            stageName,
+            before,
+            after,
+          )
+        : localise(
+            'protocol-stage.chooseWaveformAction.long-description.single-stage',
+            "'${0}' changed from '${1}' to '${2}'",
+            protocolName,
+            before,
+            after,
+          ),
+    };
+  },
+});

@@ -1,0 +1,277 @@
+import { action, observable, observableRef } from 'mobx';
+import { z } from 'zod';
+import type { OutputState } from './parameter-values';
+import { setStageNameAction, setWaveformCalculationAction } from './protocol-stage-actions';
+import type { ProtocolVariables } from './protocol-variables';
+import type { ProtocolContext, StageContext, WaveformContext } from './stimulator-context';
+import {
+  getScriptWaveform,
+  kWaveformIdForNonIsolatedPulse,
+  type ScriptWaveform,
+} from './util/stimulator-script-accessors';
+import { type NameCheck, renamed, type StageNameError } from './util/stimulator-types-and-utilities';
+import {
+  type InputValueInfo,
+  type ParameterLinks,
+  type StoreAllOperation,
+  type StoredWaveformParameter,
+  WaveformParameter,
+} from './waveform-parameter';
+
+/** Stored: never change a number. */
+export enum ProtocolStageVersions {
+  First = 1,
+  Latest = 1,
+}
+
+export const ProtocolStageSchema = z.object({
+  id: z.string(),
+  name: z.string(),
+  /** By waveform and parameter. Those of waveforms that are not installed are kept as they are. */
+  waveformSettings: z.record(z.string(), z.record(z.string(), z.unknown())),
+  selectedWaveformId: z.string(),
+  version: z.literal(ProtocolStageVersions.Latest),
+});
+export type StoredProtocolStage = z.infer<typeof ProtocolStageSchema>;
+
+/** By name, in the order of the waveform's inputs. */
+export type WaveformSettings = Map<string, WaveformParameter>;
+export interface WaveformInfo {
+  id: string;
+  settings: WaveformSettings | undefined;
+}
+export interface WaveformProvider {
+  getWaveformInfo(): WaveformInfo;
+}
+
+/** By which stages tell of changes; only the active one is heard. */
+export interface WaveformChangeCallbacks {
+  fullChange(provider: WaveformProvider, info: WaveformInfo): Promise<void>;
+  parameterChange(provider: WaveformProvider, info: InputValueInfo): void;
+  syncMetadata(): void;
+}
+
+export interface StageLinks {
+  validateName(name: string): NameCheck<StageNameError>;
+  outputState: OutputState & { readonly outputCapabilities: readonly Parameters<SupportsCapabilities>[0][] };
+  waveformChangeCallbacks: WaveformChangeCallbacks;
+  variableManager: ProtocolVariables;
+  getParentContext(): ProtocolContext;
+  getControlledValues(): Readonly<Record<string, number>>;
+}
+
+type SupportsCapabilities = NonNullable<ScriptWaveform['supportsCapabilities']>;
+const kSupportsAll: SupportsCapabilities = () => ({ supported: true });
+
+/**
+ * One step of a protocol: a waveform, and the values of its parameters. It keeps those of every waveform that it has shown.
+ *
+ * A waveform that nobody has touched follows the hardware. With the first value that the user sets, all values of the waveform
+ * are stored: hardware that comes later must not change the others.
+ */
+export class ProtocolStage implements WaveformProvider {
+  @observable private accessor currentName: string;
+  @observable accessor selectedWaveformId: string;
+  private readonly waveformSettings = observable.map<string, WaveformSettings>(undefined, { deep: false });
+  @observableRef accessor unloadedWaveformSettings: StoredProtocolStage['waveformSettings'] = {};
+  readonly storeAllOtherWaveformValues: StoreAllOperation = {
+    doDry: () => this.parametersToStore.map(({ name }) => name),
+    do: () => this.storeAllWaveformValues(),
+    undo: names => this.undoStoreAllWaveformValues(names),
+  };
+
+  constructor(
+    readonly id: string,
+    name: string,
+    private readonly links: StageLinks,
+    selectedWaveformId = kWaveformIdForNonIsolatedPulse,
+  ) {
+    this.currentName = name;
+    this.selectedWaveformId = selectedWaveformId;
+  }
+
+  static read(record: unknown, links: StageLinks): ProtocolStage {
+    const { id, name, selectedWaveformId, waveformSettings } = ProtocolStageSchema.parse(record);
+    const stage = new ProtocolStage(id, name, links, selectedWaveformId);
+    const unloaded = { ...waveformSettings };
+    for (const [waveformId, stored] of Object.entries(waveformSettings)) {
+      if (!getScriptWaveform(waveformId)) continue;
+      stage.createWaveformSettings(waveformId, stored);
+      delete unloaded[waveformId];
+    }
+    stage.unloadedWaveformSettings = unloaded;
+    return stage;
+  }
+  write(): StoredProtocolStage {
+    const loaded = [...this.waveformSettings].map(([waveformId, settings]) => [
+      waveformId,
+      Object.fromEntries(
+        [...settings].map(([name, parameter]): [string, StoredWaveformParameter] => [name, parameter.write()]),
+      ),
+    ]);
+    return {
+      id: this.id,
+      name: this.name,
+      waveformSettings: { ...this.unloadedWaveformSettings, ...Object.fromEntries(loaded) },
+      selectedWaveformId: this.selectedWaveformId,
+      version: ProtocolStageVersions.First,
+    };
+  }
+
+  get context(): StageContext {
+    return { ...this.links.getParentContext(), stageId: this.id, stageName: this.name };
+  }
+
+  get name(): string {
+    return this.currentName;
+  }
+  @action setName(newName: string): void {
+    const name = renamed(this.name, newName, this.links.validateName, 'stage');
+    const isOtherName = name.toLowerCase() !== this.name.toLowerCase();
+    this.currentName = name;
+    if (isOtherName) this.syncMetadata();
+  }
+  @setStageNameAction
+  uaSetName(_name: string): void {}
+
+  // The waveform
+
+  get supportsCapabilities(): SupportsCapabilities {
+    return getScriptWaveform(this.selectedWaveformId)?.supportsCapabilities ?? kSupportsAll;
+  }
+  get unloadedWaveformNames(): string[] {
+    return Object.keys(this.unloadedWaveformSettings);
+  }
+  getWaveformInfo(): WaveformInfo {
+    return { id: this.selectedWaveformId, settings: this.activeWaveformSettings };
+  }
+  @action selectWaveform(waveformId: string): Promise<void> {
+    this.selectedWaveformId = waveformId;
+    return this.links.waveformChangeCallbacks.fullChange(this, this.getWaveformInfo());
+  }
+  @setWaveformCalculationAction
+  async uaSetWaveformCalculation(_waveformId: string): Promise<void> {}
+
+  /** Something that keeps the stage from being played as it is. */
+  get containsError(): boolean {
+    const { activeWaveformSettings: settings, supportsCapabilities } = this;
+    if (!settings || [...settings.values()].some(({ error }) => error)) return true;
+    return this.links.outputState.outputCapabilities.some(output => !supportsCapabilities(output).supported);
+  }
+
+  // Its parameters
+
+  get allWaveformSettings(): ReadonlyMap<string, WaveformSettings> {
+    return this.waveformSettings;
+  }
+  /** Nothing when the waveform is not installed. */
+  get activeWaveformSettings(): WaveformSettings | undefined {
+    return this.getWaveformSettings(this.selectedWaveformId);
+  }
+  get activeWaveformSettingsForDisplay(): WaveformSettings | undefined {
+    return this.activeWaveformSettings;
+  }
+  get activeWaveformSettingsForCalculationGraph(): WaveformSettings | undefined {
+    return this.activeWaveformSettings;
+  }
+  /** For child windows, which cannot walk a map. */
+  get activeWaveformSettingsArrayForDisplay(): WaveformParameter[] | undefined {
+    const settings = this.activeWaveformSettingsForDisplay;
+    return settings && [...settings.values()];
+  }
+  getWaveformSettings(waveformId: string): WaveformSettings | undefined {
+    return this.waveformSettings.get(waveformId) ?? this.createWaveformSettings(waveformId);
+  }
+
+  /** One parameter for each input, whatever was stored: a waveform may have got another since. */
+  @action createWaveformSettings(
+    waveformId: string,
+    stored: Readonly<Record<string, unknown>> = {},
+  ): WaveformSettings | undefined {
+    const waveform = getScriptWaveform(waveformId);
+    if (!waveform) return undefined;
+    const settings: WaveformSettings = new Map();
+    const links = this.makeParameterLinks(waveform, settings);
+    waveform.inputs.forEach((input, index) => {
+      const record = stored[input.name];
+      const parameter = record
+        ? WaveformParameter.read(record, input, index, links)
+        : new WaveformParameter(input, index, links);
+      settings.set(input.name, parameter);
+    });
+    this.waveformSettings.set(waveformId, settings);
+    return settings;
+  }
+
+  private makeParameterLinks({ name, displayName }: ScriptWaveform, settings: WaveformSettings): ParameterLinks {
+    const { outputState, variableManager, getControlledValues } = this.links;
+    // Of the parameter's own waveform: a variable changes it also while another one is selected.
+    const storeAll: StoreAllOperation = {
+      doDry: () => unsetParameters(settings).map(parameter => parameter.name),
+      do: () => storeValues(settings),
+      undo: names => resetValues(settings, names),
+    };
+    return {
+      outputState,
+      variableManager,
+      getControlledValues,
+      waveformCalcInputAccess: {
+        onInputValueChanged: info => {
+          if (this.selectedWaveformId === name) this.onInputValueChanged(info);
+        },
+      },
+      getStoreAllOtherWaveformValues: () => storeAll,
+      getParentContext: (): WaveformContext => ({
+        ...this.context,
+        waveformId: name,
+        waveformDisplayName: displayName,
+      }),
+    };
+  }
+
+  /** Whether the user has made the waveform's values his own. */
+  hasSavedWaveformChanges(waveformId: string): boolean {
+    const settings = this.waveformSettings.get(waveformId);
+    return settings !== undefined && [...settings.values()].some(({ hasSavedChanges }) => hasSavedChanges);
+  }
+  get parametersToStore(): WaveformParameter[] {
+    return unsetParameters(this.activeWaveformSettings);
+  }
+  storeAllWaveformValues(): void {
+    storeValues(this.activeWaveformSettings);
+  }
+  undoStoreAllWaveformValues(names: readonly string[]): void {
+    resetValues(this.activeWaveformSettings, names);
+  }
+  /** After a change of the value that the protocol imposes on inputs with this property. */
+  resyncInputsWithProperty(property: string): void {
+    for (const parameter of this.activeWaveformSettings?.values() ?? []) {
+      if (parameter.scriptInput.properties?.includes(property)) parameter.updateWaveformCalc();
+    }
+  }
+
+  onInputValueChanged(info: InputValueInfo): void {
+    this.links.waveformChangeCallbacks.parameterChange(this, info);
+  }
+  syncMetadata(): void {
+    this.links.waveformChangeCallbacks.syncMetadata();
+  }
+
+  /** Variables must not go on driving a stage that is gone. */
+  dispose(): void {
+    for (const settings of this.waveformSettings.values()) {
+      for (const parameter of settings.values()) this.links.variableManager.disconnectConsumer(parameter);
+    }
+  }
+}
+
+const unsetParameters = (settings: WaveformSettings | undefined): WaveformParameter[] =>
+  [...(settings?.values() ?? [])].filter(({ userValueIsSet }) => !userValueIsSet);
+
+function storeValues(settings: WaveformSettings | undefined): void {
+  for (const parameter of unsetParameters(settings)) parameter.setRawValue(parameter.calculationGraphValue, false);
+}
+
+function resetValues(settings: WaveformSettings | undefined, names: readonly string[]): void {
+  for (const name of names) settings?.get(name)?.resetValue();
+}

@@ -1,0 +1,162 @@
+/** Undoable changes of a protocol's variables. */
+import { localise } from 'libs/localisation/localise';
+import { ActionType, recordingAction } from 'libs/undohistory/index';
+import { requireExists } from 'libs/utility/assert';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { z } from 'zod';
+import { getUnitsString } from './parameter-values';
+import { VariableSchema, type VariableState, VariableStateSchema } from './protocol-variable-records';
+import type { ProtocolVariable, ProtocolVariables } from './protocol-variables';
+import { getStimulatorModel } from './util/stimulator-model-access';
+
+interface OnProtocol {
+  recording: Recording;
+  protocolId: string;
+}
+const getProtocol = ({ recording, protocolId }: OnProtocol) =>
+  getStimulatorModel(recording).getProtocolOrThrow(protocolId);
+const getVariable = (given: OnProtocol & { variableId: string }) =>
+  getProtocol(given).variables.getVariableOrThrow(given.variableId);
+
+const describeUnitsAndIncrement = ({ units, unitPrefix, increment }: VariableState): [string, string] => {
+  const unitsText = getUnitsString(units, unitPrefix);
+  return [unitsText && ` ${unitsText}`, increment === undefined ? '' : ` ±${increment}`];
+};
+
+export const setVariableStateAction = recordingAction({
+  actionUuid: 'dc28db56-ed52-4a4e-aac2-e1998c35f2d4',
+  actionName: 'Edit protocol variable',
+  actionType: ActionType.Stimulator,
+  schema: z.object({
+    protocolId: z.string(),
+    variableId: z.string(),
+    oldState: VariableStateSchema,
+    newState: VariableStateSchema,
+  }),
+  store(this: ProtocolVariable, newState: VariableState) {
+    const { recording, protocolId, variableId } = this.context;
+    return { recording, inputs: { protocolId, variableId, oldState: this.state, newState } };
+  },
+  getTarget: getVariable,
+  do: ({ target, newState }) => target.setState(newState),
+  undo: ({ target, oldState }) => target.setState(oldState),
+  getDescriptions: ({ oldState, newState, ...given }) => ({
+    short: localise('protocol-variable.edit-protocol-variable.short-description', 'Edit protocol variable'),
+    long: localise(
+      'protocol-variable.edit-protocol-variable.long-description',
+      "'${0}' variable changed from '${1}${2}${3}' to '${4}${5}${6}'",
+      getProtocol(given).name,
+      oldState.name,
+      ...describeUnitsAndIncrement(oldState),
+      newState.name,
+      ...describeUnitsAndIncrement(newState),
+    ),
+  }),
+});
+
+export const setVariableValueAction = recordingAction({
+  actionUuid: '7c0cd5d3-3d7b-4f0e-8a6f-0d8f3a4f5b52',
+  actionName: 'Set protocol variable value',
+  actionType: ActionType.Stimulator,
+  schema: z.object({ protocolId: z.string(), variableId: z.string(), oldValue: z.number(), newValue: z.number() }),
+  store(this: ProtocolVariable, newValue: number) {
+    const { recording, protocolId, variableId } = this.context;
+    return { recording, inputs: { protocolId, variableId, oldValue: this.value, newValue } };
+  },
+  getTarget: getVariable,
+  do: ({ target, newValue }) => void target.setValue(newValue),
+  undo: ({ target, oldValue }) => void target.setValue(oldValue),
+  getDescriptions: ({ target, oldValue, newValue }) => ({
+    short: localise('protocol-variable.set-value.short-description', 'Set protocol variable value'),
+    long: localise(
+      'protocol-variable.set-value.long-description',
+      "'${0}', '${1}' changed from ${2} to ${3}",
+      target.context.protocolName,
+      target.name,
+      oldValue,
+      newValue,
+    ),
+  }),
+  collapseRepeatedActions: {
+    actionCanBeCollapsed: () => true,
+    updateToLatestState: ({ newValue }) => ({ newValue }),
+  },
+});
+
+export const createVariableAction = recordingAction({
+  actionUuid: '1b7f1c9e-6e0f-4a52-9d0a-53c4f2a9f7de',
+  actionName: 'Create protocol variable',
+  actionType: ActionType.Stimulator,
+  schema: z.object({ protocolId: z.string(), variableId: z.string(), state: VariableStateSchema }),
+  store(this: ProtocolVariables, state: VariableState) {
+    const check = this.validatePotentialVariableName(state.name);
+    if (!check.success) throw new Error(`Failed to create variable with error: ${check.error}.`);
+    const { recording, protocolId } = this.context;
+    return { recording, inputs: { protocolId, variableId: this.createVariableId(), state } };
+  },
+  getTarget: (given: OnProtocol) => getProtocol(given).variables,
+  do: ({ target, variableId, state }) => {
+    target.restoreVariableId(variableId, false);
+    target.createVariable(variableId, state);
+  },
+  undo: ({ target, variableId }) => {
+    target.deleteVariable(target.getVariableOrThrow(variableId));
+    target.restoreVariableId(variableId, true);
+  },
+  getDescriptions: ({ target, state }) => ({
+    short: localise('protocol-variables.create-protocol-variable.short-description', 'Create protocol variable'),
+    long: localise(
+      'protocol-variables.create-protocol-variable.long-description',
+      "'${0}' in protocol '${1}'",
+      state.name.trim(),
+      target.context.protocolName,
+    ),
+  }),
+});
+
+export const deleteVariableAction = recordingAction({
+  actionUuid: 'baa08b81-59b5-4dcd-b3a2-a263ac3f46cb',
+  actionName: 'Delete protocol variable',
+  actionType: ActionType.Stimulator,
+  schema: z.object({
+    protocolId: z.string(),
+    variable: VariableSchema,
+    linkedParameters: z.array(z.object({ stageId: z.string(), waveformId: z.string(), parameterId: z.string() })),
+    index: z.number(),
+  }),
+  store(this: ProtocolVariables, variable: ProtocolVariable) {
+    const { recording, protocolId } = this.context;
+    const linkedParameters = variable.consumers.map(({ context: { stageId, waveformId, parameterId } }) => ({
+      stageId,
+      waveformId,
+      parameterId,
+    }));
+    const index = this.all.indexOf(variable);
+    return { recording, inputs: { protocolId, variable: variable.write(), linkedParameters, index } };
+  },
+  getTarget: (given: OnProtocol) => getProtocol(given).variables,
+  do: ({ target, variable: { id, name } }) => {
+    const message = `Failed to delete variable - no variable with the name exists: ${name}`;
+    target.deleteVariable(requireExists(target.getVariable(id), message));
+  },
+  undo: ({ target, variable: record, linkedParameters, index, ...given }) => {
+    const protocol = getProtocol(given);
+    const parameters = linkedParameters.map(({ stageId, waveformId, parameterId }) => {
+      const settings = protocol.getStageOrThrow(stageId).allWaveformSettings.get(waveformId);
+      const waveform = requireExists(settings, `Cannot find waveform with id ${waveformId}`);
+      return requireExists(waveform.get(parameterId), `Cannot find parameter with id ${parameterId}`);
+    });
+    const variable = target.readVariable(record);
+    target.insert(variable, index);
+    for (const parameter of parameters) variable.addConsumer(parameter);
+  },
+  getDescriptions: ({ target, variable }) => ({
+    short: localise('protocol-variables.delete-protocol-variable.short-description', 'Delete protocol variable'),
+    long: localise(
+      'protocol-variables.delete-protocol-variable.long-description',
+      "'${0}' from protocol '${1}'",
+      variable.name,
+      target.context.protocolName,
+    ),
+  }),
+});

@@ -1,0 +1,115 @@
+import { observableRef, runInAction } from 'mobx';
+import type { OutputProxy } from './output-proxy';
+import type { StimulatorProtocolOutputs } from './protocol-outputs';
+import type { WaveformChangeCallbacks, WaveformInfo, WaveformProvider } from './protocol-stage';
+import {
+  makeWaveformCalculation,
+  makeZeroWaveformCalc,
+  type Stimulator,
+  type StimulatorCalculationFunctionModel,
+} from './stimulator-calculation';
+import type { StimulatorDevices } from './stimulator-devices';
+
+/** As the outputs use it. */
+export type ProtocolWaveformOfOutputs = Pick<
+  StimulatorProtocolWaveform,
+  'apply' | 'updateWaveformWithOutputCapabilities'
+>;
+
+/** What a protocol plays: the waveform of its active stage, with the stage's values, on the protocol's outputs. */
+export class StimulatorProtocolWaveform {
+  @observableRef accessor waveformCalculationFunction: StimulatorCalculationFunctionModel;
+  currentProvider: WaveformProvider | undefined;
+  readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
+    fullChange: async (provider, info) => {
+      if (provider === this.currentProvider) await this.setWaveformCalculation(info);
+    },
+    parameterChange: (provider, { paramName, paramIndex, value }) => {
+      if (provider !== this.currentProvider) return;
+      this.waveformCalculationFunction.onInputValueChanged(paramName, paramIndex, value);
+    },
+    syncMetadata: () => this.fireStimAction.syncMetadata(),
+  };
+
+  constructor(
+    private readonly fireStimAction: Stimulator & { syncMetadata(): void },
+    private readonly protocolOutputs: StimulatorProtocolOutputs,
+    private readonly outputManager: StimulatorDevices,
+    private readonly getProtocolMetadata: () => object,
+  ) {
+    this.waveformCalculationFunction = makeZeroWaveformCalc(fireStimAction);
+  }
+
+  get activeOutputs(): OutputProxy[] {
+    return this.protocolOutputs.activeOutputProxies;
+  }
+  get isMuted(): boolean {
+    return this.protocolOutputs.isMuted;
+  }
+  get metadata(): object {
+    return this.getProtocolMetadata();
+  }
+
+  async setProvider(provider: WaveformProvider | undefined): Promise<void> {
+    this.clearProvider();
+    if (!provider) return;
+    this.currentProvider = provider;
+    await this.waveformChangeCallbacks.fullChange(provider, provider.getWaveformInfo());
+  }
+  clearProvider(): void {
+    this.currentProvider = undefined;
+  }
+
+  async setWaveformCalcToZero(): Promise<void> {
+    this.take(makeZeroWaveformCalc(this.fireStimAction));
+    await this.apply();
+  }
+  async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
+    const calculation = makeWaveformCalculation(id, this.fireStimAction);
+    if (!calculation) return this.setWaveformCalcToZero();
+    this.take(calculation);
+    this.updateWaveformWithOutputCapabilities();
+    await this.apply();
+  }
+  private take(calculation: StimulatorCalculationFunctionModel): void {
+    runInAction(() => {
+      this.waveformCalculationFunction = calculation;
+    });
+  }
+
+  /** After outputs came or went, or took another range. */
+  updateWaveformWithOutputCapabilities(): void {
+    this.waveformCalculationFunction.setOutputRange(
+      this.protocolOutputs.collectiveOutputCapabilities?.maximumAmplitudeRange,
+    );
+    this.syncWaveformInputsToWaveformCalcFunction();
+  }
+  /** Values that nobody has set follow the outputs. */
+  updateWaveformWithOutputDefaults(): void {
+    this.syncWaveformInputsToWaveformCalcFunction();
+  }
+
+  /** Values that the outputs cannot play stay out of the calculation. */
+  syncWaveformInputsToWaveformCalcFunction(): void {
+    const settings = this.currentProvider?.getWaveformInfo().settings;
+    if (!settings) return;
+    const calculation = this.waveformCalculationFunction;
+    const values: [string, number][] = [];
+    for (const parameter of settings.values()) {
+      const input = calculation.inputs.find(({ name }) => name === parameter.name);
+      if (!input) continue;
+      Object.assign(input, {
+        range: parameter.calculationGraphRange,
+        unit: parameter.calculationGraphUnit,
+        unitPrefix: parameter.unitPrefix,
+        resolution: parameter.resolution,
+      });
+      if (!parameter.error) values.push([parameter.name, parameter.calculationGraphValue]);
+    }
+    calculation.setInputDefaultValues(values);
+  }
+
+  async apply(): Promise<void> {
+    await this.outputManager.applyWaveform(this);
+  }
+}

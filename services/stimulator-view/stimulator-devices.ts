@@ -1,0 +1,357 @@
+import {
+  InhibitFlags,
+  InputHWType,
+  kOutputIndexAllOutputs,
+  RecordMode,
+  StimulatorStartMode,
+  SysEventType,
+  TStimAction,
+  TStimOutputStateFlags,
+  TStimState,
+} from 'engine/protocol/enums';
+import type { StimOutputEntry, StimOutputRef } from 'engine/protocol/types';
+import { ClearAllDevicesAction } from 'libs/device-manager/device-manager-actions';
+import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
+import type { DeviceProxy } from 'libs/device-manager/device-proxy';
+import { actionExtender } from 'libs/undohistory/action-extender';
+import {
+  type HowToHandle,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Recording } from 'libs/varn-recordings/recording';
+import {
+  getPhysicalDeviceOutputInfoFromProxy,
+  type OutputId,
+  type OutputProxyInfo,
+  outputIdsAreEqual,
+  proxyIdsAreEqual,
+} from 'libs/zorbel-sys/zorbel-types';
+import { action, observable, runInAction } from 'mobx';
+import { z } from 'zod';
+import type { OutputProxy } from './output-proxy';
+import { outputRangeToInputRangeText } from './output-range-text';
+import type { StimulatorProtocolWaveform } from './protocol-waveform';
+import { setStartModeAction } from './stimulator-devices-actions';
+import { AddAnnotationsType } from './stimulator-enums';
+import type { StimulatorProtocol } from './stimulator-protocol';
+
+export interface OutputInUse {
+  output: OutputProxy;
+  enabledProtocol: StimulatorProtocol;
+}
+
+/** An input's settings, as far as they concern an output that it reads back. */
+interface ReadbackSettings {
+  inputHWType: number;
+  associatedOutputIndex?: number;
+  range: number;
+  rangeOptions: readonly { display: string; value: number }[];
+  updateRange(value: number): void;
+}
+
+const kStimulatorError: HowToHandle = {
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: 'Stimulator Error',
+};
+
+const ClearedOutputsSchema = z.object({
+  protocols: z.array(z.object({ id: z.string(), allOutputProxies: z.array(z.unknown()) })),
+});
+
+/**
+ * Where the stimulator of a recording meets the hardware. It sends what protocols want of their outputs to the engine, starts
+ * and stops them with sampling, and tells which enabled protocol has which output.
+ */
+export class StimulatorDevices {
+  @observable accessor startMode = StimulatorStartMode.WhenSamplingStarts;
+  @observable accessor anyProtocolsAreStimulating = false;
+  private applyWaveformSuppressed = false;
+  private initialised = false;
+  private endFollowingClear: (() => void) | undefined;
+
+  constructor(
+    readonly recording: Recording,
+    private readonly protocolsAccess: () => ReadonlyMap<string, StimulatorProtocol>,
+  ) {
+    this.init();
+  }
+
+  init(): void {
+    if (this.initialised) return;
+    const { deviceManager, dataset } = this.recording;
+    deviceManager.register(this.onDeviceManagerEvent);
+    this.endFollowingClear = actionExtender.registerSubscriber(deviceManager, {
+      actionUuid: (ClearAllDevicesAction as unknown as { _typeId_: string })._typeId_,
+      persistenceKey: 'StimulatorDevices',
+      schema: ClearedOutputsSchema,
+      provideStateBeforeDo: () => ({
+        protocols: this.protocols.map(protocol => ({
+          ...protocol.serializeOutputProxyInformation(),
+          id: protocol.id,
+        })),
+      }),
+      postDo: () => this.removeOrphanedOutputProxies(),
+      postUndo: async ({ protocols }) => {
+        for (const { id, ...outputs } of protocols) {
+          await this.protocolsAccess().get(id)?.deserializeOutputProxyInformation(outputs);
+        }
+      },
+    });
+    dataset.registerSysEventObserver(this.onSysEvent);
+    this.initialised = true;
+  }
+  dispose(): void {
+    if (!this.initialised) return;
+    this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
+    this.endFollowingClear?.();
+    this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
+  }
+
+  // Protocols and devices
+
+  get protocols(): StimulatorProtocol[] {
+    return [...this.protocolsAccess().values()];
+  }
+  get enabledProtocols(): StimulatorProtocol[] {
+    return this.protocols.filter(({ isEnabled }) => isEnabled);
+  }
+  get activeProtocols(): StimulatorProtocol[] {
+    return this.enabledProtocols.filter(({ isActive }) => isActive);
+  }
+  get deviceProxies(): readonly DeviceProxy[] {
+    return this.recording.deviceManager.deviceProxies;
+  }
+  /** Nobody knows yet which devices there are. */
+  get deviceProxiesLoading(): boolean {
+    const { status, devices } = this.recording.deviceManager;
+    return status !== 'ready' || devices?.searchStatus.type === 'started';
+  }
+  get recordingIsSampling(): boolean {
+    return this.recording.isSampling;
+  }
+  get aDifferentRecordingIsSampling(): boolean {
+    const recordings = getProject()?.recordings.openedRecordings ?? [];
+    return recordings.some(other => other.id !== this.recording.id && other.isSampling);
+  }
+
+  getEnabledProtocolOutputInfo(id: OutputId): OutputInUse | undefined {
+    for (const enabledProtocol of this.enabledProtocols) {
+      const output = enabledProtocol.allOutputProxies.find(own => outputIdsAreEqual(own, id));
+      if (output) return { output, enabledProtocol };
+    }
+    return undefined;
+  }
+  /** The first output of each unit, for the first protocol of a recording. */
+  getPrimaryDeviceOutputs(): OutputProxyInfo[] {
+    return this.deviceProxies
+      .filter(
+        ({ isAPrimaryDevice, lastUsedPhysicalDeviceInfo }) =>
+          isAPrimaryDevice && lastUsedPhysicalDeviceInfo.numAnalogOutputs > 0,
+      )
+      .map(device => ({
+        deviceProxyId: device.id,
+        lastUsedPhysicalOutputDescriptor: getPhysicalDeviceOutputInfoFromProxy(device, 0),
+        outputIndex: 0,
+        internalIsoStim: false,
+      }));
+  }
+  removeOrphanedOutputProxies(): void {
+    for (const { protocolOutputs } of this.protocols) protocolOutputs.removeOrphanedOutputProxies();
+  }
+
+  /** Its failures lead to a fresh look at the devices, and keep nothing from the other protocols. */
+  async synchroniseWithDevices(): Promise<void> {
+    for (const { protocolOutputs } of this.protocols) await protocolOutputs.syncWithDeviceAfterEnableChange();
+  }
+
+  // What the engine is told
+
+  /** False when nothing was done: there was no output, or the engine has refused. */
+  stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: object = {}): boolean {
+    const list = toEntries(outputs, fields);
+    if (list.length === 0) return false;
+    const { sys } = this.recording.deviceManager;
+    return handleError(() => sys.stimulatorAction(kind, list), kStimulatorError) ?? false;
+  }
+  private async stimulatorAsyncAction(kind: TStimAction, list: StimOutputEntry[]): Promise<boolean> {
+    if (list.length === 0) return false;
+    const { sys } = this.recording.deviceManager;
+    const act = () =>
+      new Promise<boolean>((resolve, reject) => {
+        sys.stimulatorAsyncAction(kind, list, (errorMessage, success) =>
+          errorMessage ? reject(new Error(errorMessage)) : resolve(success),
+        );
+      });
+    return (await handleErrorAsync(act, kStimulatorError)) ?? false;
+  }
+
+  startStimulus(outputs?: readonly OutputProxy[]): void {
+    const playable = this.protocols.filter(protocol => !protocol.outputActiveWaveformCompatibilityWarning);
+    this.stimulatorAction(TStimAction.kStart, outputs ?? activeOutputsOf(playable));
+    this.updateAnyProtocolsAreStimulating();
+  }
+  stopStimulus(outputs?: readonly OutputProxy[]): void {
+    this.stimulatorAction(TStimAction.kStop, outputs ?? activeOutputsOf(this.protocols));
+    this.updateAnyProtocolsAreStimulating();
+  }
+  restartStimulus(outputs?: readonly OutputProxy[]): void {
+    const stimulating = this.protocols.filter(({ isStimulating }) => isStimulating);
+    this.stimulatorAction(TStimAction.kRestart, outputs ?? activeOutputsOf(stimulating));
+  }
+  muteStimulus(outputs: readonly OutputProxy[], isMuted: boolean): void {
+    this.stimulatorAction(isMuted ? TStimAction.kMute : TStimAction.kUnmute, outputs);
+  }
+  setAutoAnnotations(outputs: readonly OutputProxy[], choice: AddAnnotationsType): void {
+    this.stimulatorAction(TStimAction.kSetAutoAnnotations, outputs, {
+      autoAnnotationsOn: choice !== AddAnnotationsType.Off,
+      ...(choice === AddAnnotationsType.OnlyFirstStimulus && { onlyFirst: true }),
+    });
+  }
+
+  // Waveforms
+
+  suppressApplyWaveform(): void {
+    this.applyWaveformSuppressed = true;
+  }
+  allowApplyWaveform(): void {
+    this.applyWaveformSuppressed = false;
+  }
+  applyWaveformForMultipleProtocols(protocols: readonly StimulatorProtocol[]): Promise<boolean> {
+    return this.applyWaveform(protocols.map(({ waveform }) => waveform));
+  }
+
+  /**
+   * Answers whether the outputs have the waveforms. Those that play begin anew. When the engine refuses a waveform they stay
+   * stopped: the old one would contradict what the protocol shows.
+   */
+  async applyWaveform(given: StimulatorProtocolWaveform | readonly StimulatorProtocolWaveform[]): Promise<boolean> {
+    if (this.applyWaveformSuppressed) return false;
+    const waveforms = [given].flat() as StimulatorProtocolWaveform[];
+    const playing = waveforms
+      .map(({ activeOutputs, isMuted }) => ({
+        isMuted,
+        outputs: activeOutputs.filter(one => this.isOutputStimulating(one)),
+      }))
+      .filter(({ outputs }) => outputs.length > 0);
+    const stimulating = playing.flatMap(({ outputs }) => outputs);
+    // Stopping alone would leave the samples that the hardware has taken in advance.
+    this.stimulatorAction(TStimAction.kMute, stimulating);
+    this.stimulatorAction(TStimAction.kStop, stimulating);
+    const list = waveforms.flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
+      toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
+    );
+    const isSet = await this.stimulatorAsyncAction(TStimAction.kSetWaveform, list);
+    if (isSet) {
+      for (const { waveformCalculationFunction } of waveforms) {
+        waveformCalculationFunction.onPostActionFired(TStimAction.kSetWaveform);
+      }
+    }
+    const heard = playing.filter(({ isMuted }) => !isMuted).flatMap(({ outputs }) => outputs);
+    this.stimulatorAction(TStimAction.kUnmute, heard);
+    if (isSet) this.stimulatorAction(TStimAction.kStart, stimulating);
+    if (stimulating.length > 0) this.updateAnyProtocolsAreStimulating();
+    return isSet;
+  }
+
+  // Stimulation
+
+  getStimOutputInhibitedFlag(output: OutputProxy): InhibitFlags {
+    const { sys } = this.recording.deviceManager;
+    const { inhibited } = sys.getStimulatorState(toEngineOutput(output), TStimState.kInhibitedState);
+    if (inhibited === undefined) throw new Error('The engine did not tell the inhibited state of an output');
+    return inhibited;
+  }
+  /** Also while it is muted. */
+  isOutputStimulating(output: OutputProxy): boolean {
+    const state = this.getStimOutputInhibitedFlag(output);
+    return state === InhibitFlags.kNotInhibited || state === InhibitFlags.kMuted;
+  }
+  updateAnyProtocolsAreStimulating(): void {
+    const { enabledProtocols } = this;
+    for (const protocol of enabledProtocols) protocol.updateIsStimulatingCachedState();
+    runInAction(() => {
+      this.anyProtocolsAreStimulating = enabledProtocols.some(({ isStimulating }) => isStimulating);
+    });
+  }
+
+  // Sampling
+
+  prepareOutputsForSampling(startMode: StimulatorStartMode): void {
+    for (const { sys } of this.deviceProxies) {
+      try {
+        sys.setStimOutputState(kOutputIndexAllOutputs, TStimOutputStateFlags.kStimOutputStopped);
+      } catch {
+        // It has no outputs.
+      }
+    }
+    const active = activeOutputsOf(this.protocols);
+    for (const { connectedDeviceProxy } of active) connectedDeviceProxy?.setStimulatorStartMode(startMode);
+    this.prepareStimulusForSampling(active);
+  }
+  prepareStimulusForSampling(outputs: readonly OutputProxy[]): void {
+    this.stimulatorAction(TStimAction.kPrepareForSampling, outputs);
+  }
+
+  private readonly onSysEvent = (_error: Error | null, type: SysEventType): void => {
+    if (type === SysEventType.kOnSamplingStopped) this.stopStimulus();
+    if (type !== SysEventType.kOnPrepareForSampling) return;
+    this.prepareOutputsForSampling(this.startMode);
+    const isRecording = this.recording.deviceManager.recordMode === RecordMode.kRecord;
+    if (isRecording && this.startMode === StimulatorStartMode.WhenSamplingStarts) this.startStimulus();
+  };
+
+  private readonly onDeviceManagerEvent = async ({ type }: DeviceManagerEvent): Promise<void> => {
+    if (type === 'device manager settings arrived' || type === 'hardware scan completed') {
+      await this.synchroniseWithDevices();
+    }
+  };
+
+  @setStartModeAction
+  uaSetStartMode(_mode: StimulatorStartMode): void {}
+  @action setStartMode(mode: StimulatorStartMode): void {
+    this.startMode = mode;
+  }
+
+  // Inputs that read an output back
+
+  updateReadbackRangesForOutput(device: DeviceProxy, outputIndex: number, rangeIndex: number): void {
+    const range = device.getStimulatorOutputCapabilities(outputIndex, false).outputRanges[rangeIndex];
+    if (!range) return;
+    const texts = Object.values(outputRangeToInputRangeText(range)).map(withoutSpaces);
+    for (const settings of this.getReadbackDeviceStreamSettingsForOutput(outputIndex, device)) {
+      for (const text of texts) {
+        const option = settings.rangeOptions.find(({ display }) => withoutSpaces(display) === text);
+        if (option && option.value !== settings.range) settings.updateRange(option.value);
+      }
+    }
+  }
+  getReadbackDeviceStreamSettingsForOutput(outputIndex: number, { id }: DeviceProxy): ReadbackSettings[] {
+    return this.recording.dataset.signals.all
+      .flatMap(({ streamSettings }) => {
+        const deviceId = streamSettings?.deviceId;
+        if (!streamSettings || !deviceId || !proxyIdsAreEqual(deviceId, id)) return [];
+        return (streamSettings.access().unwrapOrUndefined() as ReadbackSettings | undefined) ?? [];
+      })
+      .filter(
+        ({ inputHWType, associatedOutputIndex }) =>
+          inputHWType === InputHWType.kReadback && associatedOutputIndex === outputIndex,
+      );
+  }
+}
+
+const withoutSpaces = (text: string): string => text.replace(/[±\s]/g, '');
+
+const activeOutputsOf = (protocols: readonly StimulatorProtocol[]): OutputProxy[] =>
+  protocols.flatMap(({ activeOutputProxies }) => activeOutputProxies);
+
+const toEngineOutput = ({ connectedDeviceProxy, outputIndex }: OutputProxy): StimOutputRef => ({
+  deviceProxySys: connectedDeviceProxy?.sys,
+  outputIndex,
+});
+
+const toEntries = (outputs: readonly OutputProxy[], fields: object): StimOutputEntry[] =>
+  outputs.map(output => ({ ...fields, output: toEngineOutput(output) }));

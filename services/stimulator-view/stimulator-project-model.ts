@@ -1,0 +1,154 @@
+import { kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import { isExtensible } from 'libs/service-api/api-base';
+import type { LayoutRules } from 'libs/varn-layout/layout-rules';
+import { kStimulatorViewPanelIndex } from 'libs/varn-layout/project-layout';
+import type { ResizablePanelBase } from 'libs/varn-layout/resizable-panel-base';
+import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-project/project-events';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectModel } from 'libs/varn-project/project-model';
+import { SingleViewHost } from 'libs/varn-project/single-view-host';
+import type { ProjectView } from 'libs/varn-project/views';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { action } from 'mobx';
+import { type ComponentType, createElement } from 'react';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { z } from 'zod';
+import { StimulatorView } from './components/stimulator-view-later';
+import { StimulatorModel } from './stimulator-model';
+import { getStimulatorModel, kStimulatorModelExtensionId } from './util/stimulator-model-access';
+import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
+
+/** Stored: never change it. */
+const kTypeId = 'StimulatorProjectModel';
+const StimulatorProjectSchema = z.object({ _typeId_: z.literal(kTypeId) });
+
+export const kStimulatorSettingsTitle = localise('stimulator-view.properties.title', 'Stimulator Settings');
+
+/** Shows the stimulator of whatever recording is the active one. */
+export class StimulatorViewModel implements ProjectView {
+  readonly type = kStimulatorViewIdentifier;
+  readonly key = kStimulatorViewIdentifier;
+  readonly propertiesId = kStimulatorViewKey;
+  readonly propertiesTitle = kStimulatorSettingsTitle;
+
+  constructor(readonly project: FullProject) {}
+
+  get recording(): Recording | undefined {
+    return this.project.getActiveRecording() as Recording | undefined;
+  }
+  get layout(): ResizablePanelBase | undefined {
+    return this.project.views.getLayoutById(kStimulatorViewIdentifier);
+  }
+  getDefaultLayoutRules(): Partial<LayoutRules> {
+    return { w: 'stretch', h: 'stretch', order: kStimulatorViewPanelIndex, id: kStimulatorViewIdentifier };
+  }
+}
+
+/**
+ * The stimulator of a project: its view, and a stimulator model for each recording. A recording that leaves the project keeps its
+ * model, disposed, from which a new one is made when it comes back.
+ */
+export class StimulatorProjectModel extends SingleViewHost implements ProjectModel {
+  readonly _typeId_ = kTypeId;
+  readonly name = kStimulatorViewTitle;
+  readonly viewType = kStimulatorViewIdentifier;
+  private component: ComponentType | undefined;
+
+  constructor(readonly project: FullProject) {
+    super();
+  }
+
+  static read(project: FullProject, record: unknown): StimulatorProjectModel {
+    StimulatorProjectSchema.parse(record);
+    return new StimulatorProjectModel(project);
+  }
+  write(): z.infer<typeof StimulatorProjectSchema> {
+    return { _typeId_: kTypeId };
+  }
+
+  // The view
+
+  get stimulatorViewModel(): StimulatorViewModel | undefined {
+    return this.view as StimulatorViewModel | undefined;
+  }
+  /** It can always be closed, and opened beside whatever the chart can show. */
+  get canToggleViewVisible(): boolean {
+    return this.viewVisible || (getChartViewAccess(this.project)?.canToggleViewVisible ?? false);
+  }
+  createViewModel(): StimulatorViewModel {
+    return this.stimulatorViewModel ?? new StimulatorViewModel(this.project);
+  }
+  createViewComponent(): ComponentType {
+    this.component ??= () => createElement(StimulatorView, { host: this });
+    return this.component;
+  }
+  override onViewBecameVisible(makeActive: boolean): void {
+    if (makeActive) showStimulatorProperties();
+  }
+
+  // The models of the recordings
+
+  /** Not while drawing: it changes the recording. */
+  @action createStimulatorModelIfNeeded(recording: Recording): StimulatorModel {
+    if (!isExtensible(recording)) throw new Error('recording not extensible');
+    const existing = this.findStimulatorModel(recording);
+    if (existing) return existing;
+    const model = StimulatorModel.create(recording);
+    recording.addExtension(kStimulatorModelExtensionId, model);
+    return model;
+  }
+  findStimulatorModel(recording: Recording): StimulatorModel | undefined {
+    return recording.hasExtension(kStimulatorModelExtensionId) ? getStimulatorModel(recording) : undefined;
+  }
+  disposeStimulatorModel(recording: Recording): void {
+    this.findStimulatorModel(recording)?.dispose();
+  }
+  @action private rebuildStimulatorModel(recording: Recording): void {
+    const former = this.findStimulatorModel(recording);
+    if (!former) {
+      this.createStimulatorModelIfNeeded(recording);
+      return;
+    }
+    const model = StimulatorModel.read(recording, former.write());
+    recording.removeExtension(kStimulatorModelExtensionId);
+    recording.addExtension(kStimulatorModelExtensionId, model);
+  }
+
+  onAction({ type, recording: subject }: RecordingAction, phase: ActionPhase): void {
+    const recording = subject as Recording;
+    const isRemoved = (phase.type === 'undo') !== (type === 'DeleteRecordingAction');
+    if (isRemoved) {
+      this.disposeStimulatorModel(recording);
+      this.closeViewOf(recording);
+    } else if (phase.type === 'do') this.createStimulatorModelIfNeeded(recording);
+    else this.rebuildStimulatorModel(recording);
+  }
+  private closeViewOf({ id }: Recording): void {
+    const { stimulatorViewModel } = this;
+    if (!stimulatorViewModel) return;
+    const { recording: shown } = stimulatorViewModel;
+    if (!shown || shown.id === id) this.closeView();
+  }
+
+  onEvent(event: ProjectEvent): void {
+    if (event.type !== 'ActiveItemDidClose' || event.handled || !this.viewVisible) return;
+    showStimulatorProperties();
+    event.handled = true;
+  }
+
+  dispose(): void {
+    for (const recording of this.project.recordings.openedRecordings) {
+      this.disposeStimulatorModel(recording as object as Recording);
+    }
+  }
+}
+
+const showStimulatorProperties = (): void => getUIStore()?.activeProperties?.set(kStimulatorViewKey);
+
+registerProjectPlugin<FullProject, StimulatorProjectModel>(kTypeId, {
+  read: StimulatorProjectModel.read,
+  write: model => model.write(),
+});

@@ -1,0 +1,88 @@
+/** Puts the stimulator into the program: its view, and the stimulator model of each recording. */
+import './components/sampling-control/stimulator-control-widget';
+import { kForDevelopersLabel, kMenuGroupPriorities, kSetupMenuPriorities } from 'app/support/menu-groups';
+import { kCommonTxtMenuSetup, kCommonTxtMenuView, kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import { defineService, ServiceBase } from 'libs/service-api/service-api';
+import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-toolbar-button';
+import { StimulatorView } from './components/stimulator-view-later';
+import { StimulatorViewProperties } from './components/stimulator-view-properties';
+import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
+import { getPluginPreference, togglePluginPreference } from './util/plugin-preferences';
+import { getStimulatorViewAccess } from './util/stimulator-model-access';
+import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
+
+const accessModel = (project?: FullProject) => project && getStimulatorViewAccess<StimulatorProjectModel>(project);
+
+const StimulatorViewControls = ({ project }: { project?: FullProject }) => (
+  <ToggleViewToolbarButton
+    project={project}
+    getProjectModel={accessModel}
+    viewName={kStimulatorViewTitle.toLowerCase()}
+    iconClass="vki-stimulator"
+  />
+);
+
+export class ServiceImpl extends ServiceBase {
+  readonly views = [{ name: kStimulatorViewIdentifier, component: StimulatorView }];
+  readonly models = [
+    { id: kStimulatorViewIdentifier, modelFactory: (project: FullProject) => new StimulatorProjectModel(project) },
+  ];
+  readonly toolbarTools = [{ component: StimulatorViewControls, order: 101 }];
+  readonly propertiesPanels = [
+    { id: kStimulatorViewKey, title: kStimulatorSettingsTitle, component: StimulatorViewProperties },
+  ];
+
+  getMenu(project?: FullProject): MenuItemTemplate[] {
+    const model = accessModel(project);
+    if (!model) return [];
+    const toggle = {
+      type: 'checkbox',
+      enabled: model.canToggleViewVisible,
+      checked: model.viewVisible,
+      click: () => model.uaSetViewVisible(!model.viewVisible),
+    } as const;
+    return [
+      {
+        label: kCommonTxtMenuView,
+        priority: kMenuGroupPriorities.kGroupView,
+        submenu: [
+          { ...toggle, priority: 10, label: localise('stimulator-view-service.viewmenu.title', 'Stim&ulator View') },
+        ],
+      },
+      {
+        label: kCommonTxtMenuSetup,
+        priority: kMenuGroupPriorities.kGroupSetup,
+        submenu: [
+          { type: 'separator', priority: 3 },
+          {
+            ...toggle,
+            priority: kSetupMenuPriorities.kStimulatorView,
+            label: localise('stimulator-view-service.setupmenu.title', 'Stim&ulator'),
+          },
+        ],
+      },
+      {
+        label: kForDevelopersLabel,
+        priority: kMenuGroupPriorities.kGroupForDevelopers,
+        submenu: [
+          {
+            label: 'Sti&mulator',
+            submenu: [
+              {
+                label: 'Show &Mute',
+                type: 'checkbox',
+                checked: getPluginPreference('showStimulatorMute'),
+                click: () => togglePluginPreference('showStimulatorMute'),
+              },
+            ],
+          },
+        ],
+      },
+    ];
+  }
+}
+
+defineService(new ServiceImpl(kStimulatorViewIdentifier));

@@ -1,0 +1,43 @@
+/** A recording with an R-Series Hub of two outputs, and its stimulator model, over the real engine. */
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { UndoHistory } from 'libs/undohistory/undo-history';
+import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { findHardware, newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
+import { makeOutputProxyInfos, type OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
+import { StimulatorModel } from '../stimulator-model';
+import { kStimulatorModelExtensionId } from '../util/stimulator-model-access';
+import { loadShippedWaveformsHere } from './load-waveforms';
+
+export interface TestStimulator {
+  engine: TestEngine;
+  recording: Recording;
+  model: StimulatorModel;
+  history: UndoHistory;
+  outputs: OutputProxyInfo[];
+  dispose(): Promise<void>;
+}
+
+/** Its protocols are those of the record, or else an empty one. */
+export async function openStimulator(serial = 'RSER-0002', record?: object): Promise<TestStimulator> {
+  openTestShell();
+  loadShippedWaveformsHere();
+  const engine = startEngine();
+  const history = new UndoHistory();
+  setProjectUndoHistory(history);
+  const recording = await newRecording(engine, await findHardware(engine), [], true);
+  const { deviceManager } = recording;
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === serial));
+  await recording.completeEffects();
+  const model = record ? StimulatorModel.read(recording, record) : new StimulatorModel(recording, true);
+  recording.addExtension(kStimulatorModelExtensionId, model);
+  await engine.settle();
+  const outputs = deviceManager.deviceProxies.flatMap(device => makeOutputProxyInfos(device));
+  const dispose = async () => {
+    model.dispose();
+    await recording.dispose();
+    setProjectUndoHistory();
+    await engine.stop();
+  };
+  return { engine, recording, model, history, outputs, dispose };
+}

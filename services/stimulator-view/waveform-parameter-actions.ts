@@ -1,0 +1,234 @@
+/** Undoable changes of a waveform's parameters. They find the parameter by ids and names, also in a later session. */
+import { localise } from 'libs/localisation/localise';
+import { ActionType, recordingAction } from 'libs/undohistory/index';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { z } from 'zod';
+import { getStimulatorModel } from './util/stimulator-model-access';
+import type { WaveformParameter } from './waveform-parameter';
+
+const kWhere = { protocolId: z.string(), stageId: z.string(), waveformId: z.string(), parameterName: z.string() };
+
+interface Where {
+  recording: Recording;
+  protocolId: string;
+  stageId: string;
+  waveformId: string;
+  parameterName: string;
+}
+
+function placeOf(parameter: WaveformParameter) {
+  const { recording, protocolId, stageId, waveformId } = parameter.getParentContext();
+  return { recording, where: { protocolId, stageId, waveformId, parameterName: parameter.name } };
+}
+
+const findParameter =
+  (actionName: string, leadIn = 'Tried to run set action') =>
+  ({ recording, protocolId, stageId, waveformId, parameterName }: Where): WaveformParameter => {
+    const stage = getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
+    const parameter = stage.allWaveformSettings.get(waveformId)?.get(parameterName);
+    if (!parameter) throw new Error(`${leadIn} "${actionName}" but could not find parameter to modify`);
+    return parameter;
+  };
+
+/** The text for several stages names the stage as well, so its further placeholders have higher numbers. */
+function describeChange(
+  parameter: WaveformParameter,
+  [key, severalStages, oneStage, oneStageKey = 'singular-stage']: readonly [string, string, string, string?],
+  ...values: unknown[]
+): string {
+  const { protocolName, stageName, waveformDisplayName, multipleStages } = parameter.getParentContext();
+  const name = parameter.description ?? parameter.name;
+  return multipleStages
+    ? localise(`${key}.multiple-stages`, severalStages, protocolName, stageName, waveformDisplayName, name, ...values)
+    : localise(`${key}.${oneStageKey}`, oneStage, protocolName, waveformDisplayName, name, ...values);
+}
+
+const kSetValue = 'Set Stimulator Waveform Parameter Value';
+
+export const setParameterValueAction = recordingAction({
+  actionUuid: '25c91c16-b5e6-41bf-9698-fcd25acbd1d1',
+  actionName: kSetValue,
+  actionType: ActionType.Stimulator,
+  schema: z.object({
+    oldValue: z.number().optional(),
+    /** As typed; null for an emptied field. */
+    newValue: z.number().nullable(),
+    /** Without prefix: what was typed would mean something else after another choice of range or period. */
+    newUserValue: z.number().optional(),
+    ...kWhere,
+    otherParametersChanged: z.array(z.string()),
+  }),
+  store(this: WaveformParameter, newValue: number) {
+    const { recording, where } = placeOf(this);
+    const inputs = {
+      oldValue: this.userValue,
+      newValue: Number.isNaN(newValue) ? null : newValue,
+      newUserValue: this.convertDisplayToRaw(newValue),
+      ...where,
+      otherParametersChanged: this.getStoreAllOtherWaveformValues()
+        .doDry()
+        .filter(name => name !== this.name),
+    };
+    return { recording, inputs };
+  },
+  getTarget: findParameter(kSetValue),
+  do: ({ target, newUserValue }) => {
+    if (newUserValue !== undefined) target.setRawValue(newUserValue);
+  },
+  undo: ({ target, oldValue, otherParametersChanged }) => target.undoSetValue(oldValue, otherParametersChanged),
+  getDescriptions: ({ target, oldValue, newValue }) => ({
+    short: localise('protocol-stage.set-waveform-value-action.short-description', 'Set stimulator parameter value'),
+    long: describeChange(
+      target,
+      [
+        'protocol-stage.set-waveform-value-action.long-description',
+        "'${0}', '${1}', '${2}', '${3}' changed from ${4} to ${5}",
+        "'${0}', '${1}', '${2}', changed from ${3} to ${4}",
+      ],
+      oldValue === undefined
+        ? localise('protocol-stage.set-waveform-value-action.default-value', 'default')
+        : target.convertRawToDisplay(oldValue),
+      newValue ?? target.displayValue,
+    ),
+  }),
+  collapseRepeatedActions: {
+    actionCanBeCollapsed: () => true,
+    updateToLatestState: ({ newValue, newUserValue }) => (newUserValue === undefined ? {} : { newValue, newUserValue }),
+  },
+});
+
+const kSetIncrement = 'Set Amount to Increment By';
+
+export const setAmountToIncrementByAction = recordingAction({
+  actionUuid: 'f680cf36-0d60-4a3e-8fa6-b10ba56ef563',
+  actionName: kSetIncrement,
+  actionType: ActionType.Stimulator,
+  schema: z.object({
+    oldValue: z.number().optional(),
+    newValue: z.number().optional(),
+    ...kWhere,
+    otherParametersChanged: z.array(z.string()),
+  }),
+  store(this: WaveformParameter, newValue: number | undefined) {
+    const { recording, where } = placeOf(this);
+    const otherParametersChanged = this.getStoreAllOtherWaveformValues().doDry();
+    return { recording, inputs: { oldValue: this._incrementAmount, newValue, ...where, otherParametersChanged } };
+  },
+  getTarget: findParameter(kSetIncrement),
+  do: ({ target, newValue }) => target.setAmountToIncrementBy(newValue),
+  undo: ({ target, oldValue, otherParametersChanged }) =>
+    target.undoSetAmountToIncrementBy(oldValue, otherParametersChanged),
+  getDescriptions: ({ target, oldValue, newValue }) => {
+    const unset = localise('protocol-stage.set-amount-to-increment-by-action.default-value', 'default');
+    return {
+      short: localise('protocol-stage.set-amount-to-increment-by-action.short-description', 'Set increment'),
+      long: describeChange(
+        target,
+        [
+          'protocol-stage.set-amount-to-increment-by-action.long-description',
+          "'${0}', '${1}', '${2}', '${3}' changed from ${4} to ${5}",
+          "'${0}', '${1}', '${2}' changed from ${3} to ${4}",
+        ],
+        oldValue === undefined ? unset : target.incrementToDisplay(oldValue),
+        newValue ?? unset,
+      ),
+    };
+  },
+  collapseRepeatedActions: {
+    actionCanBeCollapsed: () => true,
+    updateToLatestState: ({ newValue }) => ({ newValue }),
+  },
+});
+
+export const setUsePeriodAction = recordingAction({
+  actionUuid: 'dc1501f3-87ac-420e-90e9-ea6964ed940d',
+  actionName: 'Set use period',
+  actionType: ActionType.Stimulator,
+  schema: z.object({ ...kWhere, usePeriod: z.boolean() }),
+  store(this: WaveformParameter, usePeriod: boolean) {
+    const { recording, where } = placeOf(this);
+    return { recording, inputs: { ...where, usePeriod } };
+  },
+  getTarget: findParameter('Set parameter mode', 'Tried to run action'),
+  do: ({ target, usePeriod }) => target.setUsePeriod(usePeriod),
+  undo: ({ target, usePeriod }) => target.setUsePeriod(!usePeriod),
+  getDescriptions: ({ target, usePeriod }) => ({
+    short: localise('waveform-parameter.set-use-period-action.short-description', 'Set parameter mode'),
+    long: describeChange(
+      target,
+      [
+        'waveform-parameter.set-use-period-action.long-description',
+        "'${0}', '${1}', '${2}', '${3}' mode changed to ${4}",
+        "'${0}', '${1}', '${2}' mode changed to ${3}",
+      ],
+      usePeriod
+        ? localise('waveform-parameter.set-use-period-action.period', 'Period (ms)')
+        : localise('waveform-parameter.set-use-period-action.frequency', 'Frequency (Hz)'),
+    ),
+  }),
+});
+
+const kLink = 'waveform-parameter.link-protocol-variable';
+const kLinkTexts = {
+  first: [
+    `${kLink}.long-description.initial-link`,
+    "'${0}', '${1}', '${2}', '${3}' linked to variable '${4}'",
+    "'${0}', '${1}', '${2}' linked to variable '${3}'",
+    'singluar-stage',
+  ],
+  unlink: [
+    `${kLink}.long-description.unlink`,
+    "'${0}', '${1}', '${2}', '${3}' unlinked from variable '${4}'",
+    "'${0}', '${1}', '${2}' unlinked from variable '${3}'",
+  ],
+  change: [
+    `${kLink}.long-description.change-link`,
+    "'${0}', '${1}', '${2}', '${3}' changed link from '${4}' to '${5}'",
+    "'${0}', '${1}', '${2}' changed link from '${3}' to '${4}'",
+  ],
+} as const;
+
+export const linkVariableAction = recordingAction({
+  actionUuid: 'da8386cc-99a9-4b57-a825-7d9c4ca066d3',
+  actionName: 'Link Protocol Variable',
+  actionType: ActionType.Stimulator,
+  schema: z.object({
+    ...kWhere,
+    variableName: z.string().optional(),
+    oldVariableName: z.string().optional(),
+    /** Of a parameter that followed no variable; absent when it followed the defaults. */
+    previousValue: z.number().optional(),
+    otherParametersChanged: z.array(z.string()).optional(),
+  }),
+  store(this: WaveformParameter, variableName: string) {
+    const { recording, where } = placeOf(this);
+    const oldVariableName = this.linkedVariableName;
+    const inputs = {
+      ...where,
+      variableName: variableName || undefined,
+      oldVariableName,
+      previousValue: oldVariableName === undefined ? this.userValue : undefined,
+      otherParametersChanged: this.getStoreAllOtherWaveformValues()
+        .doDry()
+        .filter(name => name !== this.name),
+    };
+    return { recording, inputs };
+  },
+  getTarget: findParameter('Link Protocol Variable'),
+  do: ({ target, variableName }) => target.variableManager.changeConnectionToConsumer(target, variableName),
+  undo: ({ target, oldVariableName, previousValue, otherParametersChanged = [] }) => {
+    target.variableManager.changeConnectionToConsumer(target, oldVariableName);
+    if (oldVariableName === undefined) target.undoSetValue(previousValue, otherParametersChanged);
+  },
+  getDescriptions: ({ target, variableName, oldVariableName }) => {
+    const none = localise(`${kLink}.default-value`, 'None');
+    const short = variableName
+      ? localise(`${kLink}.short-description.link`, 'Link variable')
+      : localise(`${kLink}.short-description.unlink`, 'Unlink variable');
+    if (oldVariableName === undefined) {
+      return { short, long: describeChange(target, kLinkTexts.first, variableName ?? none) };
+    }
+    if (variableName === undefined) return { short, long: describeChange(target, kLinkTexts.unlink, oldVariableName) };
+    return { short, long: describeChange(target, kLinkTexts.change, oldVariableName, variableName) };
+  },
+});

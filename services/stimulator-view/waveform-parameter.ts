@@ -1,0 +1,392 @@
+import { UnitPrefix } from 'engine/protocol/enums';
+import { localise } from 'libs/localisation/localise';
+import { action, observable, observableRef } from 'mobx';
+import { z } from 'zod';
+import {
+  convertFromOnePrefixToAnother,
+  frequencyToPeriodMs,
+  getInputCapability,
+  getOutputDefaultForInput,
+  getUnitsString,
+  type InputCapability,
+  kDefaultIncrementAmount,
+  kDefaultWaveformParameterResolution,
+  type OutputState,
+  roundAndApplyPrefix,
+  valueOfPrefix,
+} from './parameter-values';
+import type { ProtocolVariable, ProtocolVariables, VariableConsumer } from './protocol-variables';
+import type { WaveformContext, WaveformParameterContext } from './stimulator-context';
+import type { ScriptInput } from './util/stimulator-script-accessors';
+import {
+  linkVariableAction,
+  setAmountToIncrementByAction,
+  setParameterValueAction,
+  setUsePeriodAction,
+} from './waveform-parameter-actions';
+
+export {
+  convertFromOnePrefixToAnother,
+  getOutputDefaultForInput,
+  kDefaultIncrementAmount,
+  kDefaultWaveformParameterResolution,
+  roundAndApplyPrefix,
+} from './parameter-values';
+
+/** Stored: never change a number. */
+export enum WaveformParameterVersions {
+  RemoveStringUserValue = 2,
+  Latest = 2,
+}
+
+const optional = <Schema extends z.ZodType>(schema: Schema) =>
+  schema.nullish().transform(value => (value ?? undefined) as z.output<Schema> | undefined);
+
+export const WaveformParameterSchema = z.object({
+  version: z.number().max(WaveformParameterVersions.Latest),
+  userValue: optional(z.number()),
+  hiddenOnStimControlPanel: z.boolean(),
+  incrementAmount: optional(z.number()),
+  variableId: z.string().optional(),
+  usePeriod: z.boolean().optional(),
+});
+export type StoredWaveformParameter = z.input<typeof WaveformParameterSchema>;
+
+export enum WaveformParameterError {
+  variableUnitsMismatch = 'variableUnitsMismatch',
+  outOfRange = 'outOfRange',
+}
+
+export interface ValueRange {
+  rangeMin?: number | undefined;
+  rangeMax?: number | undefined;
+}
+
+export interface InputValueInfo {
+  paramName: string;
+  paramIndex: number;
+  value: number;
+}
+
+/** The waveform's other parameters, which are stored together with the first one that the user sets. */
+export interface StoreAllOperation {
+  /** The names of those that would be stored. */
+  doDry(): string[];
+  do(): void;
+  undo(names: readonly string[]): void;
+}
+
+/** What a parameter knows of its surroundings. */
+export interface ParameterLinks {
+  outputState: OutputState;
+  waveformCalcInputAccess: { onInputValueChanged(info: InputValueInfo): void };
+  variableManager: ProtocolVariables;
+  getStoreAllOtherWaveformValues(): StoreAllOperation;
+  getParentContext(): WaveformContext;
+  /** By property of the inputs. */
+  getControlledValues(): Readonly<Record<string, number>>;
+}
+
+/** Older records held what was typed. */
+const upgraded = (record: unknown): unknown => {
+  const { version, userValue } = record as { version?: number; userValue?: unknown };
+  if (version !== undefined && version >= WaveformParameterVersions.RemoveStringUserValue) return record;
+  const value = typeof userValue === 'string' ? Number.parseFloat(userValue) : userValue;
+  return {
+    ...(record as object),
+    userValue: Number.isNaN(value) ? undefined : value,
+    version: WaveformParameterVersions.Latest,
+  };
+};
+
+/**
+ * One input of a waveform in one stage. Its value comes from the protocol, from a variable, from the user, from the hardware or
+ * from the waveform itself, in this order. Values are kept without prefix, frequencies as such even where periods are shown.
+ */
+export class WaveformParameter implements VariableConsumer {
+  @observable accessor userValue: number | undefined;
+  @observable accessor _incrementAmount: number | undefined;
+  @observable accessor _hiddenOnStimControlPanel = false;
+  @observable accessor _usePeriod = false;
+  @observableRef accessor linkedVariable: ProtocolVariable | undefined;
+
+  constructor(
+    readonly scriptInput: ScriptInput,
+    readonly inputIndex: number,
+    private readonly links: ParameterLinks,
+    record?: StoredWaveformParameter,
+  ) {
+    if (!record) return;
+    this.userValue = record.userValue ?? undefined;
+    this._incrementAmount = record.incrementAmount ?? undefined;
+    this._hiddenOnStimControlPanel = record.hiddenOnStimControlPanel;
+    this._usePeriod = record.usePeriod ?? false;
+  }
+
+  /** It follows its variable again, when there still is one. */
+  static read(
+    record: unknown,
+    scriptInput: ScriptInput,
+    inputIndex: number,
+    links: ParameterLinks,
+    variables: ProtocolVariables = links.variableManager,
+  ): WaveformParameter {
+    const stored = WaveformParameterSchema.parse(upgraded(record));
+    const parameter = new WaveformParameter(scriptInput, inputIndex, links, stored);
+    if (stored.variableId !== undefined) variables.getVariable(stored.variableId)?.restoreConsumer(parameter);
+    return parameter;
+  }
+  write(): StoredWaveformParameter {
+    return {
+      version: WaveformParameterVersions.Latest,
+      userValue: this.userValue,
+      hiddenOnStimControlPanel: this.hiddenOnStimControlPanel,
+      incrementAmount: this._incrementAmount,
+      variableId: this.linkedVariable?.id,
+      ...(this.canUsePeriod && { usePeriod: this.usePeriod }),
+    };
+  }
+
+  get name(): string {
+    return this.scriptInput.name;
+  }
+  get description(): string | undefined {
+    const { description } = this.scriptInput;
+    return this.usePeriod ? description?.replace(/Frequency/g, 'Period').replace(/frequency/g, 'period') : description;
+  }
+  get context(): WaveformParameterContext {
+    return { ...this.getParentContext(), parameterId: this.name, parameterName: this.name };
+  }
+  getParentContext(): WaveformContext {
+    return this.links.getParentContext();
+  }
+  getStoreAllOtherWaveformValues(): StoreAllOperation {
+    return this.links.getStoreAllOtherWaveformValues();
+  }
+  get variableManager(): ProtocolVariables {
+    return this.links.variableManager;
+  }
+
+  // Where the value comes from
+
+  get controlledValue(): number | undefined {
+    const values = this.links.getControlledValues();
+    const property = this.scriptInput.properties?.find(one => Object.hasOwn(values, one));
+    return property === undefined ? undefined : values[property];
+  }
+  /** Not for the user. */
+  get controlledByCode(): boolean {
+    return this.controlledValue !== undefined;
+  }
+  get userValueIsSet(): boolean {
+    return this.userValue !== undefined;
+  }
+  get hasSavedChanges(): boolean {
+    return this.userValueIsSet || this.linkedVariable !== undefined;
+  }
+
+  /** Before it is rounded. */
+  get rawValue(): number {
+    const { default: scriptDefault = 0 } = this.scriptInput;
+    return (
+      this.controlledValue ??
+      this.valueOfVariable ??
+      this.userValue ??
+      getOutputDefaultForInput(this.scriptInput, this.links.outputState) ??
+      (Number.parseFloat(String(scriptDefault)) || 0)
+    );
+  }
+  /** Exact, also where the value that the parameter took from it was rounded for another range. */
+  private get valueOfVariable(): number | undefined {
+    const { linkedVariable: variable } = this;
+    if (!variable || this.unitsMismatch) return undefined;
+    const value = convertFromOnePrefixToAnother(variable.value, variable.unitPrefix, UnitPrefix.kNoPrefix);
+    if (!this.usePeriod) return value;
+    return value > 0 ? 1 / value : undefined;
+  }
+  private get unitsMismatch(): boolean {
+    return this.linkedVariable !== undefined && this.linkedVariable.units !== this.displayUnprefixedUnit;
+  }
+
+  /** As the waveform gets it: what is shown is what is played. */
+  get calculationGraphValue(): number {
+    return roundAndApplyPrefix(this.rawValue, this.usedResolution, UnitPrefix.kNoPrefix);
+  }
+  get displayValue(): number {
+    return this.convertRawToDisplay(this.rawValue);
+  }
+  convertRawToDisplay(value: number): number {
+    const shown = this.usePeriod ? frequencyToPeriodMs(value) : value;
+    return roundAndApplyPrefix(shown, this.usedResolution, this.unitPrefix);
+  }
+  /** Nothing for what cannot be a value: an emptied field, or a period of no length. */
+  convertDisplayToRaw(value: number): number | undefined {
+    if (Number.isNaN(value) || (this.usePeriod && value <= 0)) return undefined;
+    return (this.usePeriod ? 1000 / value : value) * valueOfPrefix(this.unitPrefix);
+  }
+
+  // Units and ranges
+
+  private get capability(): InputCapability | undefined {
+    return getInputCapability(this.scriptInput, this.links.outputState);
+  }
+  get unitPrefix(): UnitPrefix {
+    return this.capability?.unitPrefix ?? this.scriptInput.unitPrefix ?? UnitPrefix.kNoPrefix;
+  }
+  get calculationGraphUnit(): string {
+    return this.capability?.units ?? this.scriptInput.unit ?? '';
+  }
+  get displayUnprefixedUnit(): string {
+    return this.usePeriod ? 's' : this.calculationGraphUnit;
+  }
+  get displayPrefixedUnit(): string {
+    return this.usePeriod ? 'ms' : getUnitsString(this.calculationGraphUnit, this.unitPrefix);
+  }
+  get resolution(): number | undefined {
+    return this.capability?.resolution ?? this.scriptInput.resolution;
+  }
+  private get usedResolution(): number {
+    return this.resolution ?? kDefaultWaveformParameterResolution * valueOfPrefix(this.unitPrefix);
+  }
+
+  get calculationGraphRange(): ValueRange {
+    const { capability } = this;
+    const { range } = this.scriptInput;
+    return { rangeMin: capability?.min ?? range?.rangeMin, rangeMax: capability?.max ?? range?.rangeMax };
+  }
+  get displayRange(): ValueRange {
+    const { rangeMin, rangeMax } = this.calculationGraphRange;
+    if (this.usePeriod) {
+      return {
+        rangeMin: rangeMax ? frequencyToPeriodMs(rangeMax) : undefined,
+        rangeMax: rangeMin ? frequencyToPeriodMs(rangeMin) : undefined,
+      };
+    }
+    const shown = (bound: number | undefined) =>
+      bound === undefined ? undefined : roundAndApplyPrefix(bound, this.usedResolution, this.unitPrefix);
+    return { rangeMin: shown(rangeMin), rangeMax: shown(rangeMax) };
+  }
+
+  /** Of what the user has set; defaults are never wrong. */
+  get error(): { errorType: WaveformParameterError; message: string } | undefined {
+    const { userValue } = this;
+    if (userValue === undefined) return undefined;
+    if (this.unitsMismatch) {
+      const message = localise(
+        'waveform-parameter.error.variable-units-mismatch',
+        'The parameter units no longer match the units of the linked protocol variable "${0}"',
+        this.linkedVariable?.name,
+      );
+      return { errorType: WaveformParameterError.variableUnitsMismatch, message };
+    }
+    const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
+    if (userValue >= rangeMin && userValue <= rangeMax) return undefined;
+    const isShownBelow = userValue < rangeMin !== this.usePeriod;
+    const message = isShownBelow
+      ? localise('waveform-parameter.error.too-small', 'Value must be greater than ${0}', this.displayRange.rangeMin)
+      : localise('waveform-parameter.error.too-large', 'Value must be less than ${0}', this.displayRange.rangeMax);
+    return { errorType: WaveformParameterError.outOfRange, message };
+  }
+
+  // Changes
+
+  /** The value is in display units. One out of range is kept, but not played. */
+  setValue(prefixedValue: number, storeAllOtherWaveformValues = true): void {
+    const value = this.convertDisplayToRaw(prefixedValue);
+    if (value !== undefined) this.setRawValue(value, storeAllOtherWaveformValues);
+  }
+  @action setRawValue(value: number, storeAllOtherWaveformValues = true): void {
+    // Hardware must not get a stream of values that it has.
+    if (value === this.userValue) return;
+    this.userValue = value;
+    if (storeAllOtherWaveformValues) this.getStoreAllOtherWaveformValues().do();
+    if (!this.error) this.updateWaveformCalc();
+  }
+  @setParameterValueAction
+  uaSetValue(_prefixedValue: number): void {}
+  @action undoSetValue(oldValue: number | undefined, otherParametersChanged: readonly string[]): void {
+    this.userValue = oldValue;
+    this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
+    if (!this.error) this.updateWaveformCalc();
+  }
+  /** It follows the defaults again. */
+  @action resetValue(): void {
+    if (!this.userValueIsSet) return;
+    this.userValue = undefined;
+    this.updateWaveformCalc();
+  }
+  updateWaveformCalc(): void {
+    const { name: paramName, inputIndex: paramIndex, calculationGraphValue: value } = this;
+    this.links.waveformCalcInputAccess.onInputValueChanged({ paramName, paramIndex, value });
+  }
+
+  /** In display units. */
+  get amountToIncrementBy(): number | undefined {
+    return this._incrementAmount === undefined ? undefined : this.incrementToDisplay(this._incrementAmount);
+  }
+  incrementToDisplay(amount: number): number {
+    return Number((amount / valueOfPrefix(this.unitPrefix)).toPrecision(12));
+  }
+  @action setAmountToIncrementBy(displayAmount: number | undefined): void {
+    this._incrementAmount = displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
+    this.getStoreAllOtherWaveformValues().do();
+  }
+  @setAmountToIncrementByAction
+  uaSetAmountToIncrementBy(_displayAmount: number | undefined): void {}
+  @action undoSetAmountToIncrementBy(oldAmount: number | undefined, otherParametersChanged: readonly string[]): void {
+    this._incrementAmount = oldAmount;
+    this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
+  }
+  incrementCurrentValue(isUp: boolean): void {
+    const step = this.amountToIncrementBy ?? kDefaultIncrementAmount;
+    const { displayValue } = this;
+    // 0.1 + 0.2 is to be 0.3.
+    this.uaSetValue(Number((isUp ? displayValue + step : displayValue - step).toPrecision(12)));
+  }
+
+  get canUsePeriod(): boolean {
+    return this.scriptInput.unit === 'Hz';
+  }
+  get usePeriod(): boolean {
+    return this._usePeriod && this.canUsePeriod;
+  }
+  @action setUsePeriod(usePeriod: boolean): void {
+    this._usePeriod = usePeriod;
+  }
+  @setUsePeriodAction
+  uaSetUsePeriod(_usePeriod: boolean): void {}
+
+  get hiddenOnStimControlPanel(): boolean {
+    return this._hiddenOnStimControlPanel;
+  }
+  @action toggleParameterHidden(): void {
+    this._hiddenOnStimControlPanel = !this._hiddenOnStimControlPanel;
+  }
+
+  // Following a variable
+
+  get linkedVariableName(): string | undefined {
+    return this.linkedVariable?.name;
+  }
+  @linkVariableAction
+  uaLinkVariable(_variableName: string): void {}
+
+  @action onVariableAdded(variable: ProtocolVariable): void {
+    this.linkedVariable = variable;
+  }
+  /** The last value stays. */
+  @action onVariableRemoved(variableName: string): void {
+    if (this.linkedVariableName === variableName) this.linkedVariable = undefined;
+  }
+  onVariableValueChange(variableName: string): void {
+    if (this.linkedVariableName !== variableName) {
+      console.warn('Waveform parameter is listening to variable that it has not cached.');
+      return;
+    }
+    const value = this.valueOfVariable;
+    if (value !== undefined) this.setRawValue(value);
+  }
+  onVariableUnitsChange(variableName: string): void {
+    this.onVariableValueChange(variableName);
+  }
+}
