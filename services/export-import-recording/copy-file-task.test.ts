@@ -1,0 +1,104 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { startEngine } from 'engine/testing/start-engine';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { getHost, setHost } from 'shell/host/current-host';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { copyDatabase } from './copy-database';
+import { CopyFileTask, connectRecordingToProject } from './copy-file-task';
+import { getParentProject } from './parent-project';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '' }));
+vi.stubGlobal('window', globalThis);
+const engine = startEngine();
+afterAll(() => engine.stop());
+const host = getHost();
+const folder = fs.mkdtempSync(path.join(host.facts.documents, 'copies'));
+const source = path.join(folder, 'Rat 1.vtxrec');
+const projectFolder = path.join(folder, 'Study');
+const recordings = path.join(projectFolder, 'Recordings');
+const uaAddRecordingToProject = vi.fn(async () => {});
+const project = partialImpl<FullProject>({
+  path: path.join(projectFolder, 'Study.vtxproj'),
+  recordings: partialImpl<FullProject['recordings']>({ getRecordingHolder: () => undefined }),
+  uaAddRecordingToProject: uaAddRecordingToProject as never,
+});
+beforeEach(() => setGlobalProjectInstance(project));
+afterEach(() => {
+  setHost(host);
+  setGlobalProjectInstance();
+});
+
+test.each([
+  ['a damaged file', () => {}, 'Could not add Rat 1.vtxrec to the project. '],
+  [
+    'a full drive',
+    () => setHost({ ...host, freeSpace: async () => ({ free: 3, size: 100 }) }),
+    `Could not copy Rat 1.vtxrec to ${recordings}. There is not enough disk space available.`,
+  ],
+  [
+    'a drive that fills up meanwhile',
+    () => setHost({ ...host, copyFile: () => Promise.reject(Object.assign(new Error('no'), { code: 'ENOSPC' })) }),
+    `Could not copy Rat 1.vtxrec to ${recordings}. There is not enough disk space available.`,
+  ],
+])('%s leaves nothing in the project, and the reason is said', async (_, prepare, reason) => {
+  fs.writeFileSync(source, 'no recording');
+  prepare();
+  const task = new CopyFileTask(source, project);
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  expect(task.error?.slice(0, reason.length)).toBe(reason);
+  expect(fs.readdirSync(recordings)).toEqual([]);
+  expect(uaAddRecordingToProject).not.toHaveBeenCalled();
+});
+
+test('a damaged file that lies in the project is refused before anything is done with it', async () => {
+  fs.writeFileSync(path.join(recordings, 'Bad.vtxrec'), 'no recording');
+  await expect(connectRecordingToProject(path.join(recordings, 'Bad.vtxrec'), project)).rejects.toThrow('Bad.vtxrec');
+  expect(uaAddRecordingToProject).not.toHaveBeenCalled();
+  fs.rmSync(path.join(recordings, 'Bad.vtxrec'));
+});
+
+test('a copy has one state of the file, with the journal of a crash and without that of another file', async () => {
+  const copy = path.join(folder, 'copy', 'Rat 1.vtxrec');
+  const contents = () =>
+    fs.readdirSync(path.dirname(copy)).map(name => fs.readFileSync(`${folder}/copy/${name}`, 'utf8'));
+  fs.mkdirSync(path.dirname(copy));
+  fs.writeFileSync(`${copy}-journal`, 'of a removed file');
+  fs.writeFileSync(source, 'before');
+  const copyFile = vi.fn(async (from: string, to: string) => {
+    await host.copyFile(from, to);
+    if (copyFile.mock.calls.length === 1) fs.writeFileSync(source, 'after it');
+  });
+  setHost({ ...host, copyFile });
+  await copyDatabase(source, copy);
+  expect(contents()).toEqual(['after it']);
+  await expect(copyDatabase(source, copy)).rejects.toMatchObject({ code: 'EEXIST' });
+
+  fs.rmSync(copy);
+  fs.writeFileSync(`${source}-journal`, 'journal');
+  await copyDatabase(source, copy);
+  expect(contents()).toEqual(['after it', 'journal']);
+  fs.rmSync(`${source}-journal`);
+
+  fs.rmSync(path.dirname(copy), { recursive: true });
+  fs.mkdirSync(path.dirname(copy));
+  setHost({
+    ...host,
+    copyFile: (from, to) => host.copyFile(from, to).then(() => fs.appendFileSync(source, 'x')),
+  });
+  await expect(copyDatabase(source, copy)).rejects.toThrow('keeps changing');
+  expect(contents()).toEqual([]);
+});
+
+test('a recording belongs to the only project above its folder', () => {
+  const file = path.join(recordings, 'Rat 1.vtxrec');
+  fs.mkdirSync(recordings, { recursive: true });
+  expect(getParentProject(file)).toBeUndefined();
+  fs.writeFileSync(project.path, '');
+  expect(getParentProject(file)).toBe(project.path);
+  expect(getParentProject(source)).toBeUndefined();
+  fs.writeFileSync(path.join(projectFolder, 'Other.vtxproj'), '');
+  expect(getParentProject(file)).toBeUndefined();
+});

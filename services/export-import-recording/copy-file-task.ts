@@ -1,0 +1,134 @@
+/** Brings one recording file into a project. Whatever goes wrong leaves nothing of it there, and is said. */
+import { generateUniqueFileName } from 'libs/file-utility/file-utility';
+import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
+import { isVarnelRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
+import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
+import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
+import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
+import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+import { copyDatabase, removeDatabase } from './copy-database';
+import { getRecordingHolderInProject, recordingIdOf } from './parent-project';
+
+/** Copying is most of the work, as far as anybody sees. */
+const kProgressWhenCopied = 0.99;
+
+/** Begins when it is made, and cannot be stopped. */
+export class CopyFileTask implements TaskSource {
+  isFinished = false;
+  progress = 0;
+  readonly progressIsIndeterminate = false;
+  readonly finishedCancelling = 'unknown';
+  readonly isCancelling = false;
+  error: string | undefined;
+
+  constructor(
+    readonly sourceFile: Path,
+    readonly project: FullProject,
+  ) {
+    void this.run();
+  }
+
+  get extraData(): { progress: number; fileName: Path } {
+    return { progress: this.progress, fileName: this.sourceFile };
+  }
+  tryCancel(): boolean {
+    return false;
+  }
+
+  private async run(): Promise<void> {
+    const { sourceFile, project } = this;
+    try {
+      if (isVarnelRecordingFilePath(sourceFile)) await doImportVarnelRecordingFile(sourceFile, project);
+      else {
+        await doCopyFile(sourceFile, project, () => {
+          this.progress = kProgressWhenCopied;
+        });
+      }
+    } catch (error) {
+      this.error = getErrorObject(error).message;
+      log(`${sourceFile} was not added to the project: ${this.error}`);
+    }
+    this.progress = 1;
+    this.isFinished = true;
+  }
+}
+
+/** Under its own name, or with a number behind it when that is taken. */
+export async function doCopyFile(sourceFile: Path, project: FullProject, onCopied: () => void): Promise<void> {
+  const host = getHost();
+  const { basename, join, normalize } = getPath();
+  const folder = getRecordingsFolderPath(project.path);
+  const name = basename(sourceFile);
+  try {
+    if (!host.exists(folder)) host.makeFolder(folder, 'make');
+  } catch (error) {
+    throw because(localise('copy-file-tasks.copy.mkdirfailed', 'Failed to create folder ${0}', folder), error);
+  }
+  const destination = generateUniqueFileName(join(folder, name));
+  try {
+    if (!(await haveDiskSpace(destination, sourceFile))) throw new Error(noSpace());
+    await copyDatabase(normalize(sourceFile), normalize(destination));
+  } catch (error) {
+    throw because(couldNotCopy(name, folder), error);
+  }
+  onCopied();
+  try {
+    await connectRecordingToProject(destination, project);
+  } catch (error) {
+    if (!getRecordingHolderInProject(destination, project)) removeDatabase(destination);
+    throw because(localise('copy-file-tasks.copy.callback.failed', 'Could not add ${0} to the project', name), error);
+  }
+}
+
+/** Fails with the reason for one that cannot be opened. Opened for writing, it loses what a crash has left half done. */
+function checkRecording(file: Path): void {
+  const storage = openRootFileStorage(file, QelStorageSysMode.kQelStgWritableDefault);
+  try {
+    if (!storage.existsSync(kSnapshotStreamName)) throw new Error(damaged());
+  } finally {
+    storage.release();
+  }
+}
+
+/** The engine makes a new recording of it. */
+export async function doImportVarnelRecordingFile(sourceFile: Path, project: FullProject): Promise<void> {
+  const text = couldNotCopy(getPath().basename(sourceFile), getRecordingsFolderPath(project.path));
+  if (getProject() !== project) throw because(text, new Error(noLongerOpen()));
+  try {
+    // The project would tell of a file that is none of ours beside the dialog, and in the words of its history.
+    openRootFileStorage(sourceFile, QelStorageSysMode.kQelStgReadonlyDefault).release();
+  } catch (error) {
+    throw because(text, error);
+  }
+  const result = await project.importFileAsync(sourceFile);
+  if (result.isError) throw because(text, result.error);
+}
+
+/** The file lies in the project's folder, and becomes one of its recordings. */
+export async function connectRecordingToProject(recordingFile: Path, project: FullProject): Promise<void> {
+  if (getProject() !== project) throw new Error(noLongerOpen());
+  // Before the project tries, which would tell of the failure again, step by step.
+  checkRecording(recordingFile);
+  await project.uaAddRecordingToProject(recordingIdOf(recordingFile, project));
+  if (!getRecordingHolderInProject(recordingFile, project)) throw new Error(damaged());
+}
+
+const couldNotCopy = (name: string, folder: Path): string =>
+  localise('copy-file-tasks.copy.failed', 'Could not copy ${0} to ${1}', name, folder);
+const noSpace = (): string => localise('copy-file-tasks.no-space', 'There is not enough disk space available.');
+const noLongerOpen = (): string => localise('copy-file-tasks.project-closed', 'The project is no longer open.');
+const damaged = (): string =>
+  localise('copy-file-tasks.damaged', 'The file is damaged, or was not made by this program.');
+
+function because(text: string, cause: unknown): Error {
+  const { message, code } = getErrorObject(cause) as Error & { code?: string };
+  return new Error(`${text}. ${code === 'ENOSPC' ? noSpace() : message}`, { cause });
+}

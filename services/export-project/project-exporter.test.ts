@@ -1,0 +1,78 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import type { ProjectManager } from 'app/projects/project-manager';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { setProjectManager } from 'libs/varn-projects/project-manager-access';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { getHost, setHost } from 'shell/host/current-host';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ExportProjectTask } from './project-exporter';
+
+const host = getHost();
+const folder = fs.mkdtempSync(path.join(host.facts.documents, 'exports'));
+const target = path.join(folder, 'out', 'Study.vtxpak');
+const project = partialImpl<FullProject>({ path: path.join(folder, 'Study', 'Study.vtxproj') });
+
+function openProject(manager: Partial<ProjectManager> = {}): void {
+  const lockProject = <T>(work: () => Promise<T>) => work();
+  setProjectManager(
+    partialImpl<ProjectManager>({
+      activeProject: project as ProjectManager['activeProject'],
+      projectSampling: false,
+      saveProject: async () => {},
+      lockProject,
+      ...manager,
+    }),
+  );
+}
+
+beforeEach(() => {
+  for (const file of [project.path, target]) fs.mkdirSync(path.dirname(file), { recursive: true });
+  fs.writeFileSync(project.path, 'project');
+  openProject();
+});
+afterEach(() => {
+  setHost(host);
+  setProjectManager(undefined);
+});
+
+test.each([
+  [{ activeProject: undefined }, 'Project closed or errors present.'],
+  [{ projectSampling: true }, 'Cannot export project while sampling'],
+  [{ saveProject: () => Promise.reject(new Error('The drive is gone.')) }, 'The drive is gone.'],
+])('a project that cannot be exported leaves no file: %o', async (manager, reason) => {
+  openProject(manager);
+  const task = new ExportProjectTask(target);
+  await task.beginExport(project);
+  expect([task.isFinished, task.error, fs.readdirSync(path.dirname(target))]).toEqual([true, reason, []]);
+});
+
+test('a full drive leaves no file, also when it fills up meanwhile', async () => {
+  const isFull = Object.assign(new Error('no'), { code: 'ENOSPC' });
+  for (const trouble of [
+    { freeSpace: async () => ({ free: 3, size: 100 }) },
+    {
+      writeZip: async (file: string) => {
+        fs.writeFileSync(file, 'half');
+        throw isFull;
+      },
+    },
+  ]) {
+    setHost({ ...host, ...trouble });
+    const task = new ExportProjectTask(target);
+    await task.beginExport(project);
+    expect(task.error).toContain('There is not enough disk space available to export this project.');
+    expect(fs.readdirSync(path.dirname(target))).toEqual([]);
+  }
+});
+
+test('a cancelled export leaves no file, a whole one does', async () => {
+  const cancelled = new ExportProjectTask(target);
+  const isOver = cancelled.beginExport(project);
+  expect(cancelled.tryCancel()).toBe(true);
+  await isOver;
+  expect([cancelled.finishedCancelling, cancelled.error, fs.existsSync(target)]).toEqual(['success', undefined, false]);
+  const whole = new ExportProjectTask(target);
+  await whole.beginExport(project);
+  expect([whole.isFinished, whole.progress, whole.error, await host.isZip(target)]).toEqual([true, 1, undefined, true]);
+});
