@@ -1,1 +1,2 @@
 import '../main/main.css';
+import './time-readout-page';

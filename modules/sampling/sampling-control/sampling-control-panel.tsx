@@ -1,17 +1,22 @@
 /** The content of the sampling control window, whose model lives in the main window. */
+import './quick-annotations-widget';
+import 'services/stimulator-view/components/sampling-control/stimulator-control-widget';
 import { Icon } from 'libs/components/icon';
 import { Text } from 'libs/components/text/text';
 import { instances } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import { getProject, setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { WindowFrame, WindowResizeIndicator, WindowTitleBar } from 'libs/window-manager/components/window-components';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { SamplingButtonVM } from 'services/toggle-sampling-view-button/sampling-button-vm';
+import { StartSamplingButton } from 'services/toggle-sampling-view-button/start-sampling-button';
 import { getShell } from 'shell/page/current-shell';
 import { ISamplingControlWidget, type SamplingControlWidgetPlugin } from '../sampling-control-widget';
-import { getPanelParts } from './panel-parts';
+import { NoWidgets, SamplingControlSettingsButton } from './widgets-settings';
 
 export interface SamplingControlPanelModel {
   readonly project: FullProject;
@@ -19,6 +24,7 @@ export interface SamplingControlPanelModel {
   readonly widgets: readonly SamplingControlWidgetPlugin[];
   /** By name. */
   readonly hiddenWidgets: { has(name: string): boolean };
+  toggleWidgetVisibility(name: string): void;
 }
 
 const kTitleId = 'Sampling control title';
@@ -42,7 +48,6 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
     if (getProject() !== project) setGlobalProjectInstance(project);
   }, [project]);
 
-  const { SettingsButton, NoWidgets, SamplingButton } = getPanelParts();
   const shownNames = model.widgets.map(({ name }) => name).filter(name => !model.hiddenWidgets.has(name));
   return (
     <WindowFrame>
@@ -53,7 +58,7 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
         isFocused
         onCloseButtonClick={() => getShell().close()}
         additionalUIComponents={
-          SettingsButton && <SettingsButton model={model} isOpen={settingsAreOpen} setIsOpen={setSettingsAreOpen} />
+          <SamplingControlSettingsButton model={model} isOpen={settingsAreOpen} setIsOpen={setSettingsAreOpen} />
         }
       />
       <Content aria-labelledby={kTitleId}>
@@ -63,9 +68,9 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
           <RecordingName relativeSize={4} forceSingleLine>
             {recording?.dataset.metadata.name}
           </RecordingName>
-          {recording && SamplingButton && <SamplingButton recording={recording} />}
+          {recording && <StyledSamplingButton vm={new SamplingButtonVM(recording as Recording)} />}
         </RecordingLine>
-        {shownNames.length === 0 && NoWidgets && <NoWidgets setIsOpen={setSettingsAreOpen} />}
+        {shownNames.length === 0 && <NoWidgets setIsOpen={setSettingsAreOpen} />}
         {shownNames.map(name => {
           const Widget = ownWidgets.find(widget => widget.name === name)?.component;
           return Widget && <Widget key={name} />;
@@ -91,6 +96,13 @@ const RecordingLine = styled.div`
   align-items: center;
   gap: 8px;
   padding: 10px;
+`;
+
+/** It stands alone here, and has all its corners. */
+const StyledSamplingButton = styled(StartSamplingButton)`
+  & > button {
+    border-radius: 4px;
+  }
 `;
 
 const RecordingName = styled(Text)`

@@ -1,0 +1,24 @@
+/** What previews show of the chart, which stands above this library and supplies it as it loads. */
+import type { BlocksViewScrollbar } from 'libs/blocks-view/blocks-view-scrollbar';
+import type { LaidOutChannels } from 'libs/varn-channels/interactivity/laid-out-channels';
+import type { ComponentType } from 'react';
+
+export interface PreviewParts {
+  /** For lanes of the open project. */
+  makeTimeAxis(lanes: LaidOutChannels): object;
+  timeAxisHeight: number;
+  TimeAxis: ComponentType<{ model: object; headerWidth: number }>;
+  Scrollbar: ComponentType<{ scrollbar: BlocksViewScrollbar }>;
+  /** Lies over the traces: with it the view is scrolled and zoomed. */
+  Pointer: ComponentType<{ channels: LaidOutChannels }>;
+  /** The values under the pointer. */
+  Trackers: ComponentType<{ channelsPane: LaidOutChannels }>;
+}
+
+let parts: PreviewParts | undefined;
+
+export const getPreviewParts = (): PreviewParts | undefined => parts;
+
+export function supplyPreviewParts(supplied: PreviewParts): void {
+  parts = supplied;
+}

@@ -1,0 +1,45 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { localise } from 'libs/localisation/localise';
+import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
+import { DataPreviewBase } from 'libs/varn-data-preview/data-preview-base';
+
+export const kSignalIsOffText = localise('cancellable-device-settings-view-content.', 'This signal is off');
+const kNoSignalText = 'The hardware does not support sampling for this signal';
+
+/** At first a second is that wide. */
+const kPixelsPerSecond = 100;
+
+export const calculateSuitableInitialTicksPerPixel = ({ samplingRate }: { readonly samplingRate: number }): number =>
+  samplingRate / kPixelsPerSecond;
+
+/** One signal as a device gives it now. */
+export class SignalDataPreviewModel extends DataPreviewBase {
+  /** Why there is nothing to be seen. */
+  noDataReason: () => string | undefined = () => undefined;
+  private descriptors: DatasetChannelDescriptors | undefined;
+  private isDisposed = false;
+
+  constructor(dataset: Dataset, deviceManager?: object) {
+    super(dataset, undefined, undefined, deviceManager);
+  }
+
+  /** Some inputs have settings and no signal. */
+  showSignal(dataset: Dataset, recordedSignalIndex: number, ticksPerPixel: number): void {
+    const signal = dataset.signals.recorded[recordedSignalIndex];
+    this.noDataReason = () => {
+      if (!signal) return kNoSignalText;
+      return signal.isEnabledDisplayed ? undefined : kSignalIsOffText;
+    };
+    this.descriptors = new DatasetChannelDescriptors(dataset, signal ? [signal] : []);
+    this.descriptors.onCreate();
+    this.create(this.descriptors);
+    this.main?.scrollable?.zoomTo(ticksPerPixel);
+  }
+
+  override dispose(): void {
+    if (this.isDisposed) return;
+    this.isDisposed = true;
+    super.dispose();
+    this.descriptors?.dispose();
+  }
+}

@@ -1,0 +1,57 @@
+import type { UpdateSettingInputs } from 'libs/chart-dataset/stream-settings-links';
+import type { RecordingOfDevices } from 'libs/device-manager/device-manager-interfaces';
+import { handleResumeSuspend, whyDevicesMustStay } from 'libs/device-manager/device-manager-util';
+import { serializable } from 'libs/serialiser/serializable';
+import { ActionType, persistableUserAction, RecordingUserAction } from 'libs/undohistory/index';
+import { describeChange, type SettingValue } from './setting-change';
+
+/** A change of one setting of a device, or of one of its inputs. The setting is known by its path in the tree of all settings. */
+@persistableUserAction('UpdateDeviceSettingAction')
+export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDevices, UpdateSettingInputs> {
+  @serializable accessor original: SettingValue = '';
+  @serializable accessor originalDisplay = '';
+  @serializable accessor settingName = '';
+  @serializable accessor settingPath = '';
+  @serializable accessor newValue: SettingValue = '';
+  @serializable accessor newDisplay: string | undefined;
+  @serializable accessor signalOrDeviceDisplayName = '';
+
+  override storeInputs({ settingPath, newValue, newDisplay, signalOrDeviceDisplayName }: UpdateSettingInputs): void {
+    this.settingPath = settingPath;
+    this.newValue = newValue as SettingValue;
+    this.signalOrDeviceDisplayName = signalOrDeviceDisplayName;
+    const { settings } = this.getRecording().deviceManager;
+    const change = describeChange(settings.unwrapOrUndefined(), settingPath, newValue, newDisplay);
+    this.original = change.original;
+    this.originalDisplay = change.originalDisplay;
+    this.newDisplay = change.newDisplay;
+    this.settingName = change.settingName;
+  }
+
+  getActionType() {
+    return ActionType.Recording;
+  }
+  getDescriptions() {
+    const to = this.originalDisplay ? `to ${this.newDisplay} ` : '';
+    return { short: `Set ${this.settingName}`, long: `${to}on ${this.signalOrDeviceDisplayName}` };
+  }
+  /** The recording may also sample while the chart shows another one. */
+  override get blockUndoRedo() {
+    return whyDevicesMustStay(this.recording);
+  }
+
+  do(): Promise<void> | undefined {
+    return this.write(this.newValue);
+  }
+  undo(): Promise<void> | undefined {
+    return this.write(this.original);
+  }
+
+  private write(value: SettingValue): Promise<void> | undefined {
+    const recording = this.getRecording();
+    const update = () => recording.deviceManager.updateSetting(this.settingPath, value);
+    if (recording.deviceManager.status === 'uninitialized') return handleResumeSuspend(recording, update);
+    update();
+    return undefined;
+  }
+}

@@ -1,0 +1,14 @@
+/** What identifies the sampling control window and its widgets. */
+
+/** Stored with the places of windows: never change it. */
+export const samplingControlWindowId = 'efa39b68-6a71-46e8-8616-6f0aedcd8a8d';
+/** Stored with projects: never change it. */
+export const kSamplingControlTypeId = 'Sampling Control';
+
+export const kSamplingControlDescription = 'Toggle sampling control window';
+/** In pixels. */
+export const kWidgetPadding = 10;
+
+export const kStimulatorWidgetName = 'Stimulator Control';
+/** The element id of the widget's title bar. */
+export const kStimulatorControlAriaTitle = 'Stimulator control title';

@@ -1,0 +1,140 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
+import { getAllColorSelectorColors } from 'libs/color/colors';
+import { ColorPicker } from 'libs/components/colors/color-picker';
+import { Input } from 'libs/components/input';
+import { KeyCombo } from 'libs/components/keycombo';
+import { SelectDropdown } from 'libs/components/select-dropdown';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { Text } from 'libs/components/text/text';
+import { localise } from 'libs/localisation/localise';
+import {
+  type AnnotationSignalOption,
+  getAnnotationSignalDropdownOptions,
+} from 'libs/varn-annotations/annotation-signal-options';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { useRef, useState } from 'react';
+import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
+import type { AnnotationsProjectModel, NextAnnotation } from 'services/annotation/annotations-project-model';
+
+const kAddText = localise('add-annotation-control.add', 'Add');
+const kAnnotationActionButtonWidth = '64px';
+
+export function getSignalDropDownList(): AnnotationSignalOption[] {
+  const recording = (getProject() as FullProject | undefined)?.getActiveRecording();
+  const dataset = recording?.dataset as Dataset | undefined;
+  return dataset ? getAnnotationSignalDropdownOptions(dataset) : [];
+}
+
+export const AddAnnotationsControlPanel = observer(function AddAnnotationsControlPanel() {
+  const model = getProjectAnnotationsModel(getProject() as FullProject | undefined);
+  return model ? <QuickAdd model={model} /> : null;
+});
+
+const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProjectModel }) {
+  const field = useRef<HTMLInputElement>(null);
+  const [name, setName] = useState(model.nextAnnotationName ?? '');
+  const disabled = !model.canAddNextAnnotation();
+  const options = getSignalDropDownList();
+  const signal = model.nextAnnotationSignal ?? kAllSignalsText;
+
+  const store = (change: Partial<NextAnnotation>) =>
+    model.updateNextAnnotation({
+      nextAnnotationName: model.nextAnnotationName ?? '',
+      nextAnnotationSignal: signal,
+      nextAnnotationColorIndex: model.nextAnnotationColorIndex,
+      ...change,
+    });
+  const backToName = () => field.current?.focus();
+  const add = () => {
+    model.addNextAnnotation();
+    backToName();
+  };
+  const chooseColor = localise('add-annotation-control.choosecolor.title', 'Choose a color');
+  return (
+    <Panel>
+      <Line>
+        <Text relativeSize={-2} intent="muted">
+          {localise('add-annotation-control.render.pressf4', 'Add new annotation')}
+        </Text>
+        <KeyCombo
+          keyNames={['F4']}
+          size="small"
+          title={localise('quick-annotation-control.render-short-cut-key.text', 'Press F4 to add a quick annotation')}
+        />
+      </Line>
+      <Line>
+        <ColorPicker
+          colors={getAllColorSelectorColors()}
+          selectedIndex={model.nextAnnotationColorIndex}
+          disabled={disabled}
+          popupTitle={chooseColor}
+          hoverText={chooseColor}
+          onChange={nextAnnotationColorIndex => {
+            store({ nextAnnotationColorIndex });
+            backToName();
+          }}
+        />
+        <NameField
+          ref={field}
+          id="quick-annotation-add"
+          value={name}
+          disabled={disabled}
+          placeholder={localise('add-annotation-control.addnext.name', 'Annotation name')}
+          aria-label={localise('add-annotation-control.addnext.name', 'Annotation name')}
+          onChange={({ target }) => {
+            setName(target.value);
+            store({ nextAnnotationName: target.value });
+          }}
+          onKeyDown={({ key }) => key === 'Enter' && add()}
+        />
+      </Line>
+      <Line>
+        <SignalSelect
+          options={options}
+          value={signal}
+          disabled={disabled}
+          ariaLabel={localise('add-annotation-control.signals', 'Signals of the annotation')}
+          onChange={({ target }) => {
+            const option = options[target.selectedIndex];
+            if (option) store({ nextAnnotationSignal: option.value });
+            backToName();
+          }}
+        />
+        <StandardButton
+          text={kAddText}
+          title={kAddText}
+          width={kAnnotationActionButtonWidth}
+          disabled={disabled}
+          disabledReason={localise('add-annotation-control.disabled', 'no samples are being recorded')}
+          onClick={add}
+        />
+      </Line>
+    </Panel>
+  );
+});
+
+const Panel = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 8px;
+`;
+
+const Line = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 8px;
+`;
+
+const NameField = styled(Input)`
+  flex: 1;
+  min-width: 0;
+`;
+
+const SignalSelect = styled(SelectDropdown)`
+  flex: 1;
+  min-width: 0;
+`;

@@ -1,0 +1,113 @@
+import { getColorSelectorColorFromIndex } from 'libs/color/colors';
+import { rgbToCss } from 'libs/color/utility';
+import { KeyCombo } from 'libs/components/keycombo';
+import { Text } from 'libs/components/text/text';
+import { localise } from 'libs/localisation/localise';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
+import { convertModifierKeyCodeToString, type KeyCombination } from 'services/annotation-presets/key-combinations';
+
+const noPresetsMessage = localise(
+  'preset-annotation-control-panel.none',
+  'There are no presets. Choose Setup > Preset Annotations to make some.',
+);
+
+export const PresetAnnotationControlPanel = observer(function PresetAnnotationControlPanel() {
+  const presets = getAnnotationPresetsModel(getProject() as FullProject | undefined)?.presetAnnotationsData;
+  return (
+    <Panel>
+      <Text relativeSize={-2} intent="muted">
+        {localise('preset-annotation-control-panel.render.text', 'Preset annotations')}
+      </Text>
+      {presets?.length === 0 && (
+        <Text relativeSize={-1} intent="dim">
+          {noPresetsMessage}
+        </Text>
+      )}
+      {presets?.map(({ color, annotationName, presetKey, tags, signalName }, index) => (
+        <PresetAnnotationButton
+          // biome-ignore lint/suspicious/noArrayIndexKey: a preset is known by its place
+          key={index}
+          color={color}
+          annotationName={annotationName}
+          presetKey={presetKey}
+          tags={tags.map(({ name }) => name)}
+          signalName={signalName}
+        />
+      ))}
+    </Panel>
+  );
+});
+
+interface PresetAnnotationButtonProps {
+  color: number;
+  annotationName: string;
+  presetKey: KeyCombination;
+  tags: readonly string[];
+  signalName: string;
+}
+
+export function PresetAnnotationButton({ presetKey, ...preset }: PresetAnnotationButtonProps) {
+  const keys = convertModifierKeyCodeToString(presetKey.modifierKey) + presetKey.keyCode;
+  const add = () => {
+    const data = { ...preset, ...presetKey };
+    (getProject() as FullProject | undefined)?.onEvent({ type: 'ShortcutKeyEventButtonAction', data });
+  };
+  return (
+    <Preset
+      type="button"
+      title={localise('sampling-control.preset-annotation.title', 'Click to create annotation')}
+      style={{ background: rgbToCss(getColorSelectorColorFromIndex(preset.color), 0.1) }}
+      onClick={add}
+    >
+      <Name title={localise('annotation-preset-table-entry.rendertext.text', 'Preset annotation name')} forceSingleLine>
+        {preset.annotationName}
+      </Name>
+      {keys && (
+        <KeyCombo
+          keyNames={keys.split('+')}
+          size="small"
+          title={localise(
+            'sampling-control.render-short-cut-key.text',
+            'Key combination that creates preset annotation',
+          )}
+        />
+      )}
+    </Preset>
+  );
+}
+
+const Panel = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 6px;
+  margin-top: 10px;
+`;
+
+const Preset = styled.button`
+  display: flex;
+  flex: none;
+  align-items: center;
+  gap: 8px;
+  min-height: 30px;
+  padding: 3px 8px;
+  border: 1px solid ${({ theme }) => theme.uiColor(2)};
+  border-radius: 4px;
+  color: inherit;
+  cursor: pointer;
+
+  &:hover {
+    border-color: ${({ theme }) => theme.uiColor(4)};
+  }
+  &:focus-visible {
+    ${({ theme }) => theme.focusCSSStyle('button')}
+  }
+`;
+
+const Name = styled(Text)`
+  flex: 1;
+  min-width: 0;
+`;

@@ -1,0 +1,1 @@
+export { makeRatesModel } from 'libs/components/rates-model';

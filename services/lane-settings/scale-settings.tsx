@@ -1,0 +1,192 @@
+import { RowLabel } from 'libs/components/forms/form-rows';
+import { Glyph } from 'libs/components/glyph';
+import { Input } from 'libs/components/input';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { localise } from 'libs/localisation/localise';
+import type { ChannelScale } from 'libs/varn-channels/channel-scale';
+import { kWholeChannel } from 'libs/varn-channels/channels-constants';
+import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
+import styled, { useTheme } from 'libs/varn-styled-components';
+import { action, observable } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useId } from 'react';
+
+type End = 'max' | 'min';
+
+const kMaximumText = localise('scale-settings.maximum', 'Maximum');
+const kMinimumText = localise('scale-settings.minimum', 'Minimum');
+const kAutoscaleText = localise('scale-settings.autoscale', 'Autoscale');
+
+/** The ends of a lane's scale as texts. What is typed stays as it is until the scale changes in another way. */
+export class ScalePropertiesModel {
+  @observable private accessor typed: Partial<Record<End, string>> = {};
+
+  constructor(readonly scale: ChannelScale) {}
+
+  private get shown() {
+    const defaultRange = this.scale.getDefaultRange(kWholeChannel).unwrapOrUndefined();
+    return defaultRange && rangeFromDefaultRange(this.scale.transform, defaultRange);
+  }
+  /** False before there are data. */
+  get hasScale(): boolean {
+    return this.shown !== undefined;
+  }
+  get maxString(): string {
+    return this.textOf('max');
+  }
+  get minString(): string {
+    return this.textOf('min');
+  }
+  private textOf(end: End): string {
+    return this.typed[end] ?? (this.shown ? String(Number(this.shown[end].toPrecision(6))) : '');
+  }
+
+  get invalidInputType(): End | 'both' | undefined {
+    const max = toNumber(this.maxString);
+    const min = toNumber(this.minString);
+    if (max === undefined || min === undefined) return max === min ? 'both' : max === undefined ? 'max' : 'min';
+    if (max > min) return undefined;
+    return this.typed.min === undefined ? 'max' : this.typed.max === undefined ? 'min' : 'both';
+  }
+
+  /** The scale follows as soon as both ends make sense. */
+  @action setRange(end: End, text: string): void {
+    this.typed = { ...this.typed, [end]: text };
+    const max = toNumber(this.maxString);
+    const min = toNumber(this.minString);
+    if (this.invalidInputType === undefined && max !== undefined && min !== undefined) {
+      this.scale.setRange({ max, min });
+    }
+  }
+
+  zoomIn(): void {
+    this.forgetTyped();
+    this.scale.zoomIn();
+  }
+  zoomOut(): void {
+    this.forgetTyped();
+    this.scale.zoomOut();
+  }
+  autoscale(): void {
+    this.forgetTyped();
+    this.scale.autoscale();
+  }
+  @action private forgetTyped(): void {
+    this.typed = {};
+  }
+}
+
+function toNumber(text: string): number | undefined {
+  const value = Number(text.trim().replace(',', '.').replace('−', '-'));
+  return text.trim() && Number.isFinite(value) ? value : undefined;
+}
+
+interface ScaleSettingsProps {
+  model: ScalePropertiesModel;
+  /** The panel was opened to type here. */
+  takesFocus?: boolean;
+}
+
+export const ScaleSettings = observer(function ScaleSettings({ model, takesFocus = true }: ScaleSettingsProps) {
+  const { invalidInputType: invalid } = model;
+  return (
+    <Line>
+      <Fields>
+        <InputField
+          label={kMaximumText}
+          value={model.maxString}
+          autoFocus={takesFocus}
+          isValid={invalid !== 'max' && invalid !== 'both'}
+          onChange={text => model.setRange('max', text)}
+        />
+        <InputField
+          label={kMinimumText}
+          value={model.minString}
+          isValid={invalid !== 'min' && invalid !== 'both'}
+          onChange={text => model.setRange('min', text)}
+        />
+      </Fields>
+      <Buttons>
+        <StandardButton
+          size="small"
+          icon="vki-remove"
+          title={localise('scale-settings.zoom-out', 'Zoom out')}
+          aria-label={localise('scale-settings.zoom-out', 'Zoom out')}
+          onClick={() => model.zoomOut()}
+        />
+        <StandardButton size="small" text={kAutoscaleText} onClick={() => model.autoscale()} />
+        <StandardButton
+          size="small"
+          icon="vki-add"
+          title={localise('scale-settings.zoom-in', 'Zoom in')}
+          aria-label={localise('scale-settings.zoom-in', 'Zoom in')}
+          onClick={() => model.zoomIn()}
+        />
+      </Buttons>
+    </Line>
+  );
+});
+
+interface InputFieldProps {
+  label: string;
+  value: string;
+  isValid: boolean;
+  autoFocus?: boolean;
+  suffix?: string;
+  onChange(text: string): void;
+}
+
+export function InputField({ label, value, isValid, autoFocus, suffix, onChange }: InputFieldProps) {
+  const id = useId();
+  const theme = useTheme();
+  const mark = isValid ? 'vki-tick-small' : 'vki-cross-small';
+  return (
+    <Field>
+      <RowLabel htmlFor={id}>{label}</RowLabel>
+      <Input
+        id={id}
+        autoFocus={autoFocus}
+        value={value}
+        $isValid={isValid}
+        aria-invalid={!isValid}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      <Mark style={{ color: theme.otherColor(isValid ? 'success' : 'warning') }}>
+        <Glyph iconId={mark} />
+      </Mark>
+      {suffix}
+    </Field>
+  );
+}
+
+const Line = styled.div`
+  display: flex;
+  align-items: center;
+  justify-content: space-between;
+`;
+
+const Fields = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 6px;
+`;
+
+const Field = styled.div`
+  display: flex;
+  align-items: center;
+  gap: 8px;
+
+  & input {
+    width: 64px;
+  }
+`;
+
+const Mark = styled.span`
+  display: inline-flex;
+  font-size: 14px;
+`;
+
+const Buttons = styled.div`
+  display: flex;
+  gap: 4px;
+`;

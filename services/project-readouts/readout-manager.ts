@@ -1,0 +1,216 @@
+import { SysEventType } from 'engine/protocol/enums';
+import type { BlocksViewEvent } from 'libs/blocks-view/blocks-view';
+import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import type { SysEventObserver } from 'libs/chart-dataset/recording-device-manager';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
+import { registerRecordingPlugin } from 'libs/persistence/read-write';
+import { isExtensible } from 'libs/service-api/api-base';
+import { getFillingBlockTickSource } from 'libs/varn-channels/blocks-views/filling-block';
+import type { ChannelView } from 'libs/varn-channels/channel-view';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { computed, observable } from 'mobx';
+import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { z } from 'zod';
+import { getValueAt, resolveValueForDelta } from './delta-value';
+import { type ReadoutCallbacks, ReadoutDescriptor } from './readout-descriptor';
+import { TimeReadoutDescriptor } from './time-readout-descriptor';
+
+/** Under which a recording carries its readouts. Stored: never change it. */
+export const kReadoutsExtensionId = 'readouts';
+/** Stored: never change it. */
+const kTypeId = 'ReadoutManager';
+
+/** Stored numbers: never change one. */
+export enum ReadoutManagerVersions {
+  Latest = 1,
+}
+
+const ReadoutManagerSchema = z.object({
+  readouts: z.array(z.unknown()),
+  timeReadout: z.unknown().optional(),
+  _typeId_: z.literal(kTypeId),
+  version: z.literal(ReadoutManagerVersions.Latest),
+});
+
+/**
+ * The readouts of one recording, stored with it. Between `init` and `dispose` they follow the sampling, and the pointer in the
+ * chart of the recording. A readout whose window the user closes is forgotten; those that the program closes open again.
+ */
+export class ReadoutManager implements ReadoutCallbacks {
+  readonly _typeId_ = kTypeId;
+  readonly readouts = observable.array<ReadoutDescriptor>([], { deep: false });
+  timeReadout: TimeReadoutDescriptor;
+  /** Those whose windows are being closed by the program. */
+  readonly closingWithoutPersist = new Set<ReadoutDescriptor>();
+  private followedView: Pick<ScrollableBlocksViewBase, 'width'> | undefined;
+
+  constructor(readonly recording: Recording) {
+    this.timeReadout = new TimeReadoutDescriptor(recording, this.getCanSendIncomingDataToWindow);
+  }
+
+  static read(recording: Recording, record: unknown): ReadoutManager {
+    const { readouts, timeReadout } = ReadoutManagerSchema.parse(record);
+    const manager = new ReadoutManager(recording);
+    manager.readouts.replace(readouts.map(readout => ReadoutDescriptor.read(readout, recording, manager)));
+    if (timeReadout !== undefined) {
+      manager.timeReadout = TimeReadoutDescriptor.read(timeReadout, recording, manager.getCanSendIncomingDataToWindow);
+    }
+    return manager;
+  }
+  write(): z.infer<typeof ReadoutManagerSchema> {
+    return {
+      readouts: this.readouts.map(readout => readout.write()),
+      timeReadout: this.timeReadout.write(),
+      _typeId_: kTypeId,
+      version: ReadoutManagerVersions.Latest,
+    };
+  }
+
+  // The chart
+
+  @computed get chartView() {
+    return getChartViewAccess(getProject() as FullProject | undefined)?.getViewForDataset(this.recording.dataset.id);
+  }
+  @computed get blocksView() {
+    return this.chartView?.main.state.blocksView;
+  }
+
+  /** Again when the recording gets its chart. */
+  init(): void {
+    const { dataset } = this.recording;
+    dataset.unregisterSysEventObserver(this.onSysEvent);
+    dataset.registerSysEventObserver(this.onSysEvent);
+    this.leaveView();
+    const { blocksView } = this;
+    if (!isEventSource(blocksView)) return;
+    blocksView.register(this.onViewEvent);
+    this.followedView = blocksView;
+  }
+  private leaveView(): void {
+    if (isEventSource(this.followedView)) this.followedView.unregister(this.onViewEvent);
+    this.followedView = undefined;
+  }
+
+  dispose(): void {
+    this.closeAllReadoutWindows(false);
+    this.timeReadout.stopSendingData();
+    this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
+    this.leaveView();
+  }
+
+  // Windows
+
+  get openReadouts(): ReadoutDescriptor[] {
+    return this.readouts.filter(({ canBeCreated }) => !canBeCreated);
+  }
+
+  openReadout(signalId: SignalId, focus = true): void {
+    this.openReadoutAndWait(signalId, focus).catch(console.error);
+  }
+  async openReadoutAndWait(signalId: SignalId, focus = true): Promise<void> {
+    let readout = this.readouts.find(other => other.signalId.equals(signalId));
+    if (!readout) {
+      readout = new ReadoutDescriptor(signalId, this.recording, this);
+      this.readouts.push(readout);
+    }
+    const isNew = readout.canBeCreated;
+    const initialised = isNew ? readout.init() : undefined;
+    initialised?.catch(() => {}); // the caller hears of it below
+    await readout.createWindow(readout.createDataPayload(), focus);
+    if (isNew && this.hasFillingBlock) readout.startSendingData();
+    await initialised;
+  }
+
+  closeReadout(readout: ReadoutDescriptor): void {
+    for (const same of this.readouts.filter(other => other.equals(readout))) this.readouts.remove(same);
+    void this.closeReadoutWindow(readout).catch(() => {});
+  }
+  async closeReadoutWindow(readout: ReadoutDescriptor): Promise<void> {
+    readout.dispose();
+    await readout.closeWindow();
+  }
+
+  openAllReadoutWindows(): void {
+    for (const { signalId } of this.readouts) this.openReadout(signalId, false);
+    if (this.timeReadout.isOpen) this.openTimeReadout();
+  }
+  closeAllReadoutWindows(userDriven: boolean): void {
+    for (const readout of this.openReadouts) {
+      if (!userDriven) this.closingWithoutPersist.add(readout);
+      void this.closeReadoutWindow(readout).catch(() => {});
+    }
+    this.timeReadout.closeTimeReadoutWindow(!userDriven);
+  }
+
+  private openTimeReadout(): void {
+    this.timeReadout.createTimeReadout();
+    if (this.hasFillingBlock) this.timeReadout.startSendingData();
+  }
+
+  channelContainsSignal(channel: Pick<ChannelView, 'signalIds'>, signalId: SignalId): boolean {
+    return channel.signalIds.includes(signalId);
+  }
+
+  private get hasFillingBlock(): boolean {
+    return getFillingBlockTickSource(this.recording.dataset).isSome;
+  }
+
+  // What the readouts ask
+
+  readonly onWindowClosed = (readout: ReadoutDescriptor): void => {
+    readout.dispose();
+    if (!this.closingWithoutPersist.delete(readout)) this.readouts.remove(readout);
+  };
+  readonly getCanSendIncomingDataToWindow = (): boolean =>
+    this.recording.isSampling && (this.blocksView?.scrollable?.autoScroll ?? true);
+  readonly getDataValueAtCursor = (signal: ReadoutSignal) => {
+    const position = this.blocksView?.cursorTickPosition;
+    const value = position && getValueAt(signal, position);
+    return value === undefined ? undefined : this.getValueResolvedForDelta(signal, value);
+  };
+  readonly getValueResolvedForDelta = (signal: ReadoutSignal, value: number) =>
+    resolveValueForDelta(this.recording.dataset, signal, value);
+
+  // What happens
+
+  private readonly onSysEvent: SysEventObserver = (_error, type) => {
+    if (type === SysEventType.kOnRecordStart) {
+      for (const readout of this.openReadouts) readout.startSendingData();
+      this.timeReadout.startSendingData();
+    } else if (type === SysEventType.kOnRecordEnd) {
+      for (const readout of this.openReadouts) readout.stopSendingData();
+      this.timeReadout.stopSendingData();
+    }
+  };
+
+  /** While the newest data is shown, the pointer does not interfere. */
+  private readonly onViewEvent = (viewEvent: ModelEvent): void => {
+    const event = viewEvent as BlocksViewEvent;
+    if (this.getCanSendIncomingDataToWindow()) return;
+    if (event.type === 'cursor-position-changed') {
+      const { position } = event as { position: TickPositionRecord };
+      for (const readout of this.openReadouts) if (readout.signal) readout.setCursorPosition(position);
+      this.timeReadout.sendCursorPositionTimeToWindow(position);
+    } else if (event.type === 'mouse-leave') {
+      for (const readout of this.openReadouts) readout.sendNoDataToWindow();
+      this.timeReadout.sendNoTimeToWindow();
+    }
+  };
+}
+
+type ReadoutSignal = Parameters<ReadoutCallbacks['getDataValueAtCursor']>[0];
+
+/** Fails for a recording that has none. */
+export function getReadoutsExtension(recording: unknown): ReadoutManager {
+  if (!isExtensible(recording)) throw new Error('recording is not extensible, cannot find readouts');
+  return recording.accessExtension<ReadoutManager>(kReadoutsExtensionId);
+}
+
+registerRecordingPlugin<Recording, ReadoutManager>(kTypeId, {
+  read: (recording, record) => ReadoutManager.read(recording, record),
+  write: manager => manager.write(),
+});

@@ -1,0 +1,91 @@
+import 'libs/varn-delta/supply-delta';
+import 'libs/signal-calculation/supply-calculations';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { findHardware, newRecording } from 'libs/varn-recordings/testing/new-recording';
+import { TestShell } from 'libs/window-manager/testing/test-shell';
+import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ReadoutManager } from './readout-manager';
+import { kReadoutDataKey, kReadoutSettingsKey, type ReadoutData } from './readout-messages';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+let engine: TestEngine;
+let recording: Recording;
+let shell: TestShell;
+let lastWindow = 1;
+beforeAll(async () => {
+  (globalThis as { window?: unknown }).window ??= globalThis;
+  engine = startEngine();
+  shell = new TestShell('1');
+  shell.on(kWindowRequests.kCreateWindow, (_type, requestId) =>
+    shell.send(kWindowRequests.kCreateWindowFinished, requestId, ++lastWindow),
+  );
+  shell.on(kWindowRequests.kCloseWindow, id => shell.send(kWindowRequests.kCloseWindowFinished, id));
+  recording = await newRecording(engine, await findHardware(engine));
+});
+afterAll(() => engine.stop());
+
+const shown = (): ReadoutData =>
+  shell.sent
+    .filter(([name]) => name === kWindowRequests.kSendDataToChild)
+    .map(([, , record]) => record as { dataKey: string; data: ReadoutData })
+    .findLast(({ dataKey }) => dataKey === kReadoutDataKey)?.data as ReadoutData;
+
+async function sample(seconds: number, meanwhile = async () => {}): Promise<void> {
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(seconds);
+  await meanwhile();
+  await recording.setSampling(false);
+}
+
+test('a readout shows the newest values while sampling, is stored, and leaves nothing in the dataset', async () => {
+  const { dataset } = recording;
+  const [ecg] = dataset.signals.recorded;
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  await manager.openReadoutAndWait(ecg!.id);
+  await manager.openReadoutAndWait(ecg!.id.clone());
+  const [readout] = manager.readouts;
+  expect([manager.readouts.length, dataset.signals.calculated.length]).toEqual([1, 0]);
+
+  await sample(2, async () => {
+    await engine.settle();
+    for (let step = 0; step < 12; step++) readout!.sendDataToWindow();
+    const { value, signalName, unit, trendVisible } = shown();
+    expect([Number.isFinite(Number(value)), signalName, unit, trendVisible]).toEqual([true, 'ECG', 'mV', true]);
+  });
+
+  const settings = { ...shown(), decimalPlaces: 4, unitVisible: false };
+  shell.deliver(kWindowRequests.kSendDataToMain, readout!.id, { dataKey: kReadoutSettingsKey, data: settings });
+  ecg!.setName('Lead II');
+  expect(shown()).toMatchObject({ signalName: 'Lead II', decimalPlaces: 4, unitVisible: false });
+
+  const stored = JSON.parse(JSON.stringify(manager.write()));
+  manager.dispose();
+  await vi.waitFor(() => expect(readout!.canBeCreated).toBe(true));
+  expect([manager.readouts.length, manager.closingWithoutPersist.size]).toEqual([1, 0]);
+  expect(ReadoutManager.read(recording, stored).write()).toEqual(manager.write());
+});
+
+test('the readout that the user closes is forgotten, and the time readout opens again only when the program closed it', async () => {
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  const { timeReadout } = manager;
+  await manager.openReadoutAndWait(recording.dataset.signals.recorded[1]!.id);
+  timeReadout.createTimeReadout();
+  await vi.waitFor(() => expect(timeReadout.id).toBeDefined());
+  manager.closeAllReadoutWindows(false);
+  await vi.waitFor(() => expect(timeReadout.canBeCreated).toBe(true));
+  expect([manager.readouts.length, timeReadout.isOpen]).toEqual([1, true]);
+
+  manager.openAllReadoutWindows();
+  await vi.waitFor(() => expect([timeReadout.id, manager.readouts[0]!.id]).not.toContain(undefined));
+  manager.closeAllReadoutWindows(true);
+  await vi.waitFor(() => expect(manager.readouts).toHaveLength(0));
+  expect(timeReadout.isOpen).toBe(false);
+  manager.dispose();
+});

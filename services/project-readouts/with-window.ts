@@ -1,0 +1,137 @@
+import { getActiveTheme, getActiveThemeId } from 'app/theme/active-theme';
+import { rgbStringToRgb, rgbToHex } from 'libs/color/utility';
+import type { Constructor } from 'libs/varn-mixins/constructor';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import type { WindowId } from 'libs/window-manager/ipc-window-manager';
+import { getWindowManager, type WindowManager, type WindowTarget } from 'libs/window-manager/window-manager';
+import { type DataRecord, kThemeToggleDataKey } from 'libs/window-manager/window-requests';
+import type { WindowBounds } from 'libs/window-manager/window-state';
+import { observable, reaction, runInAction } from 'mobx';
+
+/** How often a close that came too early tries again, in milliseconds. */
+export const kCloseTimeout = 100;
+
+interface HasWindow {
+  /** Tells this object's requests for a window from those of others. */
+  readonly windowRequestId: string;
+  onReceiveData?(record: DataRecord): void;
+  /** Once for each window, when it has gone, whoever closed it. */
+  onClose?(): void;
+  onThemeChanged?(): void;
+}
+
+/**
+ * Gives an object one child window of a kind that is fed with data records. The window opens where the last one was. What is
+ * sent while there is none is dropped.
+ */
+export const withWindow =
+  (type: string, defaultTitle: string) =>
+  <Base extends Constructor<HasWindow>>(BaseClass: Base) =>
+    class WithWindow extends BaseClass implements WindowTarget {
+      readonly type = type;
+      @observable accessor id: WindowId | undefined;
+      bounds: WindowBounds | undefined;
+      @observable accessor waitingForWindowCreation = false;
+      waitingForWindowClosing = false;
+      private closing: Promise<void> | undefined;
+      private closeTimeout: ReturnType<typeof setInterval> | undefined;
+      private stopFollowingTheme: (() => void) | undefined;
+
+      get canBeCreated(): boolean {
+        return this.id === undefined && !this.waitingForWindowCreation;
+      }
+      get shouldCloseLater(): boolean {
+        return this.id === undefined && this.waitingForWindowCreation;
+      }
+      get waitingForConclusiveState(): boolean {
+        return this.waitingForWindowClosing || this.waitingForWindowCreation;
+      }
+      get windowManager(): WindowManager {
+        return getWindowManager();
+      }
+
+      /** A window that is there comes to the front instead, if that is wanted. */
+      readonly createWindow = async (initialData: DataRecord, focus = true): Promise<void> => {
+        // One that is about to go cannot be used any more.
+        if (this.waitingForWindowClosing) await this.closing;
+        if (!this.canBeCreated) {
+          if (focus) this.focusWindow();
+          return;
+        }
+        this.setWaitingForCreation(true);
+        try {
+          const id = await this.windowManager.createWindow(this, {
+            bounds: this.bounds,
+            title: defaultTitle,
+            backgroundColor: rgbToHex(rgbStringToRgb(getActiveTheme().background)),
+            theme: getActiveThemeId(),
+            initialData,
+          });
+          runInAction(() => {
+            this.id = id;
+          });
+          this.windowManager.registerResizeCallback({ id, callback: this.onResize });
+          this.windowManager.registerMainDataCallback({ id, callback: this.receiveData });
+        } finally {
+          this.setWaitingForCreation(false);
+        }
+        this.stopFollowingTheme?.();
+        this.stopFollowingTheme = reaction(() => getUIStore()?.theme, this.updateTheme);
+      };
+
+      /** One that is still being made is closed as soon as it is there; nobody waits for that. */
+      readonly closeWindow = async (): Promise<void> => {
+        if (!this.shouldCloseLater) {
+          await this.closeNow();
+          return;
+        }
+        this.closeTimeout ??= setInterval(() => {
+          if (this.waitingForConclusiveState) return;
+          clearInterval(this.closeTimeout);
+          this.closeTimeout = undefined;
+          void this.closeNow();
+        }, kCloseTimeout);
+      };
+
+      private async closeNow(): Promise<void> {
+        this.waitingForWindowClosing = true;
+        try {
+          this.closing = this.windowManager.closeWindow(this);
+          await this.closing;
+          this.cleanUpWindow();
+        } finally {
+          this.waitingForWindowClosing = false;
+        }
+      }
+
+      readonly cleanUpWindow = (): void => {
+        const { id } = this;
+        if (id === undefined) return;
+        this.windowManager.unregisterResizeCallback({ id, callback: this.onResize });
+        this.windowManager.unregisterMainDataCallback({ id, callback: this.receiveData });
+        this.stopFollowingTheme?.();
+        this.stopFollowingTheme = undefined;
+        runInAction(() => {
+          this.id = undefined;
+        });
+        this.onClose?.();
+      };
+
+      readonly sendDataTo = (record: DataRecord): void => this.windowManager.sendDataToChild(this, record);
+      readonly receiveData = (record: DataRecord): void => this.onReceiveData?.(record);
+      readonly focusWindow = (): void => this.windowManager.focusWindow(this);
+      readonly onResize = (bounds: WindowBounds): void => {
+        this.bounds = bounds;
+      };
+      /** The window has the other of the two themes then. */
+      readonly updateTheme = (): void => {
+        this.sendDataTo({ dataKey: kThemeToggleDataKey, data: {} });
+        this.onThemeChanged?.();
+      };
+
+      private setWaitingForCreation(isWaiting: boolean): void {
+        runInAction(() => {
+          this.waitingForWindowCreation = isWaiting;
+        });
+      }
+    };

@@ -1,0 +1,94 @@
+/** Shows what a recording samples with, and lets the user choose it. */
+import { kMenuGroupPriorities, kSetupMenuPriorities } from 'app/support/menu-groups';
+import { kCommonTxtMenuSetup } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import { defineService, ServiceBase } from 'libs/service-api/service-api';
+import {
+  ChartViewToolBarLeftCollapsePriorities,
+  defineViewPlugin,
+  type MenuItemTemplate,
+} from 'libs/service-api/service-api-interfaces';
+import { requireExists } from 'libs/utility/assert';
+import { getDevices } from 'libs/varn-devices/devices';
+import { type FullProject, queryFullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { AddDeviceViewModel } from './add-device-model';
+import { AddDevices } from './add-devices';
+import { type RecordingDevicesViewModel, RecordingDevicesViewModelImpl } from './devices-panel-model';
+import { RecordingDevices } from './recording-devices';
+import {
+  kAddDevicePanelId,
+  kAddDevicesTitle,
+  kRecordingDevicesPanelId,
+  kRecordingDevicesServiceId,
+  kRecordingDevicesTitle,
+} from './texts';
+import { type RecordingDevicesToolModel, ShowRecordingDevicesProperties } from './toolbar-button';
+
+const kChartViewId = 'Chart';
+
+interface ViewOfRecording {
+  readonly recording: Recording | undefined;
+}
+
+export class ServiceImpl extends ServiceBase {
+  readonly viewPlugins = [
+    defineViewPlugin<ViewOfRecording, RecordingDevicesToolModel>({
+      targetViewTypes: [kChartViewId],
+      location: 'toolbar-middle-non-collapsible',
+      priority: ChartViewToolBarLeftCollapsePriorities.kRecordingDevicesUI,
+      component: ShowRecordingDevicesProperties,
+      canBeShown: ({ recording }) => recording !== undefined,
+      makeVM: view => ({
+        get recording() {
+          return view.recording;
+        },
+        devices: getDevices(),
+      }),
+    }),
+  ];
+
+  readonly propertiesPanels = [
+    {
+      id: kRecordingDevicesPanelId,
+      title: kRecordingDevicesTitle,
+      component: RecordingDevices,
+      modelProvider(project: unknown) {
+        const recording = requireFullProject(project).anyActiveChartView?.recording as Recording | undefined;
+        return new RecordingDevicesViewModelImpl(
+          requireExists(recording, 'The chart shows no recording'),
+          getDevices(),
+        );
+      },
+    },
+    {
+      id: kAddDevicePanelId,
+      title: kAddDevicesTitle,
+      component: AddDevices,
+      modelProvider: (_project: unknown, metadata?: unknown) =>
+        new AddDeviceViewModel((metadata as RecordingDevicesViewModel).state),
+    },
+  ];
+
+  getMenu(openProject?: FullProject): MenuItemTemplate[] | undefined {
+    const project = queryFullProject(openProject);
+    if (!project) return undefined;
+    return [
+      {
+        label: kCommonTxtMenuSetup,
+        priority: kMenuGroupPriorities.kGroupSetup,
+        submenu: [
+          {
+            label: localise('recording-devices-ui-service.', 'Recording &Devices...'),
+            priority: kSetupMenuPriorities.kRecordingDevices,
+            enabled: project.anyActiveChartView !== undefined,
+            click: () => getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true }),
+          },
+        ],
+      },
+    ];
+  }
+}
+
+defineService(new ServiceImpl(kRecordingDevicesServiceId));

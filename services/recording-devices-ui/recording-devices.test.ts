@@ -1,0 +1,130 @@
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { DeviceManager } from 'libs/device-manager/device-manager';
+import {
+  findHardware,
+  newRecording,
+  type RecordingWithDevices,
+} from 'libs/device-manager/testing/recording-with-devices';
+import { UndoHistory } from 'libs/undohistory/undo-history';
+import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { PhysicalDeviceInfoModel } from 'libs/varn-devices/physical-device-info';
+import { cast } from 'libs/varn-testing/partial-impl';
+import { simulation } from 'libs/zorbel/index';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AddDeviceVMState } from './add-device-model';
+import { getDeviceFeedbackMessage } from './device-feedback';
+import { type DeviceTreeItem, usedQuellanRDevices } from './device-tree';
+import { anyDeviceHasError, RecordingDevicesState } from './devices-panel-model';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+vi.stubGlobal('window', {});
+
+let engine: TestEngine;
+let devices: DevicesImpl;
+let recording: RecordingWithDevices;
+let deviceManager: DeviceManager;
+let state: RecordingDevicesState;
+
+beforeEach(async () => {
+  engine = startEngine();
+  devices = await findHardware(engine);
+  recording = await newRecording(engine, devices);
+  deviceManager = recording.deviceManager;
+  setProjectUndoHistory(new UndoHistory());
+  state = new RecordingDevicesState(cast({ deviceManager, reconnectToDevice() {} }), devices);
+  await add('Q8-0001');
+});
+afterEach(async () => {
+  await recording.dispose();
+  await engine.stop();
+});
+
+async function add(serial: string): Promise<void> {
+  deviceManager.addPhysicalDevices(devices.all.filter(({ info }) => info.serial === serial));
+  await settle();
+}
+async function settle(): Promise<void> {
+  await engine.settle();
+  await deviceManager.completeEffects();
+  await engine.settle();
+}
+
+test('a row says what its device records and why it cannot', async () => {
+  const row = () => state.listItems()[0]!;
+  expect([row().signalsSummary, row().deviceIsUsable, row().canSwapDevice]).toEqual(['8 signals', true, true]);
+  expect(row().signalsDetail).toMatch(/^ECG, EMG, /);
+  expect([row().hardwareStatusMessages, anyDeviceHasError(deviceManager, devices)]).toEqual([[], false]);
+  expect(row()).toBe(row());
+
+  simulation.unplug('Q8-0001');
+  await settle();
+  expect([row().deviceIsUsable, anyDeviceHasError(deviceManager, devices)]).toEqual([false, true]);
+  expect(row().hardwareStatusMessages).toMatchObject([
+    { level: 'warn', message: expect.stringMatching(/^Device not/) },
+  ]);
+  devices.updateSearchStatus({ type: 'started' });
+  expect([row().hardwareStatusMessages, anyDeviceHasError(deviceManager, devices)]).toEqual([[], false]);
+  expect(state.canEditDevices).toBe(false);
+});
+
+test('another unit takes the place of a device', async () => {
+  const [row] = state.listItems();
+  const chosen = row!.compatibleDevices.find(({ device }) => device.info.serial === 'Q4-0002')!;
+  row!.swapCurrentDeviceWithCompatibleDevice(chosen.device.info);
+  await settle();
+  expect(row!.compatibleDevices.filter(({ selected }) => selected).map(({ device }) => device.info.serial)).toEqual([
+    'Q4-0002',
+  ]);
+  expect(row!.signalsSummary).toBe('8 signals (4 enabled)');
+});
+
+const info = (known: object) => new PhysicalDeviceInfoModel(known).info;
+const kText = { deviceError: 'Hot' };
+test.each([
+  [{ ...kText, kvrError: true, needsRestart: true }, /^Hot$/],
+  [{ ...kText, inUseByCompatibleApplication: true }, /another application.*Refresh \(or just "Start"\)/],
+  [{ ...kText, connectionError: true }, /^Device message: Hot\. Try clicking Refresh$/],
+  [{ ...kText, connectionError: true, needsRestart: true }, /not responding.*Refresh\. Device message: Hot$/],
+  [{ needsRestart: true }, /not responding.*click Refresh$/],
+  [kText, /^Hot$/],
+])('a device with %j says what to do', (known, expected) => {
+  expect(getDeviceFeedbackMessage(info(known), { hasCompatibleDevices: false })?.message).toMatch(expected);
+});
+test('a device that is well says nothing', () => {
+  expect(getDeviceFeedbackMessage(info({}), { hasCompatibleDevices: true })).toBeUndefined();
+});
+
+test('free devices stand under their hubs, and those ticked are added', async () => {
+  const suppress = vi.fn();
+  const adding = new AddDeviceVMState(deviceManager, devices, { setSuppressAddDefaultDevicesToRecording: suppress });
+  const show = (item: DeviceTreeItem): unknown =>
+    item.kind === 'device' ? item.device.info.serial : { [item.containerDeviceSerial]: item.children.map(show) };
+  expect(adding.getDeviceTree().map(show)).toEqual([
+    { 'RSER-RKV-0001': ['RSER-0002'] },
+    'Q8-0002',
+    'Q4-0001',
+    'Q4-0002',
+    'T4-0001',
+  ]);
+  for (const device of adding.all) adding.setHardwareSelected(device, device.info.serial.startsWith('Q4'));
+  expect(adding.allSelected.map(device => adding.getDeviceInputsMessage(device.info))).toEqual([
+    '4 analog/digital inputs',
+    '4 analog/digital inputs',
+  ]);
+  // One of them becomes part of the recording in another way.
+  await add('Q4-0001');
+  await deviceManager.emit({ type: 'hardware scan completed' });
+  expect([adding.selectedIds.size, adding.canAddDevices]).toEqual([1, true]);
+  adding.dispose();
+  expect(suppress.mock.calls).toEqual([[true], [false]]);
+});
+
+test('hubs that lead into each other end the way up', () => {
+  const hub = (serial: string, parentSerial: string, ...childrenSerials: string[]) => ({
+    serial,
+    parentSerial,
+    childrenSerials,
+  });
+  expect([...usedQuellanRDevices([hub('A', 'B', 'unit'), hub('B', 'A', 'A')], ['unit'])]).toEqual(['A', 'B']);
+});

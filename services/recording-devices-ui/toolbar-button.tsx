@@ -1,0 +1,96 @@
+import { TMessageSeverity } from 'engine/protocol/enums';
+import { withControlledOpen } from 'libs/components/hoc/with-controlled-open';
+import { StandardButton } from 'libs/components/standard-buttons';
+import type { DeviceManager } from 'libs/device-manager/device-manager';
+import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
+import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { HelpContent, hoverHelp } from 'libs/varn-help';
+import { ShowPropertiesViewInPopupButton } from 'libs/varn-properties/components/show-in-popup-button';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import { useTheme } from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { type ComponentProps, useEffect } from 'react';
+import { anyDeviceHasError } from './devices-panel-model';
+import {
+  kBadDeviceNotificationId,
+  kDeviceWarningText,
+  kRecordingDevicesPanelId,
+  kRecordingDevicesTitle,
+} from './texts';
+
+const kPopupType = 'recording devices';
+
+export interface RecordingDevicesToolModel {
+  readonly recording: Recording | undefined;
+  readonly devices: DevicesImpl;
+}
+
+const kHelp = (
+  <HelpContent
+    title={kRecordingDevicesTitle}
+    content={[{ icon: 'click', content: 'Click to see, add or change the devices that this recording samples with.' }]}
+  />
+);
+
+type ButtonProps = Omit<ComponentProps<typeof ShowPropertiesViewInPopupButton>, 'model' | 'propertiesViewModelId'>;
+
+/** Opens the devices of the recording, also when the menu or a message asks for them. */
+const DevicesPopupButton = withControlledOpen<RecordingDevicesToolModel>({
+  show: (_model, popups) => popups?.find(value => value?.type === kPopupType) !== undefined,
+  onUserOpen: (_model, popups) => popups?.setActivePopup({ type: kPopupType, dismissibleByOverlay: true }),
+  onUserClose: (_model, popups) => popups?.setActivePopup(),
+})((props: ButtonProps & { model: RecordingDevicesToolModel }) => (
+  <ShowPropertiesViewInPopupButton {...props} propertiesViewModelId={kRecordingDevicesPanelId} openOnButtonUp />
+));
+
+export const ShowRecordingDevicesProperties = observer(function ShowRecordingDevicesProperties({
+  vm,
+}: {
+  vm: RecordingDevicesToolModel;
+}) {
+  const theme = useTheme();
+  const { recording, devices } = vm;
+  const deviceManager = recording?.deviceManager;
+  useEffect(
+    () => (recording && deviceManager ? warnOfBadDevices(recording.id, deviceManager, devices) : undefined),
+    [recording, deviceManager, devices],
+  );
+  if (!deviceManager) return null;
+  const hasError = !deviceManager.isSampling && anyDeviceHasError(deviceManager, devices);
+  return (
+    <span {...hoverHelp(kHelp)}>
+      <DevicesPopupButton model={vm} hoverText={kRecordingDevicesTitle}>
+        <StandardButton
+          icon="vki-device-connection3"
+          iconColor={hasError ? theme.otherColor('warning') : undefined}
+          title={hasError ? kDeviceWarningText : kRecordingDevicesTitle}
+          aria-label={kRecordingDevicesTitle}
+        />
+      </DevicesPopupButton>
+    </span>
+  );
+});
+
+/** One message at a time: it goes when a search finds all devices well. */
+export function warnOfBadDevices(recordingId: string, deviceManager: DeviceManager, devices: DevicesImpl): () => void {
+  const store = getNotificationsStore();
+  const clear = () => store.dismissNotifications(kBadDeviceNotificationId);
+  const update = () => {
+    clear();
+    if (!anyDeviceHasError(deviceManager, devices)) return;
+    store.showNotification(kBadDeviceNotificationId, {
+      location: 'sampling',
+      title: kRecordingDevicesTitle,
+      details: kDeviceWarningText,
+      severity: TMessageSeverity.kMessageError,
+      metadata: recordingId,
+      actions: [{ type: 'blur', performAction: () => {} }],
+    });
+  };
+  const onEvent = ({ type }: DeviceManagerEvent) => {
+    if (type === 'reconnect to device failed' || type === 'hardware scan completed') update();
+  };
+  deviceManager.register(onEvent);
+  return () => deviceManager.unregister(onEvent);
+}

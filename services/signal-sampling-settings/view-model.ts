@@ -1,0 +1,98 @@
+import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalDeviceSettings } from 'libs/chart-dataset/signal-device-settings';
+import type { DeviceManager } from 'libs/device-manager/device-manager';
+import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
+import { localise } from 'libs/localisation/localise';
+import type { PanelContainer } from 'libs/varn-devices-ui/settings-views';
+import type { Constructor } from 'libs/varn-mixins/constructor';
+import type { PropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
+import { defineViewModel, type ViewModelBase } from 'libs/varn-view-templates/define-view-model';
+import { SignalSamplingSettingsCompositeAction } from './composite-action';
+import { gatherUniqueDeviceSettingChanges } from './device-setting-changes';
+import { determineActionsToPerform } from './one-off-actions';
+import { EditedSettings, ShownSettings } from './preview-of-settings';
+
+const kIsSamplingText = localise(
+  'signal-sampling-settings.held',
+  'The recording is sampling. You can go on with these settings when it has stopped.',
+);
+
+/** What the panel reads of either kind of view model. */
+const withSettingsPanel =
+  () =>
+  <Base extends Constructor<ViewModelBase<ShownSettings>>>(BaseClass: Base) =>
+    class WithSettingsPanel extends BaseClass {
+      readonly panelType = 'signal sampling settings';
+
+      get content() {
+        return this.state.content;
+      }
+      get descriptor(): DeviceSettingsDescriptor | undefined {
+        return this.state.descriptor;
+      }
+      get ready(): boolean {
+        return this.content.activeType === 'editable';
+      }
+      get desiredWidth(): number {
+        return this.content.desiredWidth;
+      }
+      get desiredHeight(): number {
+        return this.content.desiredHeight;
+      }
+
+      override onDidFirstShow(container?: PropertiesPanelsContainer): void {
+        super.onDidFirstShow(container);
+        this.disposeAsyncFunctions.push(() => this.state.disposeAsync());
+        this.state.show(container as PanelContainer | undefined);
+      }
+    };
+
+const Editing = defineViewModel().cancellable({
+  makeState: (signal: Signal, streamSettings: SignalDeviceSettings) => new EditedSettings(signal, streamSettings),
+  onBeforeApplyAsync: state => state.stopPreview(),
+  makeApplyAction(state, { actions, currentPositionIndex }) {
+    const { deviceManager, recording, descriptor, signal } = state;
+    const done = actions.slice(0, currentPositionIndex + 1);
+    if (!descriptor || done.length === 0) return undefined;
+    const { deviceId } = descriptor;
+    state.actionsToPerform = determineActionsToPerform(done, deviceManager, deviceId);
+    const changes = gatherUniqueDeviceSettingChanges(done);
+    if (changes.length === 0) return undefined;
+    return new SignalSamplingSettingsCompositeAction({
+      recording,
+      inputs: {
+        deviceId,
+        newSettings: JSON.stringify(deviceManager.proxySettings(deviceId, { path: '' })),
+        signalName: signal.displayName,
+        changesDescription: changes.join(', '),
+      },
+    });
+  },
+});
+
+const Showing = defineViewModel().default(
+  (signal: Signal, streamSettings: SignalDeviceSettings) => new ShownSettings(signal, streamSettings),
+);
+
+class EditableViewModel extends withSettingsPanel()(Editing.Type) {
+  override get ready(): boolean {
+    return super.ready && !this.hindrance;
+  }
+  /** What was changed so far waits. */
+  get hindrance(): string | undefined {
+    return super.ready && (this.state as EditedSettings).isHeldByRecording ? kIsSamplingText : undefined;
+  }
+}
+class ReadonlyViewModel extends withSettingsPanel()(Showing.Type) {}
+
+/** What is really recorded is never interrupted; monitoring may be. */
+function canBeEdited(deviceManager: DeviceManager, { samplingEnabled }: SignalDeviceSettings): boolean {
+  const canSample = deviceManager.refreshSamplingAvailable(true) && samplingEnabled;
+  return deviceManager.isSampling ? deviceManager.isMonitoring : canSample;
+}
+
+export function makeSignalSamplingSettingsViewModel(signal: Signal, streamSettings: SignalDeviceSettings) {
+  const deviceManager = streamSettings.deviceManager.unwrap() as DeviceManager;
+  const ViewModel = canBeEdited(deviceManager, streamSettings) ? EditableViewModel : ReadonlyViewModel;
+  return new ViewModel(signal, streamSettings);
+}
