@@ -1,6 +1,8 @@
+import path from 'node:path';
 import { defineConfig } from 'vite';
 import { aliases } from './aliases.ts';
 import { nodeEntries, pageEntries } from './entries.ts';
+import { mainPageChunks } from './tools/main-page-chunks.ts';
 import { preloadEntry } from './tools/preload-entry.ts';
 
 /** What the main page imports one after the other while it starts. */
@@ -11,6 +13,10 @@ const mainPageParts = [
   'app/main/main.ts',
   'app/main/services.ts',
 ];
+
+const at = (file: string) => path.join(import.meta.dirname, file);
+const stages = ['app/main/start.ts', 'libs/varn-log/log.ts', ...mainPageParts].map(at);
+const otherPages = ['child-window', 'readout', 'time-readout', 'notice'].map(page => at(`app/${page}.html`));
 
 /**
  * Two builds share this file: `vite build` makes the pages, `vite build --mode node` the programs that run in Node.js.
@@ -47,14 +53,17 @@ export default defineConfig(({ mode }) =>
         build: {
           outDir: '../dist/pages',
           target: 'es2022',
-          minify: false,
+          minify: 'oxc',
           sourcemap: true,
           emptyOutDir: true,
           reportCompressedSize: false,
           modulePreload: { polyfill: false },
           assetsInlineLimit: 0,
           chunkSizeWarningLimit: 10_000,
-          rolldownOptions: { input: pageEntries, output: { keepNames: true } },
+          rolldownOptions: {
+            input: pageEntries,
+            output: { keepNames: true, codeSplitting: { groups: [mainPageChunks(stages, otherPages)] } },
+          },
         },
       },
 );

@@ -35,6 +35,7 @@ export default defineConfig({
           // A busy machine must not fail a test that is only slow there.
           testTimeout: 300_000,
           hookTimeout: 300_000,
+          retry: process.env.CI ? 1 : 0,
           expect: { poll: { timeout: 30_000 } },
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],

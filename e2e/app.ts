@@ -16,6 +16,8 @@ export interface StartOptions {
   /** Files and options of the command line */
   words?: string[];
   environment?: Record<string, string>;
+  /** Otherwise the browser copies all that goes over the page's sockets to the test, which costs it a tenth of a core. */
+  isMeasured?: boolean;
 }
 
 /** Runs the program to its end, for starts that open no window. */
@@ -259,8 +261,9 @@ export class App {
   private async connect(): Promise<Browser | undefined> {
     const [port, address] = fs.existsSync(this.portFile) ? fs.readFileSync(this.portFile, 'utf8').split('\n') : [];
     if (!address) return undefined;
+    const networkEnabled = !this.options.isMeasured;
     const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
-    const browser = await connect({ browserWSEndpoint, defaultViewport: null }).catch(() => undefined);
+    const browser = await connect({ browserWSEndpoint, defaultViewport: null, networkEnabled }).catch(() => undefined);
     if (!browser) return undefined;
     const hasWindow = () => browser.targets().some(isMainWindow);
     await this.until(() => hasWindow() || !browser.connected, 'the main window');

@@ -52,6 +52,7 @@ test('a second start hands its files over and ends', async () => {
   const opened = await listen(app, 'open-file');
   const { code } = await runProgram(['--headless', `--data=${app.data}`, '/tmp/rat 1.qelcht']);
   expect(code).toBe(0);
+  await app.until(async () => (await opened()).length > 0, 'the file');
   expect(await opened()).toEqual([{ filePath: '/tmp/rat 1.qelcht', isTarvixStartingUp: false }]);
 });
 

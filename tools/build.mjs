@@ -13,6 +13,7 @@ const stamp = path.join(dist, 'built-from');
 const lock = path.join(dist, 'building');
 const sources = ['app', 'engine', 'shell', 'libs', 'services', 'modules', 'plugins'];
 const settings = ['package.json', 'package-lock.json', 'tsconfig.json', 'vite.config.ts', 'aliases.ts', 'entries.ts'];
+const tools = ['tools/build.mjs', 'tools/main-page-chunks.ts', 'tools/preload-entry.ts'];
 const development = process.argv.includes('--development');
 
 /** Names, sizes and times of everything that goes into the build: quick to read, and any change shows in it. */
@@ -27,7 +28,7 @@ function digest() {
       hash.update(`${file}\0${status.size}\0${status.mtimeMs}\0`);
     }
   };
-  for (const name of [...sources, ...settings, 'tools/build.mjs']) add(path.join(root, name));
+  for (const name of [...sources, ...settings, ...tools]) add(path.join(root, name));
   return hash.digest('hex');
 }
 

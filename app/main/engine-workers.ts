@@ -5,6 +5,7 @@ import { getCompiledPluginsFolderPath } from 'libs/varn-config/app-paths';
 import { kRootPackagePath } from 'libs/varn-config/root-package-path';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { generateWebWorkerScript, startEngineWorker, WorkerType } from 'libs/zorbel';
+import type { Path } from 'shell/host/host';
 
 const kNormalWorkers = 2;
 
@@ -23,12 +24,19 @@ export class VarnWorker {
 export class ZorbelWebWorkers {
   readonly webWorkers: VarnWorker[] = [];
   samplingWebWorker: VarnWorker | undefined;
+  /** Asked for once: the window stands still for each answer. */
+  private pluginsFolder: Path | undefined;
 
   async addWebWorker(): Promise<void> {
-    this.webWorkers.push(await createWebWorker(WorkerType.kNormal));
+    this.webWorkers.push(await this.createWebWorker(WorkerType.kNormal));
   }
   async createSamplingWebWorker(): Promise<void> {
-    this.samplingWebWorker = await createWebWorker(WorkerType.kSampling);
+    this.samplingWebWorker = await this.createWebWorker(WorkerType.kSampling);
+  }
+
+  private createWebWorker(type: WorkerType): Promise<VarnWorker> {
+    this.pluginsFolder ??= getCompiledPluginsFolderPath();
+    return createWebWorker(type, this.pluginsFolder);
   }
 }
 
@@ -42,14 +50,14 @@ export async function createWebWorkers(workers: ZorbelWebWorkers): Promise<Resul
   }
 }
 
-function createWebWorker(type: WorkerType): Promise<VarnWorker> {
+function createWebWorker(type: WorkerType, pluginsFolder: Path): Promise<VarnWorker> {
   const script = generateWebWorkerScript(
     isProductionBuild(),
     isTest(),
     kRootPackagePath,
     findNativePackage(''),
     type === WorkerType.kSampling,
-    getCompiledPluginsFolderPath(),
+    pluginsFolder,
     [],
   );
   const worker = new VarnWorker(script, type);

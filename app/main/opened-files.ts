@@ -20,7 +20,10 @@ export function handleOpenedFiles(): void {
       id: kProjectErrorNotificationId,
       title: 'The file was not opened',
       actions: [{ type: 'ignore' }],
-      errorMessage: message => `${(file as OpenedFile).filePath}: ${message}`,
+      errorMessage: message => {
+        const { filePath } = file as OpenedFile;
+        return message.includes(filePath) ? message : `${filePath}: ${message}`;
+      },
     }),
   );
 }

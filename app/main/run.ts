@@ -1,6 +1,6 @@
 import { setupMenuUpdates } from 'app/menu/setup-menu-updates';
 import { initProjectManager } from 'app/projects/init-project-manager';
-import { createUserPreferences } from 'app/user-preferences/user-preferences-store';
+import { passOnUserPreferences } from 'app/user-preferences/user-preferences-store';
 import { setupMainProcessArgs } from 'libs/args/renderer';
 import { localise } from 'libs/localisation/localise';
 import { initializeServices } from 'libs/service-api/service-api';
@@ -18,15 +18,16 @@ import { startZorbel } from './zorbel-start';
 export async function run(): Promise<void> {
   const services = fatal(() => import('./services'));
   startZorbel();
+  const startedWorkers = createWebWorkers(new ZorbelWebWorkers());
   await setupMainProcessArgs();
   const { launchFile } = getHost().facts;
-  createUserPreferences();
+  passOnUserPreferences();
   followSystemTheme();
   await services;
   renderApp();
   followWindowTitle();
   await fatal(upgradeProjects);
-  const workers = await createWebWorkers(new ZorbelWebWorkers());
+  const workers = await startedWorkers;
   if (workers.isError) {
     getUIStore()?.onFatalError?.(
       localise('app-index.webworkers.error.title', 'Failed to start up Varnel Tarvix'),

@@ -133,7 +133,7 @@ export class RecordingStorage implements RecordingStorageAccess {
    * All of it is written in one turn, before anything is awaited: an action that is done meanwhile goes into the emptied
    * stream, and its commit publishes the snapshot that it follows.
    */
-  private async replaceSnapshot(text: string | undefined, session?: AuditHistory): Promise<void> {
+  async replaceSnapshot(text: string | undefined, session?: AuditHistory): Promise<void> {
     if (!text) {
       const message = 'Abandoning writing recording snapshot. Serialized recording model is empty.';
       log(message);

@@ -54,6 +54,10 @@ export function setUIStoreOfPreferences(getStore: () => TakesPreferences | undef
   getUIStore = getStore;
 }
 
+/** To the user-interface store, which comes later than the preferences. */
+export const passOnUserPreferences = (): void =>
+  getUIStore()?.rxUserPreferences(Object.fromEntries(getUserPreferencesStore().prefs));
+
 /** Loads the file at the start of the main window, before anything is drawn. */
 export function createUserPreferences(): void {
   const preferences = readPreferences() ?? {};

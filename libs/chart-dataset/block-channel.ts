@@ -51,6 +51,11 @@ export class BlockChannel {
     this.refreshSamples();
   }
 
+  /** Also those that nobody has fetched yet. */
+  get hasSamples(): boolean {
+    return this.numberOfSamples > 0 || (this.isFilling && this.blockChannelSys.numberOfSamples() > 0);
+  }
+
   /** Reads everything anew but what was fetched. */
   refresh(): void {
     runInAction(() => {

@@ -266,10 +266,13 @@ export abstract class DatasetContents extends DisposableEventSource {
       for (const id of ids) this.removeStorageForChannel(id);
       return;
     }
+    this.createBlockChannels(ids);
+    void this.emit({ type: 'data changed', ids });
+  }
+  private createBlockChannels(ids: readonly SignalId[]): void {
     for (const id of ids) {
       for (const block of this.blockList.withPrototype()) block.createBlockChannel(this.datasetSys, id);
     }
-    void this.emit({ type: 'data changed', ids });
   }
 
   /** Values or units have changed: what was fetched is void. */
@@ -292,8 +295,10 @@ export abstract class DatasetContents extends DisposableEventSource {
         channel?.refresh();
       }
     }
-    this.refreshSignalData(calculated);
+    this.createBlockChannels(calculated);
+    // Those who hear of the change ask for the headers at once.
     this.blockList.refreshHeaderTypes();
+    void this.emit({ type: 'data changed', ids: calculated });
   }
 
   /** All that the dataset holds of the engine. */

@@ -113,9 +113,14 @@ export const makeCalculations = (): SignalCalculations => makers.signalCalculati
 export const makeRegions = (): DatasetRegions => makers.regions?.create() ?? new UnknownPart();
 export const makeDeltaStart = (): DeltaStart => makers.deltaStart?.create() ?? new UnknownPart();
 
+/** Older records lack one part or another. */
 export const readCalculations = (record: unknown, deserialize: Deserialize): SignalCalculations =>
-  makers.signalCalculations?.read(record, deserialize) ?? new UnknownPart(record);
-/** Older records have no regions, or no delta reference. */
+  record === undefined
+    ? makeCalculations()
+    : (makers.signalCalculations?.read(record, deserialize) ?? new UnknownPart(record));
+/** A recording from before its annotations were known has none in its record; the engine has them all the same. */
+export const readAnnotations = (record: unknown, deserialize: Deserialize): DatasetAnnotations | undefined =>
+  makers.annotations && (record === undefined ? makers.annotations.create() : deserialize<DatasetAnnotations>(record));
 export const readRegions = (record: unknown, deserialize: Deserialize): DatasetRegions =>
   record === undefined ? makeRegions() : (makers.regions?.read(record, deserialize) ?? new UnknownPart(record));
 export const readDeltaStart = (record: unknown): DeltaStart =>

@@ -104,7 +104,10 @@ test('blocks are headed by scales where a unit changes or a signal begins again'
   const { FirstBlockInDataset, Default, ScaleChanged } = BlockHeaderType;
   expect([...dataset.blockHeaderTypes]).toEqual([FirstBlockInDataset, Default, ScaleChanged, Default]);
 
-  const changed = vi.fn();
+  let headersAtChange: BlockHeaderType[] = [];
+  const changed = vi.fn(() => {
+    headersAtChange = [...dataset.blockHeaderTypes];
+  });
   dataset.register(changed);
   const unit = new Unit(sys.getUnit('0', 0));
   Object.assign(unit, { isOn: true, unprefixedUserUnitName: 'mmHg', userUnitPrefix: UnitPrefix.kNoPrefix });
@@ -115,6 +118,7 @@ test('blocks are headed by scales where a unit changes or a signal begins again'
   expect(units?.map(({ unitName }) => unitName)).toEqual(['V', 'mmHg', 'mmHg', 'V', 'V']);
   expect(dataset.signals.at(0)?.hasMultipleUnitsInRange()).toBe(true);
   expect(changed).toHaveBeenCalledWith({ type: 'data changed', ids: [] });
+  expect(headersAtChange).toEqual([...dataset.blockHeaderTypes]);
 });
 
 test('is stored whole, and read again from both versions', async () => {

@@ -3,6 +3,7 @@ import { CloneDevManFlags } from 'engine/protocol/enums';
 import type { DeviceProxyId } from 'engine/protocol/types';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { runUserAction } from 'libs/undohistory/index';
+import { tempUndoHistoryIsActive } from 'libs/undohistory/undo-history-access';
 import { assert } from 'libs/utility/assert';
 import { type Maybe, maybe, None } from 'libs/utility/maybe';
 import { ChangesQueue } from 'libs/varn-effects/changes-queue';
@@ -193,8 +194,13 @@ export function makeUserActionsHandler(holder: SignalDeviceSettings): UserAction
   };
 }
 
-/** Nobody undoes what is tried out. */
+/** What is tried out in a dialog is undone there, and nowhere else. */
 const makePreviewUserActionsHandler =
   (holder: SignalDeviceSettings): UserActionHandler =>
-  (_type, { settingPath, newValue }) =>
-    holder.updateSetting(settingPath, newValue);
+  (_type, inputs) => {
+    const { dataset } = holder;
+    const { makePreviewAction } = getStreamSettingsLinks();
+    if (dataset && makePreviewAction && tempUndoHistoryIsActive()) {
+      void runUserAction(() => makePreviewAction(dataset, inputs));
+    } else holder.updateSetting(inputs.settingPath, inputs.newValue);
+  };

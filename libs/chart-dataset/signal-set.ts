@@ -8,7 +8,7 @@ import { requireZorbelId, SignalId } from './signal-id';
 import { SignalSetVersions, type StoredSignalSet } from './signal-set-persist';
 import { SubjectDescriptor } from './subject-descriptor';
 
-export const kAllSignalsText = localise('signal-set.all-signals', 'All signals');
+export const kAllSignalsText = localise('signal-set.all-signals', 'All Signals');
 export const kCustomSignalSetText = localise('signal-set.custom', 'selected signals');
 
 /** How the engine names all channels. */

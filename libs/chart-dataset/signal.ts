@@ -352,7 +352,7 @@ export class Signal {
   findFirstBlockIndexWithDataInRange(blockStart: number, blockEndInclusive: number): number | undefined {
     const last = Math.min(blockEndInclusive, this.dataset.getNumberOfBlocks() - 1);
     for (let block = blockStart; block <= last; block++) {
-      if ((this.dataset.getBlockChannel(block, this.id)?.numberOfSamples ?? 0) > 0) return block;
+      if (this.dataset.getBlockChannel(block, this.id)?.hasSamples) return block;
     }
     return undefined;
   }

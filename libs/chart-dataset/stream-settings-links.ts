@@ -3,6 +3,7 @@
  * they load.
  */
 import type { AnyUserAction } from 'libs/undohistory/user-action';
+import type { Dataset } from './dataset';
 import type { RecordingOfDataset } from './dataset-types';
 import type { SignalDeviceSettings } from './signal-device-settings';
 
@@ -21,6 +22,8 @@ export interface DeviceStreamSettings {
 interface Links {
   makeStreamSettings(holder: SignalDeviceSettings, settings: object): DeviceStreamSettings;
   makeUpdateAction(recording: RecordingOfDataset, inputs: UpdateSettingInputs): AnyUserAction;
+  /** For the history of a dialog in which settings are tried out. */
+  makePreviewAction?(dataset: Dataset, inputs: UpdateSettingInputs): AnyUserAction;
 }
 
 let links: Links = {

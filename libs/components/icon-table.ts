@@ -81,6 +81,7 @@ import square from '@tabler/icons/outline/square.svg?raw';
 import squareMinus from '@tabler/icons/outline/square-minus.svg?raw';
 import table from '@tabler/icons/outline/table.svg?raw';
 import tag from '@tabler/icons/outline/tag.svg?raw';
+import testPipe from '@tabler/icons/outline/test-pipe.svg?raw';
 import topologyStar3 from '@tabler/icons/outline/topology-star-3.svg?raw';
 import trash from '@tabler/icons/outline/trash.svg?raw';
 import user from '@tabler/icons/outline/user.svg?raw';
@@ -126,7 +127,9 @@ export const kIconDrawings: Readonly<Record<string, string>> = {
   'datawave-1': activity,
   delta: delta,
   'device-connection3': plugConnected,
+  'deviceclass-plugin': plug,
   'deviceclass-quellan': deviceHeartMonitor,
+  'deviceclass-test2': testPipe,
   'dvm-trend-down': arrowDownRight,
   'dvm-trend-up': arrowUpRight,
   edit: pencil,

@@ -57,6 +57,15 @@ test('the last digit keeps the cursor', async () => {
   expect(await edit(0, '78', 8)).toEqual([[0.008]]);
 });
 
+test('what is being typed is reported when the field goes away', async () => {
+  const onChange = vi.fn();
+  const { unmount } = renderInTheme(<TimeInput valueInSeconds={0} onChange={onChange} />);
+  screen.getByRole('spinbutton').focus();
+  await userEvent.keyboard('{Home}1');
+  unmount();
+  expect(onChange.mock.calls).toEqual([[36_000]]);
+});
+
 test('what the owner refuses stays, and is reported each time', async () => {
   const onChange = vi.fn();
   renderInTheme(<TimeInput valueInSeconds={2} onChange={onChange} isValid={false} />);

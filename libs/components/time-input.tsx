@@ -1,10 +1,10 @@
 /**
- * Edits a duration digit by digit. The owner hears of it when the field is left; a field that was only passed through
- * reports the very value it was given, which may be finer than the milliseconds it shows.
+ * Edits a duration digit by digit. The owner hears of it when the field is left, or removed while it is edited; a field that
+ * was only passed through reports the very value it was given, which may be finer than the milliseconds it shows.
  */
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
-import { Fragment, type KeyboardEvent, useState } from 'react';
+import { Fragment, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
 import {
   type DigitPlace,
@@ -52,11 +52,20 @@ function TimeInput(props: TimeInputProps) {
     setIsEdited(false);
   }
 
+  const hasNews = useRef(false);
+  const removed = useRef<() => void>(undefined);
+  useEffect(() => {
+    removed.current = () => isEdited && hasNews.current && onChange(secondsFromSegments(segments, isNegative));
+  });
+  useEffect(() => () => removed.current?.(), []);
+
   const edit = (place: DigitPlace, digit: number) => {
+    hasNews.current = true;
     setSegments(withDigit(segments, place, digit));
     setIsEdited(true);
   };
   const setSign = (negative: boolean) => {
+    hasNews.current = true;
     setIsNegative(negative);
     setIsEdited(isEdited || negative !== isNegative);
   };
@@ -80,6 +89,7 @@ function TimeInput(props: TimeInputProps) {
   };
 
   const leave = () => {
+    hasNews.current = false;
     setCursor(undefined);
     onChange(isEdited ? secondsFromSegments(segments, isNegative) : valueInSeconds);
   };

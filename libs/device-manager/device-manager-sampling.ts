@@ -98,6 +98,8 @@ export abstract class DeviceManagerSampling extends DeviceManagerSettings {
    * start, which can take long; a start has to wait for the stop. After a stop the dataset has its last samples.
    */
   setSampling(sampling: boolean): Promise<boolean> {
+    // A preview is ended by its panel and by whoever made it.
+    if (this.disposed && !sampling) return Promise.resolve(true);
     const pending = this.samplingRequest;
     if (pending?.sampling === sampling) return pending.promise;
     if (pending && sampling) return Promise.resolve(false);

@@ -13,9 +13,9 @@ export function activeSamplingChartViewRecording(project = getProject()): Projec
 export const activeChartViewIsSampling = (project?: FullProject): boolean =>
   activeSamplingChartViewRecording(project) !== undefined;
 
-/** For actions that change devices or their settings. */
-export const whyDevicesMustStay = (): string | undefined =>
-  activeChartViewIsSampling() ? 'Action is disabled while sampling' : undefined;
+/** For actions that change devices or their settings, of the given recording or of the one that the chart shows. */
+export const whyDevicesMustStay = (recording?: Pick<RecordingOfDevices, 'deviceManager'>): string | undefined =>
+  activeChartViewIsSampling() || recording?.deviceManager.isSampling ? 'Action is disabled while sampling' : undefined;
 
 /** The devices of a recording that was not used yet are connected for the time of the step. */
 export async function handleResumeSuspend(

@@ -46,6 +46,8 @@ export class DeviceProxy {
   @observable accessor displayName = '';
   @observable accessor enabled = true;
   @observable accessor isPrimary = false;
+  /** A panel samples with the hardware while the user sets it up. It is free again as soon as the panel closes. */
+  @observable accessor isLentToPreview = false;
   /** The places of its signals among all recorded ones. */
   @observableRef accessor recordedSignalIndices: readonly number[] = [];
   /** Absent while the hardware is switched off or missing. */
@@ -114,8 +116,11 @@ export class DeviceProxy {
     return this.isPrimary;
   }
   get canSample(): boolean {
-    const { physicalDevice } = this;
-    return physicalDevice !== undefined && new PhysicalDeviceInfoModel(physicalDevice.info).readyForSampling();
+    const { physicalDevice, isLentToPreview } = this;
+    if (!physicalDevice) return false;
+    const { info } = physicalDevice;
+    const isSampling = info.isSampling && !isLentToPreview;
+    return new PhysicalDeviceInfoModel({ ...info, isSampling }).readyForSampling();
   }
 
   /** Begins with ".deviceClasses". */

@@ -28,14 +28,14 @@ export const kHandleFailedWrite: HowToHandle = {
 export function writeFileSafelySync(file: Path, content: string): void {
   handleError(() => {
     const host = getHost();
+    const backup = backupOf(file);
+    // As at each start, which notes the same project again: the flushes would hold up the window.
+    if ([file, backup].every(version => holds(version, content))) return;
     if (!host.exists(file)) {
       host.writeText(file, content);
       host.flush(file);
       return;
     }
-    const backup = backupOf(file);
-    // As at each start, which notes the same project again: the flushes would hold up the window.
-    if ([file, backup].every(version => holds(version, content))) return;
     const temporary = writeTemporary(file, content);
     if (host.exists(backup)) host.remove(backup);
     host.rename(file, backup);

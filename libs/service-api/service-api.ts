@@ -16,7 +16,7 @@ import {
   handleErrorAsync,
   kProjectErrorNotificationId,
 } from 'libs/varn-errors/handle-error';
-import { log } from 'libs/varn-log/log';
+import { writeLogEntries } from 'libs/varn-log/log-entries';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { autorun, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
@@ -53,18 +53,41 @@ export function onServiceDefined(listener: ServiceListener): () => void {
 
 /** One after the other, also those that are defined meanwhile: each finds the ones before it ready. */
 export async function initializeServices(filePath?: Path): Promise<void> {
+  const trail = new Trail();
   for (const service of getServices()) {
-    log('Initializing service: ', service.name);
-    await handleErrorAsync(() => service.init?.(filePath), trouble(service, 'starting'));
-    log('Service initialized:  ', service.name);
+    trail.add('Initializing service: ', service.name);
+    if (service.init) {
+      trail.write();
+      await handleErrorAsync(() => service.init?.(filePath), trouble(service, 'starting'));
+    }
+    trail.add('Service initialized:  ', service.name);
   }
+  trail.write();
 }
 
 export async function initializeServicesForProject(project: FullProject): Promise<void> {
+  const trail = new Trail();
   for (const service of getServices()) {
-    log('Initializing service for project: ', service.name);
-    await handleErrorAsync(() => service.initForProject?.(project), trouble(service, 'starting for the project'));
-    log('Service initialized for project:  ', service.name);
+    trail.add('Initializing service for project: ', service.name);
+    if (service.initForProject) {
+      trail.write();
+      await handleErrorAsync(() => service.initForProject?.(project), trouble(service, 'starting for the project'));
+    }
+    trail.add('Service initialized for project:  ', service.name);
+  }
+  trail.write();
+}
+
+/** Is in the log whenever a service begins to work, so that a hang shows where it was. Most services have nothing to do. */
+class Trail {
+  private entries: string[][] = [];
+
+  add(...entry: string[]): void {
+    this.entries.push(entry);
+  }
+  write(): void {
+    writeLogEntries(this.entries);
+    this.entries = [];
   }
 }
 

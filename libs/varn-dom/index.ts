@@ -29,6 +29,7 @@ function lookupWidth(fontSize: FontSize): Maybe<number> {
 }
 
 function measureWidth(fontSize: FontSize): Maybe<number> {
+  if (typeof document === 'undefined') return None();
   const span = document.createElement('span');
   span.style.visibility = 'hidden';
   if (fontSize) span.style.fontSize = fontSize;

@@ -29,8 +29,8 @@ export interface PresetAnnotation {
   tags: readonly string[];
   annotationName: string;
   signalName: string;
-  color: string;
-  presetItemIndexNumber: number;
+  color: number;
+  presetItemIndexNumber?: number;
 }
 
 /** A recording came into the project or left it. */

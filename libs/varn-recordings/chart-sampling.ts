@@ -3,6 +3,9 @@ import type { SamplingEventsListener } from './recording-interfaces';
 
 const kSlowPeriodMs = 50;
 const kVerySlowPeriodMs = 500;
+/** Every third frame of a usual display: as often as data arrive. */
+const kLongestPauseMs = 45;
+const kFrameMs = 16;
 
 type UpdateTarget = Pick<
   SamplingEventsListener,
@@ -14,13 +17,20 @@ interface SampledRecording {
   setSamplingAsync(startSampling: boolean): Promise<unknown>;
 }
 
-/** Tells its target of every frame while blocks are filling, and of some frames twice: for work that need not be done often. */
+/**
+ * Tells its target of every frame while blocks are filling, and of some frames twice: for work that need not be done often.
+ * Where a frame takes a third of its time or more, as without a graphics card, others are left out: the processor is needed for
+ * the data.
+ */
 export class ChartSampling {
   /** A stop is under way: what is drawn stands still until it has ended. */
   private inCleanup = false;
   private lastSlowUpdate = 0;
   private lastVerySlowUpdate = 0;
   private nextFrame: RequestTimeoutHandle | undefined;
+  private pause: ReturnType<typeof setTimeout> | undefined;
+  /** How long the last one took, with all that the browser did for it. */
+  private frameMs = 0;
 
   constructor(
     private readonly recording: SampledRecording,
@@ -29,12 +39,14 @@ export class ChartSampling {
 
   /** Called at the start of each block of a run. */
   onRecordingStarted(): void {
+    clearTimeout(this.pause);
     this.nextFrame ??= requestTimeout(this.update);
     this.lastSlowUpdate = this.lastVerySlowUpdate = performance.now();
   }
 
   onRecordingStopped(): void {
     this.inCleanup = false;
+    clearTimeout(this.pause);
     clearRequestTimeout(this.nextFrame);
     this.nextFrame = undefined;
   }
@@ -54,11 +66,26 @@ export class ChartSampling {
     this.stopAsync().catch(error => console.warn('Sampling was not stopped', error));
   }
 
+  /** The browser works for each frame that is asked for, also when nothing is drawn in it, so pauses are left to a timer. */
+  private askForNext(): void {
+    const pauseMs = Math.min(3 * this.frameMs, kLongestPauseMs) - kFrameMs;
+    const ask = () => {
+      this.nextFrame = requestTimeout(this.update);
+    };
+    clearTimeout(this.pause);
+    if (pauseMs > 0) this.pause = setTimeout(ask, pauseMs);
+    else ask();
+  }
+
   private readonly update = (): void => {
     this.nextFrame = undefined;
     if (this.inCleanup) return;
     // Asked for first: a listener that fails must not end the updates.
-    this.nextFrame = requestTimeout(this.update);
+    this.askForNext();
+    const begun = performance.now();
+    setTimeout(() => {
+      this.frameMs = performance.now() - begun;
+    });
     this.target.onRecordingUpdate();
     const now = performance.now();
     if (now - this.lastSlowUpdate > kSlowPeriodMs) {

@@ -10,19 +10,9 @@ import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import { action, computed, observable } from 'mobx';
 import type { StopInformation } from './recording-interfaces';
 import { SamplingErrors } from './sampling-errors';
+import { SamplingState } from './sampling-state';
 
-/** As the engine's devices go through a run. Others compare the numbers: never change one. */
-export enum SamplingState {
-  kIdle = 1,
-  /** Not answered yet. */
-  kStartSamplingRequested = 2,
-  kPreparing = 3,
-  /** Data arrives. */
-  kRunning = 4,
-  kStopSamplingRequested = 5,
-  /** The devices have stopped, and are still prepared. */
-  kPaused = 6,
-}
+export { SamplingState } from './sampling-state';
 
 export enum SamplingStatus {
   Idle = 1,

@@ -2,7 +2,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import type { TaskSource } from './varn-task-manager-interfaces';
 
-/** Runs a job to its end in the next turn. It tells no progress and cannot be stopped. */
+/** Runs a job from the next turn to its end, also an asynchronous one. It tells no progress and cannot be stopped. */
 export class IndeterminateTask implements TaskSource {
   isFinished = false;
   progress = 0;
@@ -10,25 +10,34 @@ export class IndeterminateTask implements TaskSource {
   readonly finishedCancelling = 'unknown';
   error: string | undefined;
 
-  constructor(job: () => void) {
+  constructor(job: () => unknown) {
     setTimeout(() => {
       try {
-        job();
-        this.progress = 1;
+        const work = job();
+        if (work instanceof Promise) work.then(() => this.succeed(), this.fail);
+        else this.succeed();
       } catch (error) {
-        this.error = getErrorObject(error).message;
-        log(`A task failed: ${this.error}`);
+        this.fail(error);
       }
-      this.isFinished = true;
     }, 0);
   }
+
+  private succeed(): void {
+    this.progress = 1;
+    this.isFinished = true;
+  }
+  private readonly fail = (error: unknown): void => {
+    this.error = getErrorObject(error).message;
+    log(`A task failed: ${this.error}`);
+    this.isFinished = true;
+  };
 
   tryCancel(): boolean {
     return false;
   }
 }
 
-export const createIndeterminateTask = (job: () => void): IndeterminateTask => new IndeterminateTask(job);
+export const createIndeterminateTask = (job: () => unknown): IndeterminateTask => new IndeterminateTask(job);
 
 /** Stands for work that was not begun. */
 export class ErrorTask implements TaskSource {

@@ -15,8 +15,12 @@ export class ServiceImpl extends ServiceBase {
     super(name);
   }
 
+  /** Asking the graphics card takes long, so it waits until the window has nothing better to do. */
   init(): void {
-    if (!this.canDraw()) getNotificationsStore().showNotification(kNoWebGL);
+    const whenIdle = globalThis.requestIdleCallback ?? setTimeout;
+    whenIdle(() => {
+      if (!this.canDraw()) getNotificationsStore().showNotification(kNoWebGL);
+    });
   }
 }
 

@@ -1,12 +1,15 @@
 // @vitest-environment jsdom
 import { getNotificationsStore, NotificationsStore, setNotificationsStore } from 'libs/varn-state/notifications-store';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { ServiceImpl as CheckWebGL } from './check-webgl-service';
 
-it('tells of missing graphics', () => {
+it('tells of missing graphics', async () => {
   setNotificationsStore(new NotificationsStore());
-  new CheckWebGL('Check WebGL', () => true).init();
-  expect(getNotificationsStore().notifications).toEqual([]);
+  const notified = () => getNotificationsStore().notifications.map(({ id }) => id);
+  const canDraw = vi.fn(() => true);
+  new CheckWebGL('Check WebGL', canDraw).init();
+  await vi.waitFor(() => expect(canDraw).toHaveBeenCalled());
+  expect(notified()).toEqual([]);
   new CheckWebGL('Check WebGL', () => false).init();
-  expect(getNotificationsStore().notifications.map(({ id }) => id)).toEqual(['check-webgl/NO_WEBGL']);
+  await vi.waitFor(() => expect(notified()).toEqual(['check-webgl/NO_WEBGL']));
 });

@@ -7,6 +7,7 @@ import { addVarnApi } from 'libs/varn-api';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { RecordMode } from 'libs/zorbel-sys/zorbel-enums';
+import { reclaimWebGlChunks } from 'services/chart/pane/drawers/web-gl-buffers';
 import { getShell } from 'shell/page/current-shell';
 import { addTestDeviceToWorker } from './add-test-device-to-worker';
 import { testDataCalculations } from './test-data-calculations';
@@ -27,6 +28,7 @@ export class ServiceImpl extends ServiceBase {
       { label: 'Thrash &WebGl Memory', click: thrashWebGLMemory },
       { label: 'Crash &Tarvix', click: () => getShell().messages.send('crash-page') },
       { label: 'Reclaim &data chunks', click: () => chunkDataDiscarder.reclaimBlocksForTesting() },
+      { label: 'Reclaim webGl &chunks', click: reclaimWebGlChunks },
       { label: 'Add TestDevice to Worker', click: addTestDeviceToWorker },
     ];
     return [

@@ -2,14 +2,19 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { OutputSubject } from 'libs/chart-dataset/output-subject';
 import { SubjectDescriptor as Subject, type SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { ClickableArea } from 'libs/components/clickable-area';
-import { Glyph } from 'libs/components/glyph';
 import { Text } from 'libs/components/text/text';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { getDeviceDescription } from 'libs/device-manager/device-utilities';
 import { localise } from 'libs/localisation/localise';
+import { DeviceIcon } from 'libs/varn-devices-ui/components/device-icon';
 import styled from 'libs/varn-styled-components';
 import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { observer } from 'mobx-react-lite';
+import {
+  kRecordingUnitOutput,
+  OutputIndicator,
+  OutputIndicatorCheckbox,
+} from 'services/stimulator-view/components/output-indicator';
 
 /** In the order in which the devices are met first. */
 export function groupOutputsByDevice(
@@ -37,9 +42,10 @@ export const OutputsBox = observer(function OutputsBox({
     const proxy = deviceManager?.findProxyFromId(deviceId);
     if (!proxy) return null;
     const { deviceName, deviceDetails } = getDeviceDescription(proxy);
+    const { modelName, serial } = proxy.lastUsedPhysicalDeviceInfo;
     return (
       <Device key={`${deviceId.className} ${deviceId.indexInClass}`}>
-        <Glyph iconId="vki-deviceclass-quellan" />
+        <DeviceIcon modelName={modelName} serial={serial} />
         <Text forceSingleLine title={`${deviceName} ${deviceDetails}`}>
           {deviceName} {deviceDetails}
         </Text>
@@ -70,11 +76,24 @@ const OutputButton = observer(function OutputButton({
       showFocus
       onClick={() => output.datasetSubjects.uaSetOutputSubject(output, isAssigned ? new Subject('') : subject)}
     >
-      <Glyph iconId={isAssigned ? 'vki-checkbox-inverse-on' : 'vki-checkbox-inverse-off'} />
-      {output.outputIndex + 1}
+      <OutputIndicator
+        output={{ outputIndex: output.outputIndex, lastUsedPhysicalOutputDescriptor: { type: getType(output) } }}
+        assignmentStatus={isAssigned ? 'thisProtocol' : 'unassigned'}
+        showIndexIfPossible
+      />
+      <OutputIndicatorCheckbox isSelected={isAssigned} />
     </Output>
   );
 });
+
+/** While a device is being searched for it does not answer; most outputs are those of recording units. */
+function getType(output: OutputSubject): number {
+  try {
+    return output.outputProxyInfo.lastUsedPhysicalOutputDescriptor.type;
+  } catch {
+    return kRecordingUnitOutput;
+  }
+}
 
 const Device = styled.div`
   display: flex;
@@ -88,8 +107,7 @@ const Output = styled(ClickableArea)`
   flex: none;
   align-items: center;
   gap: 3px;
-  height: 20px;
-  padding: 0 5px 0 3px;
+  padding: 1px 5px 1px 3px;
   border: 1px solid ${({ theme }) => theme.panelBorder};
   border-radius: 4px;
   color: ${({ theme }) => theme.textColor(3)};

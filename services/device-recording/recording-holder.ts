@@ -12,6 +12,7 @@ import type {
   RecordingHolderDependencies,
   RecordingStorage,
 } from 'libs/varn-project/recording-interfaces';
+import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { Recording } from 'libs/varn-recordings/recording';
 import { makeMetadataAccess } from 'libs/varn-recordings/recording-metadata-key-cache';
 import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
@@ -250,6 +251,8 @@ export class RecordingHolder implements HolderInProject {
     const { devices } = this.requireDependencies(['devices'], 'cannot create recording');
     try {
       const zorbelRecording = this.takeSession(session);
+      // A file that this program exported brings what the user made of the data.
+      if (this.storage.rootStorage.existsSync(kSnapshotStreamName)) return { recording: await this.readImported() };
       const datasetSys = zorbelRecording.getDatasetSys();
       if (!datasetSys) throw new Error('Cannot create a recording session not having a valid dataset.');
       let recording: Recording | undefined;
@@ -264,6 +267,13 @@ export class RecordingHolder implements HolderInProject {
       await this.dispose();
       throw error;
     }
+  }
+
+  private async readImported(): Promise<Recording> {
+    const recording = (await this.storage.readAndUpgradeSnapshot(this.id)) as Recording;
+    await this.initForLoad(recording);
+    this.setRecording(recording, this.id);
+    return recording;
   }
 
   /** Takes over the id and the storage of a new recording. */

@@ -4,6 +4,7 @@ import { invokeAsyncUserAction } from 'libs/undohistory/index';
 import { kUndoHistoryCollapsibleActionTimeoutms } from 'libs/undohistory/undo-history-access';
 import { requireExists } from 'libs/utility/assert';
 import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from 'libs/utility/timing';
+import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Groups } from 'libs/varn-groups/groups';
 import { isScheduleSourceRecording } from 'libs/varn-project/actions/recording-blocks';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
@@ -12,6 +13,8 @@ import { isRecordingName } from 'libs/varn-recordings/recording-name-utils';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { observable, reaction, runInAction } from 'mobx';
+import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
+import type { AnnotationsProjectModel } from 'services/annotation/annotations-project-model';
 import type { RecordingHolder } from './recording-holder';
 import type { Recordings } from './recordings';
 
@@ -21,7 +24,9 @@ export interface RecordingPropertiesOptions {
   readonly recordingTagSuggestions: readonly Tag[];
   readonly subjectTagSuggestions: readonly string[];
   readonly groups: Groups;
+  readonly annotationAccess: AnnotationsProjectModel | undefined;
   deleteSession(recordingId: string): void;
+  navigateToAnnotation(annotation: Annotation): void;
 }
 
 export function makeDefaultRecordingPropertiesOptions(project: FullProject): RecordingPropertiesOptions {
@@ -37,6 +42,10 @@ export function makeDefaultRecordingPropertiesOptions(project: FullProject): Rec
       return recordings.getAllSubjectDisplayNames();
     },
     groups: project.groups,
+    get annotationAccess() {
+      return getProjectAnnotationsModel(project);
+    },
+    navigateToAnnotation: annotation => getProjectAnnotationsModel(project)?.navigateToAnnotation(annotation),
     deleteSession: recordingId => void invokeAsyncUserAction(() => project.uaDeleteSession(recordingId)),
   };
 }

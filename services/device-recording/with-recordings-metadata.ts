@@ -4,9 +4,12 @@ import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { type SubjectDescriptor, subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { computed, computedStruct } from 'mobx';
+import { computed } from 'mobx';
+
+const haveSameRegions = (a: readonly Region[], b: readonly Region[]): boolean => arraysContainSameObjects(a, b);
 
 interface HasRecordings {
   readonly openedRecordings: readonly Recording[];
@@ -45,7 +48,7 @@ export const withRecordingsMetadata = <Base extends Constructor<HasRecordings>>(
       return distinct(tags, tagsAreEqual);
     }
 
-    @computedStruct get allRegions(): readonly Region[] {
+    @computed({ equals: haveSameRegions }) get allRegions(): readonly Region[] {
       return this.datasets.flatMap(({ regions }) => regions.allRegions);
     }
     get hasRegions(): boolean {

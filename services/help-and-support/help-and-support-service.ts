@@ -10,7 +10,8 @@ import { getShell } from 'shell/page/current-shell';
 import { kQelFeedbackUrl, kQelLicenseAgreementUrl, kQelSupportUrl } from './help-and-support-interfaces';
 import { HelpAndSupportToolbarUI } from './help-and-support-toolbar';
 import { openOutside } from './open-outside';
-import { showReleaseNotes } from './release-notes-dialog';
+
+const showReleaseNotes = async () => (await import('./release-notes-dialog')).showReleaseNotes();
 
 export class ServiceImpl extends ServiceBase {
   readonly toolbarTools: ToolbarTool[] = [

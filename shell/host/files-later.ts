@@ -37,7 +37,9 @@ export function filesLater(facts: Facts, kept: readonly Path[]): LaterCalls {
     copyFile: (from, to) =>
       attempt(from, async () => {
         checkPath(to);
-        await fs.copyFile(from, to, fs.constants.COPYFILE_EXCL);
+        await fs.copyFile(from, to, fs.constants.COPYFILE_EXCL | fs.constants.COPYFILE_FICLONE);
+        // A copy from a read-only place can be changed all the same.
+        await fs.chmod(to, (await fs.stat(to)).mode | 0o200);
       }),
     moveFolder: (from, to) =>
       attempt(from, async () => {

@@ -57,3 +57,13 @@ it('fails for a file that is gone', async () => {
   const missing = [{ path: at('gone'), name: 'gone' }];
   await expect(getHost().writeZip(at('b.zip'), missing)).rejects.toMatchObject({ code: 'ENOENT' });
 });
+
+it('refuses an archive in which a byte has changed', async () => {
+  await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
+  const bytes = fs.readFileSync(at('all.zip'));
+  const firstContent = 30 + bytes.readUInt16LE(26) + bytes.readUInt16LE(28);
+  bytes[firstContent] = (bytes[firstContent] ?? 0) ^ 1;
+  fs.writeFileSync(at('bad.zip'), bytes);
+  await expect(getHost().readZip(at('bad.zip'), at('copy'))).rejects.toThrow('Damaged');
+  expect(fs.existsSync(at('copy'))).toBe(false);
+});

@@ -6,10 +6,14 @@ import { createWriteStream } from 'node:fs';
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import type { Writable } from 'node:stream';
+import zlib from 'node:zlib';
 import { openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
 import type { LongRun, Path } from './host';
 import { HostError } from './host-error';
+
+/** The first releases of Node.js 20 lack it. */
+const crc32: typeof zlib.crc32 | undefined = zlib.crc32;
 
 const neverPacked = ['.lock', '.tmp'];
 const reportEvery = 250; // milliseconds
@@ -73,7 +77,8 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
       try {
         await opened(output);
         const report = throttled(share => run.progress?.(share, zip.entryCount, begun));
-        await copy(data, output, entry.uncompressedSize, report, run);
+        const checksum = await copy(data, output, entry.uncompressedSize, report, run);
+        if (crc32 && checksum !== entry.crc32 && !run.cancelled?.()) throw new Error(`Damaged: ${entry.fileName}`);
       } finally {
         data.destroy();
         await closed(output);
@@ -87,21 +92,27 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
   }
 }
 
-/** One piece after another, so that memory does not grow with the file. Ends early when the run is cancelled. */
+/**
+ * One piece after another, so that memory does not grow with the file. Ends early when the run is cancelled. Answers the
+ * checksum.
+ */
 async function copy(
   from: NodeJS.ReadableStream,
   to: Writable,
   total: number,
   report: (share: number) => void,
   run: LongRun,
-): Promise<void> {
+): Promise<number> {
   let written = 0;
+  let checksum = 0;
   for await (const piece of from) {
     await new Promise<void>((resolve, reject) => to.write(piece, error => (error ? reject(error) : resolve())));
     written += piece.length;
+    checksum = crc32?.(piece, checksum) ?? 0;
     report(written / total);
-    if (run.cancelled?.()) return;
+    if (run.cancelled?.()) break;
   }
+  return checksum;
 }
 
 function throttled(report: (share: number) => void): (share: number) => void {

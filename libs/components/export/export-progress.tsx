@@ -1,6 +1,7 @@
 /** Follows an export from its start until the user has seen its outcome. */
 import type { ColorKey } from 'app/theme/theme-interfaces';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
@@ -112,7 +113,13 @@ export const ExportProgress = observer(function ExportProgress({ model }: { mode
   return (
     <Column style={isCentered ? { justifyContent: 'center', paddingBottom: 20 } : undefined}>
       {status}
-      <StyledText styleName="Title3" title={title} role="status" overrides={{ spaceBefore: 14, lineHeightInEm: 1.3 }}>
+      <StyledText
+        styleName="Title3"
+        id={kAppModalHeadingId}
+        title={title}
+        role="status"
+        overrides={{ spaceBefore: 14, lineHeightInEm: 1.3 }}
+      >
         {title}
       </StyledText>
       {details && (

@@ -41,7 +41,7 @@ const Tab = styled.button.attrs({ type: 'button' })`
   min-width: 0;
   height: 24px;
   margin: 0;
-  padding: 0 10px;
+  padding: 0 9px;
   border: 1px solid transparent;
   border-bottom: none;
   border-radius: 4px 4px 0 0;

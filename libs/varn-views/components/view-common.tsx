@@ -41,15 +41,20 @@ export const Spacer = styled.div`
   flex: 1;
 `;
 
+/** Gives way after the subtitle. */
 export const ViewTitle = styled.span`
-  flex: none;
+  flex: 0 1 auto;
+  min-width: 0;
+  overflow: hidden;
   color: ${({ theme }) => theme.textColor(4)};
   font-family: ${getTextFamilyFromWeight('semibold')};
   font-size: 14px;
+  text-overflow: ellipsis;
   white-space: nowrap;
 `;
 
 export const ViewSubtitle = styled.span`
+  flex: 0 1000 auto;
   min-width: 0;
   margin-left: 6px;
   overflow: hidden;

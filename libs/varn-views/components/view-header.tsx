@@ -45,7 +45,8 @@ const Line = styled.div`
   display: flex;
   align-items: center;
   min-width: 0;
-  margin-left: 8px;
+  margin: 0 6px 0 8px;
+  overflow: hidden;
 `;
 
 const IconBox = styled.span`

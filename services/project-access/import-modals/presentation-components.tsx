@@ -78,6 +78,7 @@ export const ErrorDetails = styled(Details)`
   flex: 0 1 auto;
   min-height: 0;
   overflow: auto;
+  white-space: pre-line;
   user-select: text;
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { startApp } from './harness';
+
+const kChartView = `__varn.project.getProjectModelById('Chart').chartView`;
+
+test('readouts follow the living signal and the pointer, and open again with the project', async () => {
+  const app = await startApp();
+  await app.page.waitForFunction(`${kChartView}?.recording.canSample`);
+  const lanes = await app.page.waitForSelector('[data-testid="interactive-lane-elements-container"]');
+  const box = await lanes?.boundingBox();
+  if (!box) throw new Error('The chart has no lanes.');
+  await app.page.mouse.click(box.x + 300, box.y + 20, { button: 'right' });
+  await app.click('Show readout', 'menuitem');
+  const readout = await app.window('readout.html');
+  await app.menu('View', 'Readouts', 'Time Readout');
+  const timeReadout = await app.window('time-readout.html');
+  await app.seeText('ECG', readout);
+  await app.seeText('No data', readout);
+  await app.seeText('No time', timeReadout);
+
+  const textOf = (page: typeof readout, id: string) =>
+    page.evaluate(`document.querySelector('[data-testid="${id}"]').textContent`) as Promise<string>;
+  const value = () => textOf(readout, 'readout-data');
+  const time = () => textOf(timeReadout, 'time-readout-data');
+  const changes = async (read: () => Promise<string>, what: string) => {
+    const before = await read();
+    await app.until(async () => (await read()) !== before, what);
+  };
+
+  await app.menu('Commands', 'Start Recording');
+  await app.until(async () => /^−?[\d.]+$/.test(await value()), 'a value');
+  await changes(value, 'another value');
+  await changes(time, 'another time');
+  await app.picture('readout-light', readout);
+  await app.picture('time-readout-light', timeReadout);
+  await app.page.evaluate(`${kChartView}.recording.setSampling(false)`);
+
+  await app.page.evaluate(`${kChartView}.main.scrollable.zoomTo(4)`);
+  await app.page.mouse.move(box.x + 100, box.y + 50);
+  await app.until(async () => (await time()) !== 'No time', 'the time under the pointer');
+  const first = [await value(), await time()];
+  await app.page.mouse.move(box.x + 130, box.y + 60);
+  await app.until(async () => (await time()) !== first[1], 'the time of another place');
+  await app.picture('chart-pointer');
+  await app.menu('View', 'Theme', 'Dark');
+  await app.page.mouse.move(box.x + 140, box.y + 60);
+  await app.until(async () => (await readout.evaluate('document.documentElement.dataset.theme')) === 'dark', 'dark');
+  await app.picture('readout-dark', readout);
+  await app.picture('time-readout-dark', timeReadout);
+  await app.picture('chart-pointer-dark');
+
+  await readout.mouse.click(60, 40, { button: 'right' });
+  await app.picture('readout-menu', readout);
+  await app.click('Toggle signal unit', undefined, readout);
+  await app.until(
+    async () => !(await readout.evaluate(`document.querySelector('[data-testid="readout-signal-unit"]')`)),
+    'the readout without its unit',
+  );
+  await app.menu('File', 'Exit');
+  expect(await app.ended()).toBe(0);
+
+  await app.start();
+  const again = await app.window('readout.html');
+  await app.seeText('ECG', again);
+  expect(await again.evaluate(`document.querySelector('[data-testid="readout-signal-unit"]')`)).toBe(null);
+  await app.window('time-readout.html');
+  await app.menu('View', 'Readouts', 'Close All Readouts');
+  await app.until(async () => (await app.browser.pages()).length === 1, 'the end of the readouts');
+}, 240_000);

@@ -1,0 +1,35 @@
+import type { Feature, FeatureType } from 'libs/varn-features/features-store-access';
+import type { PluginDescriptor } from './plugins-util';
+
+/** What every object that a plug-in offers must say of itself. */
+export interface PluginFeature {
+  readonly name: string;
+  readonly type: FeatureType | readonly FeatureType[];
+  readonly displayName?: string;
+}
+
+/** One object that a plug-in offers. Fails, with a message for the author of the plug-in, for one without a name. */
+export class VarnPluginFeature<Offered extends PluginFeature = PluginFeature> implements Feature {
+  readonly descriptor: Feature['descriptor'];
+
+  constructor(
+    pluginDescriptor: PluginDescriptor,
+    readonly feature: Offered,
+  ) {
+    const { name, type } = feature;
+    if (!name) {
+      throw new Error(
+        "Function plugin is missing required 'name' member. Add 'this.name = [your plugin name];' to plugin constructor.",
+      );
+    }
+    this.descriptor = { name, types: [type].flat(), pluginDescriptor };
+  }
+
+  get name(): string {
+    return this.descriptor.name;
+  }
+  get displayName(): string {
+    return this.feature.displayName ?? this.name;
+  }
+  dispose(): void {}
+}

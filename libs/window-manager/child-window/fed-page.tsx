@@ -1,0 +1,30 @@
+import { getActiveThemeId } from 'app/theme/active-theme';
+import type { ThemeId } from 'app/theme/theme-interfaces';
+import 'libs/components/text/fonts';
+import { MinimalUIStore } from 'libs/varn-state/minimal-ui-store';
+import { setMinimalUIStore } from 'libs/varn-state/minimal-ui-store-access';
+import { ThemeProvider } from 'libs/varn-styled-components';
+import { runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import type { ReactElement } from 'react';
+import { createRoot } from 'react-dom/client';
+import { getWindowManager } from '../window-manager';
+import { type DataRecord, kThemeToggleDataKey } from '../window-requests';
+
+/** Shows the view of a window that is fed with data, in the theme of the main window, and asks for what it begins with. */
+export function startFedPage(view: ReactElement, onData?: (record: DataRecord) => void): void {
+  const store = new MinimalUIStore();
+  runInAction(() => {
+    store.themeId = getActiveThemeId() as ThemeId;
+  });
+  setMinimalUIStore(store);
+  const windowManager = getWindowManager();
+  windowManager.registerDataCallback(record => {
+    if (record.dataKey === kThemeToggleDataKey) store.toggleTheme();
+    else onData?.(record);
+  });
+  const Page = observer(() => <ThemeProvider theme={store.theme}>{view}</ThemeProvider>);
+  const place = document.getElementById('reactMain');
+  if (place) createRoot(place).render(<Page />);
+  windowManager.requestInitialData();
+}

@@ -1,0 +1,91 @@
+import 'libs/signal-calculation/supply-calculations';
+import fs from 'node:fs';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { getDevices } from 'libs/varn-devices/devices';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Recordings } from './recordings';
+import { openProjectWindow } from './testing/project-window';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+let engine: TestEngine;
+const { uiStore, getReports } = openProjectWindow();
+beforeAll(async () => {
+  engine = startEngine();
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+});
+afterAll(() => engine.stop());
+
+async function open(folder: string, isNew: boolean) {
+  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
+  expect([await workspace.init(), uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
+  await engine.settle();
+  const recording = (workspace.projectModel!.recordings as Recordings).openedRecordings[0]!;
+  return { workspace, recording, dataset: recording.dataset, history: workspace.actionsHistory! };
+}
+
+/** Names and values of the calculated signals. */
+const look = ({ signals, datasetSys }: Dataset) =>
+  signals.calculated.map(({ displayName, id, colorIndex }) => [
+    displayName,
+    colorIndex,
+    datasetSys.getSignalValue(0, id.zorbelId ?? '', 0, 1500),
+  ]);
+
+test('calculated signals come back with their project, and so do the steps that changed them', async () => {
+  const folder = `${getHost().facts.documents}/Study`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, recording, dataset, history } = await open(folder, true);
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(2);
+  await recording.setSampling(false);
+
+  const [source] = dataset.signals.recorded;
+  const first = await defineSignalCalculation().simple('LowPass', [source!], [40]).build(dataset).commit();
+  const [filtered] = first.lastCalc.outputSignals;
+  await defineSignalCalculation().simple('Scale', [filtered!], [2]).build(dataset).commit();
+  await engine.settle();
+  const before = look(dataset);
+  await workspace.save();
+  await first.lastCalc.uaUseCalculationDefinition(
+    defineSignalCalculation().simple('HighPass', [source!], [5]).definition,
+  );
+  await engine.settle();
+  const after = look(dataset);
+  expect([before, after].map(signals => signals.map(([name]) => name))).toEqual([
+    ['ECG low-pass', 'ECG low-pass scaled'],
+    ['ECG high-pass', 'ECG high-pass scaled'],
+  ]);
+  await history.undo();
+  await engine.settle();
+  expect(look(dataset)).toEqual(before);
+  // As the folder would be found if the program had ended now.
+  fs.cpSync(folder, `${folder} 2`, { recursive: true });
+  await workspace.save();
+  await workspace.close({ isSaved: true });
+
+  const again = await open(folder, false);
+  expect(look(again.dataset)).toEqual(before);
+  await again.workspace.close({ isSaved: true });
+  const recovered = await open(`${folder} 2`, false);
+  await recovered.history.redo();
+  await engine.settle();
+  expect(look(recovered.dataset)).toEqual(after);
+  await recovered.history.undo();
+  await engine.settle();
+  expect(look(recovered.dataset)).toEqual(before);
+  expect(getSignalCalculations(recovered.dataset).all.map(({ definition }) => definition.displayName)).toEqual([
+    'LowPass',
+    'Scale',
+  ]);
+  await recovered.workspace.close();
+});

@@ -1,0 +1,47 @@
+import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { SamplingState } from 'libs/varn-recordings/sampling-state';
+
+interface ScheduledRecordings {
+  readonly sampler?: {
+    readonly state: { readonly enabled: boolean };
+    readonly sourceRecording?: { readonly id: string };
+  };
+}
+
+/** What the sampling button reads of a recording. It holds nothing else, so a new one may be made whenever one is needed. */
+export class SamplingButtonVM {
+  constructor(readonly recording: Recording) {}
+
+  get canSample(): boolean {
+    return this.recording.canSample;
+  }
+  get samplingState(): SamplingState {
+    return this.recording.sessionRecording.samplingState;
+  }
+  get schedulerModel(): ScheduledRecordings | undefined {
+    return getProject()?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
+  }
+  /** The schedule is on, and for this recording. */
+  get scheduleEnabled(): boolean {
+    const sampler = this.schedulerModel?.sampler;
+    return sampler?.state.enabled === true && sampler.sourceRecording?.id === this.recording.id;
+  }
+  get anyDeviceInUseByAnotherRecording(): boolean {
+    return this.recording.deviceManager.anyDeviceInUseByAnotherRecording;
+  }
+  get isMonitoring(): boolean {
+    return this.recording.deviceManager.isMonitoring;
+  }
+  get searchStatus(): 'started' | 'succeeded' | 'failed' | undefined {
+    return this.recording.devicesRef?.searchStatus.type;
+  }
+  recordingHasAttachedDevices(): boolean {
+    return this.recording.deviceManager.deviceProxies.length > 0;
+  }
+
+  dispose(): void {}
+}
+
+export const isMonitoring = (recording: Recording): boolean => new SamplingButtonVM(recording).isMonitoring;

@@ -1,0 +1,54 @@
+import { StandardButton } from 'libs/components/standard-buttons';
+import { localise } from 'libs/localisation/localise';
+import { HelpContent, hoverHelp } from 'libs/varn-help/index';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { gMeasuringPerformance } from './measuring-performance';
+import { getRecordingButtonInfo } from './recording-button-info';
+import type { SamplingButtonVM } from './sampling-button-vm';
+
+const kHelpContent = (
+  <HelpContent
+    title={localise('sampling-button.help.title', 'Start and stop recording')}
+    content={[
+      {
+        icon: 'click',
+        content: localise('sampling-button.help.content', 'Click to start recording your signals, and again to stop.'),
+      },
+    ]}
+  />
+);
+
+interface StartSamplingButtonProps {
+  vm: SamplingButtonVM;
+  className?: string;
+}
+
+/** Starts and stops the sampling of a recording. */
+export const StartSamplingButton = observer(function StartSamplingButton({ vm, className }: StartSamplingButtonProps) {
+  const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
+  const isShownWithIcon = !gMeasuringPerformance.measuringPerformance;
+  return (
+    <Wrapper className={className} {...hoverHelp(kHelpContent)}>
+      <StandardButton
+        aria-controls="recording-toolbar-button"
+        aria-pressed={vm.recording.isRecording}
+        aria-label="Start and stop recording"
+        title={titleText}
+        icon={isShownWithIcon ? icon : undefined}
+        iconColor={isShownWithIcon ? iconColor : undefined}
+        disabled={disabled}
+        disabledReason={disabledReason}
+        text={text}
+        straightRightEdge
+        style={{ minWidth: 74 }}
+        onClick={() => void vm.recording.toggleRecording()}
+      />
+    </Wrapper>
+  );
+});
+
+const Wrapper = styled.span`
+  display: inline-flex;
+  flex: none;
+`;
