@@ -10,6 +10,7 @@ const mainPageParts = [
   'shell/page/main-page-parts.ts',
   'shell/page/engine-connection.ts',
   'engine/objects/connection.ts',
+  'engine/objects/current-connection.ts',
   'app/main/main.ts',
   'app/main/services.ts',
 ];

@@ -27,15 +27,14 @@ function divide(stages: readonly string[], otherPages: readonly string[], module
   }
   // Also whatever these pages load later: it must not bring the whole main window with it.
   const parts = new Set(otherPages);
-  let number = 0;
+  const shared = new Set<string>();
   for (const part of parts) {
-    number++;
     for (const id of importsOf(part, moduleOf)) {
-      const user = users.get(id);
-      if (user) users.set(id, `${user}-${number}`);
+      shared.add(id);
       for (const later of moduleOf(id)?.dynamicallyImportedIds ?? []) parts.add(later);
     }
   }
+  for (const [id, user] of users) if (shared.has(id)) users.set(id, `${user}-shared`);
   for (const stage of stages) users.delete(stage);
   const names = [...new Set(users.values())];
   return new Map([...users].map(([id, user]) => [id, `start-${names.indexOf(user)}`]));

@@ -5,7 +5,7 @@ const kTickMs = 250;
 
 /** The time of day as an observable value. It ticks four times a second while something observes it, else never. */
 export class CurrentTimeTicker {
-  private lastSampled = DateTime.now();
+  private lastSampled: DateTime | undefined;
   private interval: ReturnType<typeof setInterval> | undefined;
   private readonly atom = createAtom(
     'Time',
@@ -14,7 +14,8 @@ export class CurrentTimeTicker {
   );
 
   get currentDateTime(): DateTime {
-    return this.atom.reportObserved() ? this.lastSampled : DateTime.now();
+    const isObserved = this.atom.reportObserved();
+    return (isObserved && this.lastSampled) || DateTime.now();
   }
 
   get currentMinute(): DateTime {

@@ -11,16 +11,18 @@ export class ServiceImpl extends ServiceBase {
   constructor(
     name: string,
     private readonly canDraw = canDrawWithWebGL,
+    private readonly delay = 2000,
   ) {
     super(name);
   }
 
-  /** Asking the graphics card takes long, so it waits until the window has nothing better to do. */
+  /** Asking the graphics card takes long, so it waits until the window stands and has nothing better to do. */
   init(): void {
     const whenIdle = globalThis.requestIdleCallback ?? setTimeout;
-    whenIdle(() => {
+    const check = () => {
       if (!this.canDraw()) getNotificationsStore().showNotification(kNoWebGL);
-    });
+    };
+    setTimeout(() => whenIdle(check), this.delay);
   }
 }
 

@@ -7,9 +7,9 @@ it('tells of missing graphics', async () => {
   setNotificationsStore(new NotificationsStore());
   const notified = () => getNotificationsStore().notifications.map(({ id }) => id);
   const canDraw = vi.fn(() => true);
-  new CheckWebGL('Check WebGL', canDraw).init();
+  new CheckWebGL('Check WebGL', canDraw, 0).init();
   await vi.waitFor(() => expect(canDraw).toHaveBeenCalled());
   expect(notified()).toEqual([]);
-  new CheckWebGL('Check WebGL', () => false).init();
+  new CheckWebGL('Check WebGL', () => false, 0).init();
   await vi.waitFor(() => expect(notified()).toEqual(['check-webgl/NO_WEBGL']));
 });

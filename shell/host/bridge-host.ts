@@ -1,15 +1,32 @@
 /** `Host` for the main page: every call is carried out by the main process. */
 import type { ToBridgeWorker } from './bridge-worker';
+import type { FirstFiles } from './first-files';
+import { FirstLooks } from './first-looks';
 import type { Facts, Host, LongRun } from './host';
-import { laterCallNames, nowCallNames } from './host-calls';
+import { type LaterCallName, laterCallNames, nowCallNames } from './host-calls';
 import { createNowMemory, NowAsker } from './now-memory';
 import { PageBridge } from './page-bridge';
 
 /** `copyText` is the page's own work: only a window reaches the clipboard. */
-export function createBridgeHost(facts: Facts, bridge: PageBridge, copyText: Host['copyText']): Host {
+export function createBridgeHost(
+  facts: Facts,
+  bridge: PageBridge,
+  copyText: Host['copyText'],
+  files?: FirstFiles,
+): Host {
   const calls: Record<string, unknown> = {};
-  for (const name of nowCallNames) calls[name] = (...args: unknown[]) => bridge.callNow(name, args);
-  for (const name of laterCallNames) calls[name] = (...args: unknown[]) => bridge.callLater(name, args);
+  const looks = new FirstLooks(files);
+  for (const name of nowCallNames) {
+    calls[name] = (...args: unknown[]) => {
+      const known = looks.answer(name, args);
+      return known ? known.result : bridge.callNow(name, args);
+    };
+  }
+  const callLater = (name: LaterCallName, args: unknown[], run?: LongRun) => {
+    looks.answer(name, args); // hears what changes files
+    return bridge.callLater(name, args, run);
+  };
+  for (const name of laterCallNames) calls[name] = (...args: unknown[]) => callLater(name, args);
   return {
     ...(calls as unknown as Host),
     facts,
@@ -20,35 +37,39 @@ export function createBridgeHost(facts: Facts, bridge: PageBridge, copyText: Hos
         .callLater('holdAwake', [holder, on])
         .catch(error => console.warn('Cannot keep the computer awake:', error));
     },
-    writeZip: async (file, entries, run: LongRun = {}) =>
-      void (await bridge.callLater('writeZip', [file, entries], run)),
-    readZip: async (file, into, run: LongRun = {}) => void (await bridge.callLater('readZip', [file, into], run)),
+    writeZip: async (file, entries, run: LongRun = {}) => void (await callLater('writeZip', [file, entries], run)),
+    readZip: async (file, into, run: LongRun = {}) => void (await callLater('readZip', [file, into], run)),
   };
 }
 
 /**
- * Resolves when both sockets stand: from then on calls that answer at once work too. Whoever awaits it must listen to the
+ * Starts the worker that the bridge needs, which takes a while, and gives the function that connects the bridge. That
+ * resolves when both sockets stand: from then on calls that answer at once work too. Whoever awaits it must listen to the
  * bridge before it awaits anything else, since the main process may have messages waiting.
  */
-export async function connectPageBridge(load: string): Promise<PageBridge> {
+export function preparePageBridge(load: string): () => Promise<PageBridge> {
   const addressOf = (road: string) => `ws://${location.host}/bridge/${road}?load=${load}`;
   const memory = createNowMemory();
   const worker = new Worker(new URL('./bridge-worker.ts', import.meta.url), { type: 'module', name: 'bridge' });
   const tell = (message: ToBridgeWorker, moved: Transferable[] = []) => worker.postMessage(message, moved);
   tell({ memory, address: addressOf('now') });
-  await new Promise<void>((resolve, reject) => {
+  const workerIsReady = new Promise<void>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => (data === 'ready' ? resolve() : reject(refused())));
     worker.addEventListener('error', () => reject(refused()));
   });
+  workerIsReady.catch(() => {}); // told when the bridge is wanted
 
-  const socket = new WebSocket(addressOf('later'));
-  socket.binaryType = 'arraybuffer';
-  await new Promise<void>((resolve, reject) => {
-    socket.addEventListener('open', () => resolve());
-    socket.addEventListener('close', () => reject(refused()));
-  });
-  const asker = new NowAsker(memory, (question, message) => tell({ question, message }, [message.buffer]));
-  return new PageBridge(socket, asker);
+  return async () => {
+    await workerIsReady;
+    const socket = new WebSocket(addressOf('later'));
+    socket.binaryType = 'arraybuffer';
+    await new Promise<void>((resolve, reject) => {
+      socket.addEventListener('open', () => resolve());
+      socket.addEventListener('close', () => reject(refused()));
+    });
+    const asker = new NowAsker(memory, (question, message) => tell({ question, message }, [message.buffer]));
+    return new PageBridge(socket, asker);
+  };
 }
 
 const refused = () => new Error('The main process takes no connection of this page.');

@@ -1,10 +1,12 @@
 /** What the main page learns from its own HTML, before any road to the main process stands. */
+import type { FirstFiles } from './first-files';
 import type { Facts } from './host';
 
 export interface PageStart {
   facts: Facts;
   /** Names this load of the page to the bridge; from `BridgeServer.newLoad()`. */
   load: string;
+  files?: FirstFiles;
 }
 
 const id = 'page-start';

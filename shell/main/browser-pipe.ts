@@ -1,8 +1,7 @@
 import type { Readable, Writable } from 'node:stream';
-import type { ConnectionTransport } from 'puppeteer-core';
 
 /** Carries the browser's debugging messages over its two pipes; each ends with a zero byte. */
-export class BrowserPipe implements ConnectionTransport {
+export class BrowserPipe {
   onmessage?: (message: string) => void;
   onclose?: () => void;
   private begun: Buffer[] = [];
@@ -19,11 +18,6 @@ export class BrowserPipe implements ConnectionTransport {
 
   send(message: string): void {
     this.toBrowser.write(`${message}\0`);
-  }
-
-  /** The browser ends with its pipe. */
-  close(): void {
-    this.toBrowser.end();
   }
 
   private receive(part: Buffer): void {

@@ -1,15 +1,17 @@
 /** One life of the browser: its windows, the main page in it, and what is done when that page hangs or crashes. */
-import type { Connection } from 'puppeteer-core';
 import { report } from 'shell/host/report';
-import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
+import type { Browser, BrowserEnd, BrowserSetup } from './browser';
+import type { BrowserConnection } from './browser-connection';
 import { BrowserWindows } from './browser-windows';
 import { HangWatch } from './hang-watch';
-import { entrance, noticePage } from './local-server';
+import { noticePage } from './local-server';
 import { MainPage } from './main-page';
 import { NoticeWindow } from './notice-window';
 import { type Bounds, boundsOnScreen } from './window-state';
 
 export interface BrowserSessionOptions {
+  /** Just started */
+  browser: Browser;
   setup: BrowserSetup;
   origin: string;
   cookie: { name: string; value: string };
@@ -29,13 +31,15 @@ export class BrowserSession {
   /** Settles when the main window stands. */
   readonly begun: Promise<void>;
   private readonly browser: Browser;
-  private parts: { connection: Connection; windows: BrowserWindows; page: MainPage; watch: HangWatch } | undefined;
+  private parts:
+    | { connection: BrowserConnection; windows: BrowserWindows; page: MainPage; watch: HangWatch }
+    | undefined;
   private notice: NoticeWindow | undefined;
   private restartAsked = false;
   private devToolsWereOpen = false;
 
   constructor(private readonly options: BrowserSessionOptions) {
-    this.browser = new Browser(options.setup, `${options.origin}${entrance}`);
+    this.browser = options.browser;
     this.ended = this.browser.ended;
     this.admission = this.admit();
     this.admission.catch(() => {}); // told by `ended`
@@ -54,9 +58,8 @@ export class BrowserSession {
   /** Closes all windows, whatever they show, and resolves when the main window is gone. The browser ends after that. */
   async close(): Promise<void> {
     this.parts?.watch.stop();
-    const connection = await Promise.race([this.browser.connection, this.ended]);
     const isGone = this.waitForMainWindow();
-    if ('send' in connection) connection.send('Browser.close').catch(() => {});
+    this.browser.connection.send('Browser.close').catch(() => {});
     const patience = setTimeout(() => this.browser.kill(), 5000);
     void this.ended.then(() => clearTimeout(patience));
     await Promise.race([isGone, this.ended]);
@@ -79,14 +82,13 @@ export class BrowserSession {
 
   private async admit(): Promise<void> {
     const { origin, cookie } = this.options;
-    const connection = await this.browser.connection;
     const secret = { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' as const };
-    await connection.send('Storage.setCookies', { cookies: [secret] });
+    await this.browser.connection.send('Storage.setCookies', { cookies: [secret] });
   }
 
   private async begin(): Promise<void> {
     const { origin, onClosed } = this.options;
-    const connection = await this.browser.connection;
+    const { connection } = this.browser;
     const windows = new BrowserWindows(connection);
     const session = await windows.begin();
     const page = await MainPage.take(session, origin, {

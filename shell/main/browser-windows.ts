@@ -1,5 +1,6 @@
 /** The program's windows as the browser sees them, and what only the browser can do with a window. */
-import type { CDPSession, Connection, Protocol } from 'puppeteer-core';
+import type { Protocol } from 'puppeteer-core';
+import type { BrowserConnection, BrowserSpeaker } from './browser-connection';
 import type { Bounds } from './window-state';
 
 type TargetInfo = Protocol.Target.TargetInfo;
@@ -10,13 +11,13 @@ const editingCommands = ['Cut', 'Copy', 'Paste', 'SelectAll'];
 export class BrowserWindows {
   private readonly targets = new Map<string, TargetInfo>();
   private readonly waiting = new Set<{ matches(target: TargetInfo): boolean; done(target: TargetInfo): void }>();
-  private readonly sessions = new Map<string, Promise<CDPSession>>();
+  private readonly sessions = new Map<string, Promise<BrowserSpeaker>>();
   private readonly ownerOfTools = new Map<string, string>();
   private mainTarget = '';
   /** Each change of the windows, as it happens. */
   onChange: () => void = () => {};
 
-  constructor(private readonly connection: Connection) {
+  constructor(private readonly connection: BrowserConnection) {
     const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => {
       this.targets.set(targetInfo.targetId, targetInfo);
       for (const waiter of this.waiting) if (waiter.matches(targetInfo)) waiter.done(targetInfo);
@@ -32,7 +33,7 @@ export class BrowserWindows {
   }
 
   /** The first window of the browser is the main window. */
-  async begin(): Promise<CDPSession> {
+  async begin(): Promise<BrowserSpeaker> {
     await this.connection.send('Target.setDiscoverTargets', { discover: true });
     const target = await this.waitFor(() => true);
     this.mainTarget = target.targetId;
@@ -68,12 +69,11 @@ export class BrowserWindows {
     });
   }
 
-  sessionOf(targetId: string): Promise<CDPSession> {
+  sessionOf(targetId: string): Promise<BrowserSpeaker> {
     const known = this.sessions.get(targetId);
     if (known) return known;
-    const target = this.targets.get(targetId);
-    if (!target) return Promise.reject(new Error('The window is closed.'));
-    const session = this.connection.createSession(target);
+    if (!this.targets.has(targetId)) return Promise.reject(new Error('The window is closed.'));
+    const session = this.connection.createSession(targetId);
     this.sessions.set(targetId, session);
     session.catch(() => this.sessions.delete(targetId));
     return session;

@@ -2,9 +2,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { statfsSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
-import type { Connection } from 'puppeteer-core';
 import type { Path } from 'shell/host/host';
+import { BrowserConnection } from './browser-connection';
 import { BrowserPipe } from './browser-pipe';
+import { entrance } from './local-port';
 
 export interface BrowserSetup {
   /** The browser's program */
@@ -21,21 +22,24 @@ export interface BrowserEnd {
 
 export class Browser {
   readonly ended: Promise<BrowserEnd>;
-  readonly connection: Promise<Connection>;
+  readonly connection: BrowserConnection;
 
   private readonly child: ChildProcess;
 
-  /** Shows `address` in a window of its own. */
-  constructor(setup: BrowserSetup, address: string) {
-    const child = spawn(setup.program, [`--app=${address}`, '--remote-debugging-pipe', ...browserArguments(setup)], {
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Ctrl+C in a terminal reaches the whole group of processes, and the browser would end before the page has saved.
-      detached: process.platform !== 'win32',
-    });
+  /** Shows the program's first window, whose pages come from `origin`. */
+  constructor(setup: BrowserSetup, origin: string) {
+    const child = spawn(
+      setup.program,
+      [`--app=${origin}${entrance}`, '--remote-debugging-pipe', ...browserArguments(setup)],
+      {
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // Ctrl+C in a terminal reaches the whole group of processes, and the browser would end before the page has saved.
+        detached: process.platform !== 'win32',
+      },
+    );
     this.child = child;
     this.ended = watchEnd(child);
     this.connection = connect(child);
-    this.connection.catch(() => {}); // told by `ended`
   }
 
   /** For a browser that does not end when it is asked to. */
@@ -63,7 +67,9 @@ export function browserArguments({ profile, headless }: Omit<BrowserSetup, 'prog
     ...['--disable-sync', '--disable-background-networking', '--disable-component-update', '--disable-default-apps'],
     ...['--disable-breakpad', '--disable-search-engine-choice-screen', '--disable-save-password-bubble'],
     ...['--deny-permission-prompts', '--password-store=basic', '--use-mock-keychain', '--metrics-recording-only'],
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,SpareRendererForSitePerProcess',
+    // One process less to wait for. The windows speak with this computer alone.
+    '--enable-features=NetworkServiceInProcess2',
     // Under Wayland no program can place or raise its windows.
     ...(process.platform === 'linux' && process.env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     ...(process.platform === 'linux' && hasLittleSharedMemory() ? ['--disable-dev-shm-usage'] : []),
@@ -95,10 +101,7 @@ function watchEnd(child: ChildProcess): Promise<BrowserEnd> {
   });
 }
 
-async function connect(child: ChildProcess): Promise<Connection> {
+function connect(child: ChildProcess): BrowserConnection {
   const [, , , toBrowser, fromBrowser] = child.stdio as [null, null, Readable, Writable, Readable];
-  const pipe = new BrowserPipe(toBrowser, fromBrowser);
-  // Loaded while the browser starts, which takes longer.
-  const { Connection } = await import('puppeteer-core');
-  return new Connection('', pipe, 0, 0);
+  return new BrowserConnection(new BrowserPipe(toBrowser, fromBrowser));
 }

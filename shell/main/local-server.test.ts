@@ -1,16 +1,18 @@
+import { once } from 'node:events';
 import fs from 'node:fs';
 import http from 'node:http';
 import { text } from 'node:stream/consumers';
 import { beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { LocalServer, type LocalServerOptions } from './local-server';
+import { LocalPort } from './local-port';
+import { LocalServer } from './local-server';
 
 let server: LocalServer;
 let port: string;
 
 beforeAll(async () => {
   const file = (text: string) => ({ type: 'text/html', read: () => Buffer.from(text), lasting: false });
-  server = await LocalServer.open({
+  server = new LocalServer(await LocalPort.open(), {
     files: new Map([
       ['/main.html', file('<head><title>Main</title></head>')],
       ['/notice.html', file('notice')],
@@ -65,9 +67,18 @@ test('the entrance leads to the main page and tells nothing to who comes without
 });
 
 test('another port is taken when the wanted one is not free', async () => {
-  const other = await LocalServer.open({ ...({} as LocalServerOptions), port: Number(port) });
+  const other = await LocalPort.open(Number(port));
   expect(new URL(other.origin).port).not.toBe(port);
-  other.close();
+  other.server.close();
+});
+
+test('what the browser asks for before the server stands is answered then', async () => {
+  const early = await LocalPort.open();
+  const answer = fetch(`${early.origin}/enter`).then(response => response.text());
+  await once(early.server, 'request');
+  early.answerWith((_request, response) => response.end('now'));
+  expect(await answer).toBe('now');
+  early.server.close();
 });
 
 test('a long text is served from the file that it was promised from', async () => {

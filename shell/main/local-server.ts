@@ -4,21 +4,19 @@
  */
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import fs from 'node:fs';
-import http from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type http from 'node:http';
 import type { Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Path } from 'shell/host/host';
 import { embedPageStart, type PageStart } from 'shell/host/page-start';
 import { report } from 'shell/host/report';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { entrance, type LocalPort } from './local-port';
 import type { PageFile } from './page-files';
 import type { WindowTheme } from './window-theme';
 
 export interface LocalServerOptions {
   files: ReadonlyMap<string, PageFile>;
-  /** The port that is taken when it is free */
-  port?: number;
   /** Resolves when the browser holds the run's secret */
   admission(): Promise<void>;
   /** Asked anew at every load of a page */
@@ -37,8 +35,6 @@ export interface LocalServerOptions {
   devServer?: string;
 }
 
-/** Where the first window begins: it is led to the main page as soon as the browser holds the secret. */
-export const entrance = '/enter';
 export const mainPage = '/main.html';
 export const noticePage = '/notice.html';
 /** POST with the file's name as `name` */
@@ -61,28 +57,15 @@ const devServerPolicy = policy
   .replace("script-src 'self'", "script-src 'self' 'unsafe-inline'")
   .replace("connect-src 'self'", "connect-src 'self' ws://localhost:* ws://127.0.0.1:*");
 
-/**
- * The same in each run of a data folder: the browser keeps scripts, and what it has compiled of them, by address. Outside
- * the ranges from which systems give ports to whoever asks for any.
- */
-export function usualPort(dataFolder: Path): number {
-  return 20_000 + (createHash('sha256').update(dataFolder).digest().readUInt32BE() % 12_000);
-}
-
 export class LocalServer {
   readonly cookie = { name: cookieName, value: randomBytes(32).toString('hex') };
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: 1 << 26 });
   private readonly headers: http.OutgoingHttpHeaders;
-  private readonly server = http.createServer((request, response) => {
-    // The page may go before its answer has come.
-    response.on('error', () => {});
-    this.answer(request, response).catch(error => {
-      report(`${request.url} could not be served:`, error);
-      this.refuse(response);
-    });
-  });
 
-  private constructor(private readonly options: LocalServerOptions) {
+  constructor(
+    private readonly port: LocalPort,
+    private readonly options: LocalServerOptions,
+  ) {
     this.headers = {
       'Cross-Origin-Opener-Policy': 'same-origin',
       'Cross-Origin-Embedder-Policy': 'require-corp',
@@ -91,37 +74,24 @@ export class LocalServer {
       'Referrer-Policy': 'no-referrer',
       'Content-Security-Policy': options.devServer ? devServerPolicy : policy,
     };
-    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
-  }
-
-  /** Reached from this computer alone, on any free port when the wanted one is taken. */
-  static async open(options: LocalServerOptions): Promise<LocalServer> {
-    const server = new LocalServer(options);
-    await server.listen(options.port ?? 0).catch(() => server.listen(0));
-    return server;
+    port.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
+    port.answerWith((request, response) => {
+      // The page may go before its answer has come.
+      response.on('error', () => {});
+      this.answer(request, response).catch(error => {
+        report(`${request.url} could not be served:`, error);
+        this.refuse(response);
+      });
+    });
   }
 
   get origin(): string {
-    return `http://${this.host}`;
+    return this.port.origin;
   }
 
   close(): void {
-    this.server.close();
-    this.server.closeAllConnections();
-  }
-
-  private get host(): string {
-    return `127.0.0.1:${(this.server.address() as AddressInfo).port}`;
-  }
-
-  private listen(port: number): Promise<void> {
-    return new Promise((done, fail) => {
-      this.server.once('error', fail);
-      this.server.listen(port, '127.0.0.1', () => {
-        this.server.off('error', fail);
-        done();
-      });
-    });
+    this.port.server.close();
+    this.port.server.closeAllConnections();
   }
 
   private async answer(request: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
@@ -175,7 +145,7 @@ export class LocalServer {
   private isAddressedHere({ headers, method }: http.IncomingMessage): boolean {
     const needsOrigin = method !== 'GET' || headers.upgrade !== undefined;
     const isOwnOrigin = headers.origin === this.origin || (headers.origin === undefined && !needsOrigin);
-    return headers.host === this.host && isOwnOrigin;
+    return headers.host === this.port.host && isOwnOrigin;
   }
 
   private send(response: http.ServerResponse, type: string, content: string | Buffer, lasting = false): void {

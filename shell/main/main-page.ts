@@ -1,5 +1,5 @@
 /** The page in the main window: brings it up, answers for it where its own thread cannot, and notices when it is gone. */
-import type { CDPSession } from 'puppeteer-core';
+import type { BrowserSpeaker } from './browser-connection';
 import { mainPage } from './local-server';
 
 export interface MainPageEvents {
@@ -10,11 +10,11 @@ export interface MainPageEvents {
 
 export class MainPage {
   private constructor(
-    private readonly session: CDPSession,
+    private readonly session: BrowserSpeaker,
     private readonly origin: string,
   ) {}
 
-  static async take(session: CDPSession, origin: string, events: MainPageEvents): Promise<MainPage> {
+  static async take(session: BrowserSpeaker, origin: string, events: MainPageEvents): Promise<MainPage> {
     const page = new MainPage(session, origin);
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       // The page wants to be asked before it closes: it stays, saves, and then asks for the end itself.

@@ -1,13 +1,17 @@
-/** The program starts here: reads the command line, makes sure that it runs alone, and ends with the code that tells how it went. */
+/**
+ * The program starts here: reads the command line, makes sure that it runs alone, and ends with the code that tells how it
+ * went. The browser takes longest to start, so everything it does not need is loaded after it.
+ */
 import fs from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { appFoldersOf } from 'libs/varn-config/app-folders';
 import type { Path } from 'shell/host/host';
-import { profileFolder } from './browser-profile';
+import { Browser } from './browser';
+import { profileFolder, unlockProfile } from './browser-profile';
 import { type CommandLine, readCommandLine, WrongOption } from './command-line';
 import { findBrowser } from './find-browser';
-import { Program } from './program';
+import { LocalPort, usualPort } from './local-port';
 import { programFolder, readBuild, readFacts } from './run-facts';
 import { SingleInstance, socketName } from './single-instance';
 
@@ -30,7 +34,11 @@ async function main(): Promise<number> {
     throw new Error('There is no display on which Varnel Tarvix could open a window.');
   }
   const setup = { program: browser, profile: profileFolder(browser, dataFolder), headless: commandLine.headless };
-  return new Program({ commandLine, facts, dataFolder, browser: setup, instance }).run();
+  await unlockProfile(setup.profile);
+  const port = await LocalPort.open(usualPort(dataFolder));
+  const firstBrowser = new Browser(setup, port.origin);
+  const { Program } = await import('./program');
+  return new Program({ commandLine, facts, dataFolder, browser: setup, port, firstBrowser, instance }).run();
 }
 
 async function explainMissingBrowser(wanted: Path | undefined, { headless }: CommandLine): Promise<number> {

@@ -1,9 +1,9 @@
 /** Tells the user that the main window hangs. Runs in a process of its own, so it works while the window does not. */
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Connection } from 'puppeteer-core';
 import { report } from 'shell/host/report';
 import { type BrowserSetup, browserArguments } from './browser';
+import type { BrowserConnection } from './browser-connection';
 import type { BrowserWindows } from './browser-windows';
 
 const size = { width: 420, height: 180 };
@@ -23,7 +23,7 @@ export class NoticeWindow {
   private closed = false;
 
   constructor(
-    private readonly browser: { setup: BrowserSetup; connection: Connection; windows: BrowserWindows },
+    private readonly browser: { setup: BrowserSetup; connection: BrowserConnection; windows: BrowserWindows },
     private readonly address: string,
   ) {}
 

@@ -7,17 +7,18 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { configureLogFileName } from 'libs/varn-log/log';
 import { BridgeServer } from 'shell/host/bridge-server';
 import { setHost } from 'shell/host/current-host';
+import { readFirstFiles } from 'shell/host/first-files';
 import type { Facts, Path } from 'shell/host/host';
 import { createNodeHost, type NodeHost } from 'shell/host/node-host';
 import type { PageStart } from 'shell/host/page-start';
 import { report } from 'shell/host/report';
-import type { BrowserEnd, BrowserSetup } from './browser';
-import { unlockProfile } from './browser-profile';
+import { Browser, type BrowserEnd, type BrowserSetup } from './browser';
 import { BrowserSession } from './browser-session';
 import type { CommandLine } from './command-line';
 import { Drops } from './drops';
 import { EngineServiceRoad } from './engine-road';
-import { LocalServer, usualPort } from './local-server';
+import type { LocalPort } from './local-port';
+import { LocalServer } from './local-server';
 import { listPageFiles, readAhead } from './page-files';
 import { answerPage } from './page-requests';
 import type { SingleInstance } from './single-instance';
@@ -30,6 +31,9 @@ export interface ProgramOptions {
   facts: Facts;
   dataFolder: Path;
   browser: BrowserSetup;
+  port: LocalPort;
+  /** Started already, as it takes longest. Its first window waits for this port. */
+  firstBrowser: Browser;
   instance: SingleInstance;
 }
 
@@ -75,13 +79,11 @@ export class Program {
 
   /** Resolves with the exit code. */
   async run(): Promise<number> {
-    const { browser, commandLine, dataFolder, facts, instance } = this.options;
-    await unlockProfile(browser.profile);
+    const { commandLine, dataFolder, facts, instance, port } = this.options;
     const drops = new Drops();
     const files = listPageFiles(path.join(facts.program, 'dist', 'pages'));
-    const server = await LocalServer.open({
+    const server = new LocalServer(port, {
       files,
-      port: usualPort(dataFolder),
       admission: () => this.browser.admission,
       theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
@@ -92,11 +94,17 @@ export class Program {
       takeDrop: (name, content) => drops.take(name, content),
       devServer: commandLine.devServer,
     });
-    this.startBrowser(server);
-    // The browser takes longest, so everything else begins after it.
-    this.engine.start();
-    this.host.facts.processId = this.engine.processId;
-    readAhead(files).catch(error => report('The pages could not be read:', error));
+    this.takeBrowser(this.options.firstBrowser, server);
+    // Whatever else starts beside the browser holds it up. The first page is asked for when it has the run's secret.
+    this.browser.admission
+      .finally(() => {
+        this.engine.start();
+        this.host.facts.processId = this.engine.processId;
+      })
+      .catch(() => {}); // a browser that ends tells so itself
+    setTimeout(() => {
+      readAhead(files).catch(error => report('The pages could not be read:', error));
+    }, 5000).unref();
     answerPage(this, commandLine.files, dataFolder);
     instance.onFiles(files => this.openFromOutside(files));
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
@@ -147,8 +155,9 @@ export class Program {
     }
   }
 
-  private startBrowser(server: LocalServer): void {
+  private takeBrowser(browser: Browser, server: LocalServer): void {
     const session = new BrowserSession({
+      browser,
       setup: this.options.browser,
       origin: server.origin,
       cookie: server.cookie,
@@ -180,7 +189,7 @@ export class Program {
     }
     this.browserRestartedAt = Date.now();
     this.noteCrash('crash');
-    this.startBrowser(server);
+    this.takeBrowser(new Browser(this.options.browser, server.origin), server);
   }
 
   private noteCrash(after: 'hang' | 'crash'): void {
@@ -199,7 +208,9 @@ export class Program {
     if (this.isFirstPage) facts.launchFile = this.options.commandLine.files[0];
     this.isFirstPage = false;
     this.restarted = {};
-    return { facts, load: this.bridge.newLoad() };
+    const { dataFolder } = this.options;
+    const files = readFirstFiles(this.host, [dataFolder, path.join(dataFolder, 'Projects')]);
+    return { facts, load: this.bridge.newLoad(), files };
   }
 
   private openFromOutside(files: readonly Path[]): void {

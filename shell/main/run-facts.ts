@@ -5,7 +5,6 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Facts, Path } from 'shell/host/host';
 import { factsIn } from 'shell/host/test-facts';
-import { z } from 'zod';
 import type { CommandLine } from './command-line';
 
 /** The folder that holds the program's package.json, wherever the program is called from. */
@@ -16,16 +15,9 @@ export const programFolder: Path = (() => {
   return folder;
 })();
 
-const buildRecord = z.object({
-  version: z.string(),
-  branchName: z.string().optional(),
-  buildNumber: z.string(),
-  development: z.boolean(),
-});
-
-/** Written when the program was built. */
-export function readBuild(): z.infer<typeof buildRecord> {
-  return buildRecord.parse(JSON.parse(fs.readFileSync(path.join(programFolder, 'dist', 'build.json'), 'utf8')));
+/** Written by the program's own build. */
+export function readBuild(): Omit<Facts['build'], 'test'> {
+  return JSON.parse(fs.readFileSync(path.join(programFolder, 'dist', 'build.json'), 'utf8'));
 }
 
 const environmentNames = [

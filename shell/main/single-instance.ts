@@ -10,7 +10,6 @@ import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Path } from 'shell/host/host';
-import { z } from 'zod';
 
 /** A digest keeps the name below the system's limit, however long the data folder's path is. */
 export function socketName(dataFolder: Path, system = process.platform, environment = process.env): string {
@@ -29,7 +28,6 @@ function socketFolder(runtimeFolder = ''): Path {
   }
 }
 
-const handedOver = z.object({ files: z.array(z.string()) });
 const longestLine = 1 << 20;
 
 export class SingleInstance {
@@ -87,7 +85,7 @@ export class SingleInstance {
       .then(
         line => {
           if (this.closing) return socket.end('closing\n');
-          const { files } = handedOver.parse(JSON.parse(line));
+          const files = readHandedOver(line);
           if (this.receive) this.receive(files);
           else this.waiting.push(files);
           return socket.end('ok\n');
@@ -96,6 +94,12 @@ export class SingleInstance {
       )
       .catch(() => socket.destroy());
   }
+}
+
+function readHandedOver(line: string): Path[] {
+  const { files } = JSON.parse(line);
+  if (!Array.isArray(files) || files.some(file => typeof file !== 'string')) throw new Error('These are no files.');
+  return files;
 }
 
 function handOver(name: string, files: readonly Path[], patience: number): Promise<string> {

@@ -1,8 +1,8 @@
 /**
- * The start of the main page. Modules of the program read files while they load, so nothing of it is imported before the
+ * The start of the main page. Modules of the program read files while they load, so it is not imported before the
  * roads to the main process stand.
  */
-import { connectPageBridge, createBridgeHost } from 'shell/host/bridge-host';
+import { createBridgeHost, preparePageBridge } from 'shell/host/bridge-host';
 import { setHost } from 'shell/host/current-host';
 import { setPageEngineRoad } from 'shell/host/engine-road';
 import type { Facts, Host } from 'shell/host/host';
@@ -35,9 +35,17 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   installManners(window, async address => host?.openOutside(address));
   const copyText = createCopyText(window, (...request) => messages?.request(...request));
 
-  const { facts, load } = readPageStart(document);
-  const bridge = await connectPageBridge(load);
-  host = createBridgeHost(facts, bridge, copyText);
+  const { facts, load, files } = readPageStart(document);
+  const connect = preparePageBridge(load);
+  // What needs no road to the main process loads before there is one.
+  const [parts, { Connection }, { setConnection }, { createEngineRoad }] = await Promise.all([
+    import('./main-page-parts'),
+    import('engine/objects/connection'),
+    import('engine/objects/current-connection'),
+    import('./engine-connection'),
+  ]);
+  const bridge = await connect();
+  host = createBridgeHost(facts, bridge, copyText, files);
   setHost(host);
   setPageEngineRoad(bridge.engine);
   const hub = new MessageHub(bridge.messages);
@@ -50,7 +58,6 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   const menu = createMenu(hub, facts, () => windows.focused());
   const shortcuts = createShortcuts(menu, event => hub.tell(mainWindowId, 'ShortcutEvent', event));
   await configureLog(facts);
-  const parts = await import('./main-page-parts');
   const dialogs = parts.showDialogs(host, messages, () => windows.focused());
   const keyNeeds = { menu, shortcuts, dialogIsOpen: () => dialogs.isOpen };
   installKeys(window, keyNeeds);
@@ -66,11 +73,6 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   });
   parts.setUpMainPage();
   parts.showMenuBar(menu);
-  const [{ Connection }, { setConnection }, { createEngineRoad }] = await Promise.all([
-    import('engine/objects/connection'),
-    import('engine/objects/current-connection'),
-    import('./engine-connection'),
-  ]);
   setConnection(new Connection(createEngineRoad(bridge.engine, messages)));
   await importEntry();
 }

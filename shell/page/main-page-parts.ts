@@ -1,4 +1,4 @@
-/** What the main page needs of the program before its entry loads. Imported when its host is there: modules read files. */
+/** What the main page needs of the program before its entry loads. Nothing of it may ask the host while it loads. */
 import { changeTheme, getActiveThemeId } from 'app/theme/active-theme';
 import { getSystemThemeId } from 'app/theme/system-theme';
 import { createUserPreferences, getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
