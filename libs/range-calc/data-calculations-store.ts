@@ -19,6 +19,13 @@ export interface DataCalculationGroup {
   readonly calculations: readonly DataCalculation[];
 }
 
+/** By class. Their results are counts or texts, which have no decimal places. */
+export const nonDecimalCalculations: ReadonlySet<string> = new Set([
+  'Cycle Count',
+  'Comment Count',
+  'Full Comment Text',
+]);
+
 const kMetadataCategoryNames: Readonly<Record<string, string>> = { [kMetadataCategoryStimulator]: 'Stimulator' };
 
 function groupOf(name: string, calculations: readonly DataCalculation[]): DataCalculationGroup {

@@ -15,6 +15,7 @@ import { IDatasetServices, queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
 import { observable, observableRef, runInAction } from 'mobx';
 import { CalcResult, createResultsMap } from './calc-result';
 import { CellStateFlags } from './cell-state-flags';
+import { nonDecimalCalculations } from './data-calculations-store';
 import { QueuedCalcsTask } from './queued-calcs-task';
 import {
   type CellState,
@@ -124,8 +125,9 @@ export class RangeCalculationImpl {
   get calculationCategory(): string {
     return this.calculationDescriptor.category;
   }
+  /** Those of the column count for its summaries, which may be no whole numbers where the values are. */
   get decimalPlaces(): number {
-    return this.calculationDescriptor.decimalPlaces;
+    return nonDecimalCalculations.has(this.calculationClassName) ? 0 : this.calculationDescriptor.decimalPlaces;
   }
   setSubjectId(subjectId: string): void {
     this.subjectId = subjectId;
@@ -137,10 +139,9 @@ export class RangeCalculationImpl {
   // Cells
 
   getCellState(region: RangeRegion): CellState {
-    const { decimalPlaces, unitsPrefix } = this.calculationDescriptor;
     const result = this.getCalcResult(region);
     return {
-      displayValue: result.getDisplayValue(decimalPlaces, unitsPrefix),
+      displayValue: result.getDisplayValue(this.decimalPlaces, this.calculationDescriptor.unitsPrefix),
       isCalculating: result.isCalculating,
       valueIsContinuous: (result.flags & CellStateFlags.kValueDiscontinuous) === 0,
       isError: (result.flags & CellStateFlags.kIsError) !== 0,

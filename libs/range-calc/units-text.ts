@@ -15,6 +15,9 @@ export const scaleUnitsToPrefixedUnits = (prefix: UnitPrefix): number =>
 export const unprefixedToPrefixedUnitsName = (unitsName: string, prefix: UnitPrefix): string =>
   (kUnitPrefixes.getPrefixNameForEnum(prefix) ?? '') + unitsName;
 
+/** While nothing is known of them, nothing stands in their place. */
+export const shownUnits = (units: string): string => (units === 'undefined' ? '' : units);
+
 /** Zero has no sign, also one that came of rounding. */
 export const formatNumberForTable = (value: number, decimalPlaces: number): string =>
   value.toFixed(decimalPlaces).replace(/^-(?=[0.]+$)/, '');

@@ -24,11 +24,21 @@ export async function copySelectionToClipboard(project: FullProject): Promise<vo
   await handleErrorAsync(
     async () => {
       await waitForSelection(project);
-      const rows = assemble2DTableForSelection(project).map(cells => [...cells]);
-      await getHost().copyText(stringify(rows, { delimiter: '\t', eof: false }));
+      const isColumn = getTableViewAccess(project)?.dataAccess?.uiState.selection.activeCalculatedColumn !== undefined;
+      await getHost().copyText(toClipboardText(assemble2DTableForSelection(project), isColumn));
     },
     { type: 'notify and log', id: kProjectErrorNotificationId, title: 'The selection was not copied' },
   );
+}
+
+/** Headers of a calculated column stand in quotes already. Quoted once more, spreadsheets would show these. */
+export function toClipboardText(table: TextTable, hasQuotedHeaders: boolean): string {
+  const write = (text: string) => {
+    const [, quoted] = (hasQuotedHeaders && /^"(.*)"$/s.exec(text)) || [];
+    return quoted === undefined ? text : { value: quoted, quoted: true };
+  };
+  const rows = table.map(cells => [...cells]);
+  return stringify(rows, { delimiter: '\t', eof: false, cast: { string: write } });
 }
 
 async function waitForSelection(project: FullProject): Promise<void> {

@@ -4,6 +4,7 @@ import { rgbToCss } from 'libs/color/utility';
 import { Icon } from 'libs/components/icon';
 import { SignalBadge } from 'libs/components/signal-badge';
 import { localise } from 'libs/localisation/localise';
+import { shownUnits } from 'libs/range-calc/units-text';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -11,7 +12,7 @@ import type { MouseEvent } from 'react';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
-import { CalculationDescriptor } from '../table/table-descriptors';
+import { CalculationDescriptor, TableChannelDescriptor } from '../table/table-descriptors';
 import { kChannelsListHeight, kTableCellWidthPix, kTableChannelPad, kTableColumnPad } from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
 import {
@@ -140,7 +141,7 @@ export const TableChannelHeader = observer(function TableChannelHeader({
           <CalculationHeading
             key={calculation.className}
             calculation={calculation}
-            units={units[index]}
+            units={shownUnits(units[index] ?? '')}
             onEnter={() =>
               uiState.setHoveredCalculation(new CalculationDescriptor(channel, index, calculation.category))
             }
@@ -168,7 +169,7 @@ const CalculationHeading = observer(function CalculationHeading({
   onEnter,
 }: {
   calculation: RangeCalcDescriptor;
-  units: string | undefined;
+  units: string;
   onEnter: () => void;
 }) {
   const { displayName, category, metadataCategoryName, metadataCategory } = calculation;
@@ -194,8 +195,14 @@ export const TableCalculatedColumnHeader = observer(function TableCalculatedColu
 }) {
   const { structure, dataAccess } = table;
   const { uiState } = dataAccess;
-  const { id, name, description, unit } = column;
+  const { id, name, description } = column;
+  const unit = shownUnits(column.unit);
   const width = structure.getCalculatedColumnWidthPixels();
+  // The prefix of a column is settled by its header. Those that this one is worked out from may be hidden, and then have none:
+  // their values would be in plain units, in which small ones are rounded to nothing.
+  for (const { regionType, channelName, unit: plainUnit } of column.expression.columnIdentifiers) {
+    structure.getColumnUnits(regionType, new TableChannelDescriptor(regionType, channelName, plainUnit));
+  }
   return (
     <Block
       role="group"

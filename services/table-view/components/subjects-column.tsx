@@ -10,7 +10,7 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { TableDataAccess } from '../table/table-data-access';
 import type { TableDatasetSubject } from '../table/table-dataset-subject';
-import { kNoGroup, type TableGroup } from '../table/table-definitions';
+import type { TableGroup } from '../table/table-definitions';
 import { getSubjectBlockHeight, kSubjectTitleFontSize, kTableRowHeightPixels } from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
 import { RecordingSignalInclusion, RecordingSubjectInclusion } from './signal-inclusion';
@@ -42,10 +42,10 @@ const GroupBlock = observer(function GroupBlock({
   dataAccess: TableDataAccess;
   group: TableGroup;
 }) {
-  const { groupDisplayOptions, summaryOptions, ungroupedSubjectsWithRegions } = dataAccess;
+  const { groupDisplayOptions, summaryOptions } = dataAccess;
   const { name } = group;
   const isExpanded = groupDisplayOptions.isGroupExpanded(name);
-  const subjects = name === kNoGroup ? ungroupedSubjectsWithRegions : dataAccess.getSubjectsInGroup(group);
+  const subjects = dataAccess.getSubjectsInGroup(group);
   const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !isExpanded);
   return (
     <>

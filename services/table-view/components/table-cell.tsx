@@ -109,7 +109,7 @@ export const TableCell = observer(function TableCell({ value, cell, ...place }: 
     >
       <Value>
         {cell.showPointer() && <Icon iconId="vki-navigate-forward" size={12} />}
-        {content}
+        {typeof content === 'string' ? <Digits>{content}</Digits> : content}
       </Value>
     </Frame>
   );
@@ -152,6 +152,13 @@ const Frame = styled.div`
   &[data-warning] {
     color: ${({ theme }) => theme.warning};
   }
+`;
+
+/** Without its first digits a number would be another one: what has no room is left out at the end. */
+const Digits = styled.span`
+  min-width: 0;
+  overflow: hidden;
+  text-overflow: ellipsis;
 `;
 
 /** Leaves out the room between columns. */

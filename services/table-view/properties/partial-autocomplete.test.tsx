@@ -4,6 +4,7 @@ import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import { TextArea } from 'libs/components/text-area';
 import { afterEach, expect, test, vi } from 'vitest';
+import { kDelimiters } from '../table/calculated-column-expression';
 import { withPartialAutocomplete } from './partial-autocomplete';
 
 preparePageForPopups();
@@ -12,10 +13,10 @@ afterEach(cleanup);
 const Field = withPartialAutocomplete()(TextArea);
 const kColumns = ['`Rest::ECG::V::Mean`', '`Rest::ECG::V::Maximum`', '`Work::ECG::V::Mean`'];
 
-function open(value = '') {
+function open(value = '', suggestions = kColumns) {
   const onValueCommit = vi.fn<(text: string) => void>();
   renderInTheme(
-    <Field value={value} suggestions={kColumns} delimiters={[...'+-*/()']} onValueCommit={onValueCommit} />,
+    <Field value={value} suggestions={suggestions} delimiters={[...kDelimiters]} onValueCommit={onValueCommit} />,
   );
   const field = screen.getByRole<HTMLTextAreaElement>('textbox');
   const press = (...keys: string[]) => {
@@ -50,4 +51,15 @@ test('Escape closes the list alone, and leaving the field commits what was typed
   expect(offered()).toEqual([]);
   fireEvent.blur(field);
   expect(onValueCommit.mock.calls).toEqual([['1+work']]);
+});
+
+test('a name is completed with the blanks and signs in it, and the caret goes on behind it', () => {
+  const name = '`Left leg::EMG (raw)::V::Peak to Peak`';
+  const { field, press, type } = open('', [name, kColumns[0]]);
+  type('(`left leg::EMG (r)*`Work::ECG::V::Mean`');
+  field.setSelectionRange(18, 18);
+  fireEvent.select(field);
+  expect(offered()).toEqual([name]);
+  press('ArrowDown', 'Enter');
+  expect([field.value, field.selectionStart]).toEqual([`(${name})*\`Work::ECG::V::Mean\``, 1 + name.length]);
 });

@@ -14,6 +14,8 @@ import {
   type FocusEvent,
   type KeyboardEvent,
   type Ref,
+  useLayoutEffect,
+  useReducer,
   useRef,
   useState,
 } from 'react';
@@ -30,7 +32,7 @@ interface PartialAutocompleteProps {
   onBlur?: (event: FocusEvent) => void;
 }
 
-type TextBox = Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd'>;
+type TextBox = Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd' | 'setSelectionRange'>;
 
 interface InnerProps {
   ref?: Ref<never>;
@@ -42,6 +44,18 @@ interface InnerProps {
 
 const kBlank = [' '];
 
+/** After the last delimiter before the caret. Those between back-quotes belong to a name. */
+function findTokenStart(text: string, caret: number, delimiters: readonly string[]): number {
+  let start = 0;
+  let isInName = false;
+  for (let i = 0; i < caret; i++) {
+    const character = text.charAt(i);
+    if (character === '`') isInName = !isInName;
+    else if (!isInName && delimiters.includes(character)) start = i + 1;
+  }
+  return start;
+}
+
 export const withPartialAutocomplete =
   () =>
   <P extends InnerProps>(Inner: ComponentType<P>): ComponentType<PartialAutocompleteProps> => {
@@ -52,6 +66,7 @@ export const withPartialAutocomplete =
       const [formerValue, setFormerValue] = useState(value);
       const [highlighted, setHighlighted] = useState(-1);
       const [isRequested, setIsRequested] = useState(false);
+      const [, redraw] = useReducer((count: number) => count + 1, 0);
       if (value !== formerValue) {
         setFormerValue(value);
         setText(value);
@@ -59,14 +74,24 @@ export const withPartialAutocomplete =
 
       const { selectionStart: start = 0, selectionEnd: end = 0 } = box.current ?? {};
       const hasCaret = start > 0 && end > 0;
-      let tokenStart = start;
-      while (tokenStart > 0 && !delimiters.includes(text.charAt(tokenStart - 1))) tokenStart--;
+      const tokenStart = findTokenStart(text, start, delimiters);
       const query = box.current ? (hasCaret && start === end ? text.slice(tokenStart, start) : '') : text;
       const candidates = query ? filterSuggestions(query, suggestions) : suggestions;
       const isShown = isRequested && suggestions.length > 0;
 
-      const complete = (suggestion: string): string =>
-        hasCaret ? text.slice(0, tokenStart) + suggestion + text.slice(start) : suggestion + text;
+      // The user goes on after the completion, wherever in the text that is.
+      const completed = useRef<{ text: string; caret: number }>(undefined);
+      useLayoutEffect(() => {
+        if (completed.current?.text !== text) return;
+        const { caret } = completed.current;
+        completed.current = undefined;
+        box.current?.setSelectionRange(caret, caret);
+      });
+      const complete = (suggestion: string): string => {
+        const before = hasCaret ? text.slice(0, tokenStart) + suggestion : suggestion;
+        completed.current = { text: before + text.slice(hasCaret ? start : 0), caret: before.length };
+        return completed.current.text;
+      };
       const hide = () => {
         setIsRequested(false);
         setHighlighted(-1);
@@ -113,6 +138,8 @@ export const withPartialAutocomplete =
         <Box
           onKeyDown={press}
           onKeyUp={release}
+          // What is offered goes with the caret.
+          onSelect={() => isShown && redraw()}
           onBlur={event => {
             props.onBlur?.(event);
             commit(text);

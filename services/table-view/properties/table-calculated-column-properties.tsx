@@ -3,6 +3,7 @@ import { Spacer } from 'libs/components/forms/form-layout';
 import { Row, RowLabel, RowValue } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
+import { shownUnits } from 'libs/range-calc/units-text';
 import { getProject } from 'libs/varn-project/project-access';
 import { observer } from 'mobx-react-lite';
 import { CopySelectionButton } from '../copy-selection-button';
@@ -24,7 +25,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
   const { activeColumn: column } = model;
   const project = getProject();
   if (!column || !project) return null;
-  const { name, description, unit } = column;
+  const { name, description } = column;
   const labels = {
     name: localise('table-calculated-column-properties.name', 'Name'),
     calc: localise('table-calculated-column-properties.calc', 'Calc'),
@@ -66,7 +67,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
         <RowLabel as="span">{labels.unit}</RowLabel>
         <RowValue>
           <FocusInput
-            initialValue={unit}
+            initialValue={shownUnits(column.unit)}
             ariaLabel={labels.unit}
             onValueCommitted={text => void column.uaSetUnit(text)}
           />

@@ -1,3 +1,4 @@
+import { localise } from 'libs/localisation/localise';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, observable, reaction } from 'mobx';
@@ -61,7 +62,9 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
     return this.channel.unit;
   }
   get label(): string {
-    return this.settings?.hasThreshold ? 'Threshold' : 'Min peak height';
+    return this.settings?.hasThreshold
+      ? localise('table-calculation-properties.threshold', 'Threshold')
+      : localise('table-calculation-properties.min-peak-height', 'Min peak height');
   }
   get suffix(): string {
     return this.settings?.hasThreshold ? this.unit : kStandardDeviations;
@@ -106,7 +109,9 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
   }
   get regionNavigationDisplayString(): string {
     const { numberOfRegionsForColumn: count } = this;
-    return count === 0 ? 'No region to preview' : `Previewing region ${this.previewRegionIndex + 1} of ${count}`;
+    if (count === 0) return localise('table-calculation-properties.no-region', 'No region to preview');
+    const [place, all] = [this.previewRegionIndex + 1, count].map(String);
+    return localise('table-calculation-properties.region', 'Previewing region ${0} of ${1}', place, all);
   }
   @action updatePreviewRegionIndex(direction: 'increment' | 'decrement'): void {
     if (this.numberOfRegionsForColumn === 0) return;
@@ -135,7 +140,8 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
   updatePreview(): void {
     if (this.changesInProgress > 0) return;
     const region = this.regionsInCalculation[this.previewRegionIndex];
-    const [calculation] = this.rangeCalcsForColumn;
+    const [calculation, ...others] = this.rangeCalcsForColumn;
+    if (others.length > 0) console.warn('Ignoring RangeCalcs for subjects other than the 1st!!');
     if (!region || !calculation) {
       this.shown.show(undefined);
       return;

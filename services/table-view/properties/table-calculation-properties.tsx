@@ -1,5 +1,6 @@
 import { Spacer } from 'libs/components/forms/form-layout';
 import { Row, RowInlineValues, RowLabel, RowValue } from 'libs/components/forms/form-rows';
+import { Icon } from 'libs/components/icon';
 import { NumberInput } from 'libs/components/number-input';
 import { SelectDropdown } from 'libs/components/select-dropdown';
 import { StandardButton } from 'libs/components/standard-buttons';
@@ -70,7 +71,7 @@ export const TableCalculationProperties = observer(function TableCalculationProp
             />
             <StandardButton
               size="small"
-              icon="vki-navigate-forward"
+              extraContent={<Icon iconId="vki-navigate-forward" size={14} style={{ marginLeft: 5 }} />}
               text={localise('table-calculation-properties.next', 'Next')}
               title={localise('table-calculation-properties.next.title', 'Next region')}
               aria-label="next region"

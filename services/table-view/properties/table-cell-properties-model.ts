@@ -62,7 +62,8 @@ export class TableCellPropertiesImpl implements PropertiesPanel {
       return;
     }
     const { title } = cell.channel;
-    const isSame = preview?.region === region && preview.main?.lanes[0]?.signals[0]?.displayName === title;
+    const shown = preview?.region === region ? preview.main?.lanes[0]?.signals[0] : undefined;
+    const isSame = shown?.displayName === title && shown.subject.name === cell.subject.name;
     if (!isSame) this.shown.show(TableDataPreviewModel.make(region, [{ displayName: title, subject: cell.subject }]));
     this.preview?.followCycles(calculation, this.dataAccess);
   }

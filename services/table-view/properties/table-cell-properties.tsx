@@ -36,7 +36,7 @@ export const TableCellProperties = observer(function TableCellProperties({
           </Row>
         ))}
       </div>
-      <RegionPreview key={`${calculationIndex} ${channel.title} ${region.id}`} preview={preview} />
+      <RegionPreview key={`${calculationIndex} ${channel.title} ${region.id} ${subject.name}`} preview={preview} />
       <Spacer />
       <Buttons>
         <CopySelectionButton project={project} copyTarget={localise('table-cell-properties.copy.text', 'cell')} />

@@ -1,6 +1,7 @@
 import { List } from 'libs/components/list/components/list';
 import { SelectDropdown } from 'libs/components/select-dropdown';
 import { localise } from 'libs/localisation/localise';
+import { nonDecimalCalculations } from 'libs/range-calc/data-calculations-store';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import { getProject } from 'libs/varn-project/project-access';
 import { ShowSubPropertiesButton } from 'libs/varn-properties/components/show-sub-properties-button';
@@ -15,8 +16,6 @@ import type { TableChannelPropertiesImpl } from './table-channel-properties-mode
 
 /** Each stands for as many decimal places as its place says. */
 const kDecimalPlaces = ['0', '1', '2', '3', '4', '5', '6'].map(value => ({ id: value, value }));
-/** Their results are counts or texts. */
-const nonDecimalCalculations: ReadonlySet<string> = new Set(['Cycle Count', 'Comment Count', 'Full Comment Text']);
 
 const decimalPlacesHelp = (
   <HelpContent

@@ -56,6 +56,7 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
           <CalculationInput
             value={column.calculationExpression}
             suggestions={channelIdentifierSuggestions}
+            placeholder={localise('table-function.placeholder', 'Type the name of a column, or choose one above')}
             delimiters={[...kDelimiters]}
             onValueCommit={text => void column.uaSetCalculationExpression(text)}
           />

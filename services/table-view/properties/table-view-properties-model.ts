@@ -1,5 +1,6 @@
 import type { ListDisplayOptions, ListItem } from 'libs/components/list/components/list-models';
 import type { MultiSelectDropdownModel } from 'libs/components/multi-select-dropdown/multi-select-dropdown';
+import { localise } from 'libs/localisation/localise';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import { getSummaryCalculationsStore } from '../table/summary-calculations';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -87,6 +88,7 @@ export class TableViewPropertiesImpl implements PropertiesPanel {
 /** What a checklist has ticked, in one line. */
 export function summariseTicks(items: readonly ListItem[]): string {
   const ticked = items.filter(({ selected }) => selected);
-  if (ticked.length === 0) return 'None selected';
-  return ticked.length === items.length ? 'All selected' : ticked.map(({ name }) => name).join(', ');
+  if (ticked.length === 0) return localise('table-view-properties.none-selected', 'None selected');
+  if (ticked.length === items.length) return localise('table-view-properties.all-selected', 'All selected');
+  return ticked.map(({ name }) => name).join(', ');
 }

@@ -77,7 +77,9 @@ const CalculatedColumns = observer(function CalculatedColumns({ model }: ModelPr
   }
   const create = localise('table-view-properties.columns.create', 'Create column');
   return (
-    <Choice summary={items.map(({ name }) => name).join(', ') || 'None'}>
+    <Choice
+      summary={items.map(({ name }) => name).join(', ') || localise('table-view-properties.columns.none', 'None')}
+    >
       <MultiSelectDropdown
         id="calculatedColumnsDropdown"
         name={localise('table-view-properties.columns.name', 'Calculated columns:')}
@@ -181,7 +183,11 @@ export const AllOrNone = ({
 
 const ExportSelector = observer(function ExportSelector() {
   const text = localise('table-view-properties.export', 'Export Table');
-  const canExport = canExportTableData(getProject());
+  const project = getProject();
+  const canExport = canExportTableData(project);
+  const disabledReason = project?.recordings.anyAreSampling
+    ? localise('table-view-properties.export.sampling', 'The table can be exported when recording has stopped')
+    : localise('table-view-properties.export.disabled', 'The table has no values yet');
   return (
     <ContextMenu
       buttonMode
@@ -201,7 +207,7 @@ const ExportSelector = observer(function ExportSelector() {
         title={text}
         showDownArrow
         disabled={!canExport}
-        disabledReason={localise('table-view-properties.export.disabled', 'The table has no values yet')}
+        disabledReason={disabledReason}
       />
     </ContextMenu>
   );

@@ -47,6 +47,8 @@ export async function waitForCellValues(cells: Iterable<TableCell>): Promise<voi
 
 /** Of the whole table, also of collapsed groups. */
 export async function waitForTableValues(structure: TableStructure, dataAccess: TableDataAccess): Promise<void> {
-  if (!dataAccess.data.initCalled) return;
+  const { initCalled, tooLarge } = dataAccess.data;
+  if (!initCalled) return;
+  if (tooLarge) throw new Error('The table is too large to calculate.');
   await waitForCellValues(getTableCells2D(dataAccess, structure, false).cells.flat());
 }

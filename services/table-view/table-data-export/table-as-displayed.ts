@@ -1,7 +1,9 @@
 /** The table as a text table that looks like the one on screen, whole or narrowed to what is selected. */
 import { stringify } from 'csv-stringify/browser/esm/sync';
+import { shownUnits } from 'libs/range-calc/units-text';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RectangularSelectionDescriptor } from '../table/rectangular-selection';
+import type { CellModel } from '../table/table-cells';
 import { getTableCellValue } from '../table/table-cells-2d';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -76,7 +78,7 @@ export function columnHeadersTo2D(
   const headers = infos.flatMap(info => getHeaderStringsForAllCalcsInRegion(structure, info, channel));
   if (!region && !channel) {
     for (const { name, description, unit } of dataAccess.calculatedColumns) {
-      headers.push({ regionName: name, channelName: description, calcName: '', unit });
+      headers.push({ regionName: name, channelName: description, calcName: '', unit: shownUnits(unit) });
     }
   }
   return writeHeaderStringGridTo2DTable(headers);
@@ -90,12 +92,14 @@ function getHeaderStringsForAllCalcsInRegion(
   const channels = channelsOf(info, selected);
   if (channels.length === 0) return [{ regionName, channelName: kNoVisibleChannels, calcName: '', unit: '' }];
   return channels.flatMap(channel => {
+    const { title: channelName, calculations } = channel;
+    if (calculations.length === 0) return [{ regionName, channelName, calcName: '', unit: '' }];
     const units = structure.getColumnUnits(regionName, channel);
-    return channel.calculations.map(({ displayName }, index) => ({
+    return calculations.map(({ displayName }, index) => ({
       regionName,
-      channelName: channel.title,
+      channelName,
       calcName: displayName,
-      unit: units[index] ?? '',
+      unit: shownUnits(units[index] ?? ''),
     }));
   });
 }
@@ -156,6 +160,10 @@ export function getDataRows(
   return join(rows, getCalculatedColumnsDataRows(structure, dataAccess), 'regionTypeGrid & colCalcsGrid');
 }
 
+/** A signal without calculations has one column, which is empty. */
+const textsOf = (signals: readonly (readonly CellModel[])[]): string[] =>
+  signals.flatMap(cells => (cells.length > 0 ? cells.map(getCellText) : ['']));
+
 /** Side by side. */
 function join(left: TextTable, right: TextTable, names: string): TextTable {
   if (left.length !== right.length) throw new Error(`${names} arrays are not the same length`);
@@ -171,7 +179,7 @@ function getGroupChannelsSummaryData(
   const channels = channelsOf(info, selected);
   return structure.getSummaryRowsForGroupBlock(group, info.regionType, channels).map(({ groupRowData }) => {
     if (channels.length === 0) return [''];
-    return structure.getSummaryCellModels(group, info.regionType, channels, groupRowData).flat().map(getCellText);
+    return textsOf(structure.getSummaryCellModels(group, info.regionType, channels, groupRowData));
   });
 }
 function getGroupChannelsSubjectsData(
@@ -185,14 +193,14 @@ function getGroupChannelsSubjectsData(
   const filler = Array<string>(
     Math.max(
       1,
-      channels.reduce((count, { calculations }) => count + calculations.length, 0),
+      channels.reduce((count, { calculations }) => count + Math.max(1, calculations.length), 0),
     ),
   ).fill('');
   return getShownSubjects(structure, dataAccess, group).flatMap(({ subject, rowCount }) => {
     const rows = structure.getRowsForSubjectBlock(subject, info);
     return Array.from({ length: rowCount }, (_, index) => {
       const region = rows[index]?.region;
-      return region ? structure.getCellsForRegion(group, subject, region, selected).flat().map(getCellText) : filler;
+      return region ? textsOf(structure.getCellsForRegion(group, subject, region, selected)) : filler;
     });
   });
 }
@@ -224,14 +232,19 @@ export function getCalculatedColumn(
 ): TextTable {
   const column = dataAccess.calculatedColumns.find(other => other.id === id);
   if (!column) return [[]];
-  const headers = [`"${column.name}"`, `"${column.description}"`, '', `"${column.unit}"`];
+  const headers = [`"${column.name}"`, `"${column.description}"`, '', `"${shownUnits(column.unit)}"`];
   return [...headers, ...getCalculatedColumnCells(structure, dataAccess, column)].map(text => [text]);
 }
 
-/** Without the summaries that lie between. */
-export const getRectangularSelectionTableData = ({
+/**
+ * Without the summaries that lie between. A row without values stays, so that columns which are copied one after the other
+ * still stand beside each other.
+ */
+export function getRectangularSelectionTableData({
+  allCellsInSelection,
   sparseValueCellsInSelection,
-}: RectangularSelectionDescriptor): TextTable =>
-  sparseValueCellsInSelection
-    .map(cells => cells.map(cell => getTableCellValue(cell)?.displayValue ?? ''))
-    .filter(cells => cells.some(text => text !== ''));
+}: RectangularSelectionDescriptor): TextTable {
+  return sparseValueCellsInSelection
+    .filter((_, row) => !allCellsInSelection[row]?.some(({ type }) => type === 'summary'))
+    .map(cells => cells.map(cell => getTableCellValue(cell)?.displayValue ?? ''));
+}

@@ -1,5 +1,6 @@
 /** The table as the GraphPad statistics package reads it: a column for each group and calculation, a row for each region. */
 import { stringify } from 'csv-stringify/browser/esm/sync';
+import { shownUnits } from 'libs/range-calc/units-text';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -32,7 +33,7 @@ function getColumns(structure: TableStructure, dataAccess: TableDataAccess): Gra
           info,
           channel,
           descriptor,
-          unit: units[index] ?? '',
+          unit: shownUnits(units[index] ?? ''),
         }));
       }),
     ),
@@ -46,10 +47,16 @@ const getTableHeadersForGraphPad = (columns: readonly GraphPadColumn[]): string[
   ),
 ];
 
-/** Each once, however many groups it is in. */
+/** Each once, however many groups it is in: in the order of its first group. */
 function getVisibleSubjectsFromTable(structure: TableStructure, dataAccess: TableDataAccess): TableDatasetSubject[] {
-  const subjects = dataAccess.enabledGroups.flatMap(group => dataAccess.getSubjectsInGroup(group));
-  return [...new Set(subjects)].filter(subject =>
+  const subjects = new Map<string, TableDatasetSubject>();
+  for (const group of dataAccess.enabledGroups) {
+    for (const subject of dataAccess.getSubjectsInGroup(group)) {
+      const key = JSON.stringify([subject.recordingId, subject.name]);
+      if (!subjects.has(key)) subjects.set(key, subject);
+    }
+  }
+  return [...subjects.values()].filter(subject =>
     dataAccess.enabledRegionTypeInfos.some(info => structure.getRowsForSubjectBlock(subject, info).length > 0),
   );
 }

@@ -6,7 +6,7 @@ import type { TableCell, ValueCell } from './table-cells';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { StandardCellId } from './table-definitions';
-import { CellDescriptor } from './table-descriptors';
+import { CellDescriptor, isSameSubject } from './table-descriptors';
 
 interface GridPosition {
   readonly row: number;
@@ -100,7 +100,7 @@ export class RectangularSelectionDescriptor {
       for (const cell of cells) {
         if (!cell) continue;
         const { subject } = cell.id;
-        let ofSubject = sets.find(other => other.subject === subject || other.subject.equals(subject));
+        let ofSubject = sets.find(other => isSameSubject(other.subject, subject));
         if (!ofSubject) {
           ofSubject = { subject, keys: new Set() };
           sets.push(ofSubject);
@@ -111,7 +111,9 @@ export class RectangularSelectionDescriptor {
     return sets;
   }
   contains(id: StandardCellId): boolean {
-    const ofSubject = this.keysOfCellsContainedInSelectionSets.find(({ subject }) => subject.equals(id.subject));
+    const ofSubject = this.keysOfCellsContainedInSelectionSets.find(({ subject }) =>
+      isSameSubject(subject, id.subject),
+    );
     return ofSubject?.keys.has(keyOf(id)) ?? false;
   }
 }

@@ -1,5 +1,6 @@
 import type { TableCell } from './table-cells';
 import type { TableDataAccess } from './table-data-access';
+import { isSameSubject } from './table-descriptors';
 import { kSubjectBlockPadBottom, kSubjectBlockPadTop } from './table-layout';
 import type { TableStructure } from './table-structure';
 
@@ -30,7 +31,7 @@ export function getSelectionCoords(
       top += structure.getSummaryRowsForGroupBlock(group, info.regionType, info.visibleChannelsList).length;
       if (!dataAccess.groupDisplayOptions.isGroupExpanded(group.name)) continue;
       for (const { subject } of structure.getSubjectBlocksForGroup(group, info)) {
-        const isOfSubject = group.id === activeCell.groupId && subject.equals(activeCell.subject);
+        const isOfSubject = group.id === activeCell.groupId && isSameSubject(subject, activeCell.subject);
         const rows = isOfSubject ? structure.getRowsForSubjectBlock(subject, info) : [];
         const index = rows.findIndex(({ region }) => region.id === activeCell.regionId);
         const region = rows[index]?.region;

@@ -131,6 +131,10 @@ export interface StoredCellDescriptor {
   version: number;
 }
 
+/** Recordings in two folders may have the same name, and copies of one the same regions: they are told apart here. */
+export const isSameSubject = (a: TableDatasetSubject, b: TableDatasetSubject): boolean =>
+  a === b || (a.recordingId === b.recordingId && a.equals(b));
+
 /** One value of one region. */
 export class CellDescriptor {
   readonly propertiesId = TablePanelIds.cell;
@@ -177,7 +181,7 @@ export class CellDescriptor {
       this.calculationIndex === calculationIndex &&
       this.groupId === groupId &&
       this.channel.title === channelName &&
-      this.subject.equals(subject)
+      isSameSubject(this.subject, subject)
     );
   }
   equals(other: CellDescriptor): boolean {
