@@ -11,6 +11,7 @@ import { ModalType } from './hoc/modal-size';
 import { withModal } from './hoc/with-modal';
 import { withPopup } from './hoc/with-popup';
 import { withUpdateActivePopup } from './hoc/with-update-active-popup';
+import { kActsUnderOverlays } from './modal-overlay';
 import { renderInTheme } from './render-in-theme';
 
 const Content = ({ children, name }: { children?: ReactNode; name?: string }) => (
@@ -174,4 +175,25 @@ test('the stacking order belongs to the whole layer and goes back with any popup
   expect(root.style.zIndex).toBe('100100');
   rerender(<i />);
   expect([root.style.zIndex, root.childElementCount]).toEqual(['100000', 0]);
+});
+
+test('a press beside a popup closes it, and acts only on what must not wait', () => {
+  const [popup, stop, other] = [closer(), vi.fn(), vi.fn()];
+  renderInTheme(
+    <>
+      <button type="button" onClick={stop} {...kActsUnderOverlays}>
+        Stop
+      </button>
+      <button type="button" onClick={other}>
+        Other
+      </button>
+      <Popup show close={popup.close} name="message" />
+    </>,
+  );
+  const overlay = document.querySelector('[style*="opacity: 0"]') as Element;
+  for (const below of ['Stop', 'Other']) {
+    document.elementsFromPoint = () => [overlay, screen.getByText(below), document.body];
+    fireEvent.mouseDown(overlay);
+  }
+  expect([popup.onClose, stop, other].map(({ mock }) => mock.calls.length)).toEqual([2, 1, 0]);
 });

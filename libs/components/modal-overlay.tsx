@@ -3,6 +3,20 @@ import styled, { useTheme } from 'libs/varn-styled-components';
 import type { MouseEvent, ReactNode } from 'react';
 import { kZIndexOfLayers } from './portal';
 
+/**
+ * For buttons that have to act at the first press, as one that stops a stimulus. A message may open over the window at any
+ * moment, and the press that closes it must not be lost on them.
+ */
+export const kActsUnderOverlays = { 'data-acts-under-overlays': true };
+
+function findButtonBelow({ currentTarget, clientX, clientY }: MouseEvent): HTMLElement | undefined {
+  const page = currentTarget.ownerDocument;
+  const buttons = [...page.querySelectorAll<HTMLElement>('[data-acts-under-overlays]')];
+  if (buttons.length === 0) return undefined;
+  const below = page.elementsFromPoint(clientX, clientY);
+  return buttons.find(button => below.includes(button));
+}
+
 interface ModalOverlayProps {
   /** Pixels from the corner of the container. */
   box: { top: number; left: number; width: number; height: number };
@@ -26,6 +40,7 @@ export function ModalOverlay({
 }: ModalOverlayProps) {
   const background = useTheme().otherColor('reference');
   const press = (event: MouseEvent) => {
+    if (event.button === 0) findButtonBelow(event)?.click();
     onOverlayClick?.(event);
     event.stopPropagation();
   };

@@ -149,8 +149,9 @@ export class OutputProxy implements OutputProxyInfo {
 
   // What is done to it
 
+  /** Also of one that is not active any more: it plays on until it is stopped. */
   updateIsStimulatingCachedState(): void {
-    const isStimulating = this.isActive && this.outputManager.isOutputStimulating(this);
+    const isStimulating = this.isEnabled() && this.outputManager.isOutputStimulating(this);
     runInAction(() => {
       this.isStimulating = isStimulating;
     });

@@ -1,5 +1,6 @@
 import { kMaxAmperage, LimitType, TOutputType, TStimOutputMode } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
+import { localise } from 'libs/localisation/localise';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -98,6 +99,8 @@ export class StimulatorProtocolOutputs {
   @observable accessor selectedOutputMode = OutputMode.Voltage;
   @observableRef accessor selectedOutputRange: OutputRange | undefined;
   @observableRef private accessor outputs: readonly OutputProxy[] = [];
+  /** Its mode, range or limit is not that of the protocol: volts could come out as amperes. */
+  private hardwareHasRefused = false;
 
   constructor(
     private readonly recording: Recording,
@@ -135,6 +138,13 @@ export class StimulatorProtocolOutputs {
   }
   get activeOutputProxies(): OutputProxy[] {
     return this.isEnabled ? this.outputs.filter(output => output.isActive) : [];
+  }
+  /**
+   * Those that may be playing. One whose device is being searched for, has an error or was switched off is not active any more,
+   * and plays on all the same: what stops outputs has to reach it.
+   */
+  get reachableOutputProxies(): OutputProxy[] {
+    return this.isEnabled ? this.outputs.filter(output => output.potentialDeviceProxyToReconnectTo) : [];
   }
   get hasOutputProxies(): boolean {
     return this.outputs.length > 0;
@@ -183,12 +193,9 @@ export class StimulatorProtocolOutputs {
     }
   }
   private detachOutput(output: OutputId): void {
-    this.stopIfActive(output);
+    // As soon as it is nobody's, a stop does not reach it any more.
+    if (this.reachableOutputProxies.some(own => outputIdsAreEqual(own, output))) this.stopStimulus();
     this.removeOutput(output);
-  }
-  /** As soon as an output is nobody's, a stop does not reach it any more. */
-  private stopIfActive(output: OutputId): void {
-    if (this.activeOutputProxies.some(active => outputIdsAreEqual(active, output))) this.stopStimulus();
   }
 
   // What they can do
@@ -257,16 +264,33 @@ export class StimulatorProtocolOutputs {
 
   // Range and mode
 
+  /** Fails, and nothing has changed, when the hardware is busy. */
   async setOutputRange(range: OutputRange | undefined): Promise<void> {
+    const { selectedOutputRange: former } = this;
     this.setSelectedRange(range);
     this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
-    await this.synchroniseWithDevices();
+    try {
+      await this.synchroniseWithDevices();
+    } catch (error) {
+      this.setSelectedRange(former);
+      this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
+      throw error;
+    }
   }
+  /** Fails, and nothing has changed, when the hardware is busy. */
   setSelectedOutputMode(mode: OutputMode): void {
+    const { selectedOutputMode: former } = this;
+    const waveform = this.protocol.getWaveform();
     this.chooseMode(mode);
-    this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
-    this.applyOutputRangesToDevices();
-    this.applyOutputCurrentLimit();
+    try {
+      this.applySettings();
+    } catch (error) {
+      this.chooseMode(former);
+      throw error;
+    }
+    // The numbers that the outputs have are still in the other unit.
+    waveform.updateWaveformWithOutputCapabilities();
+    void waveform.apply();
   }
   /** For a protocol that is being read. */
   @action chooseMode(mode: OutputMode): void {
@@ -312,9 +336,13 @@ export class StimulatorProtocolOutputs {
   }
 
   async syncWithDeviceAfterEnableChange(): Promise<void> {
+    await this.syncWithDevice();
+    if (this.recording.isSampling) this.stimulusManager.prepareStimulusForSampling(this.activeOutputProxies);
+  }
+  /** A failure leads to a fresh look at the devices. */
+  async syncWithDevice(): Promise<void> {
     try {
       await this.synchroniseWithDevices();
-      if (this.recording.isSampling) this.stimulusManager.prepareStimulusForSampling(this.activeOutputProxies);
     } catch (error) {
       this.refreshAfterFailure('Could not apply protocol outputs to device(s)', error);
     }
@@ -434,8 +462,8 @@ export class StimulatorProtocolOutputs {
   // The hardware
 
   stopStimulus(): void {
-    const active = this.activeOutputProxies;
-    if (active.length > 0) this.stimulusManager.stopStimulus(active);
+    const outputs = this.reachableOutputProxies;
+    if (outputs.length > 0) this.stimulusManager.stopStimulus(outputs);
   }
   @action setIsMuted(isMuted: boolean): void {
     this.isMuted = isMuted;
@@ -444,16 +472,54 @@ export class StimulatorProtocolOutputs {
   /** The outputs get all that the protocol wants of them. */
   async synchroniseWithDevices(): Promise<void> {
     const active = this.activeOutputProxies;
-    for (const output of active) {
-      output.connectedDeviceProxy?.setStimOutputMode(output.outputIndex, getOutputMode(output));
-    }
+    this.noteRefusal(() => this.applyOutputModes());
     if (active.length > 0) {
       this.stimulusManager.muteStimulus(active, this.isMuted);
       this.stimulusManager.setAutoAnnotations(active, this.protocol.getAddAnnotations());
     }
     await this.protocol.getWaveform().apply();
+    this.noteRefusal(() => this.applyRangesAndLimit());
+  }
+
+  /** Why nothing may be started: the outputs would not give what the protocol shows. */
+  get startRefusal(): string | undefined {
+    if (!this.hardwareHasRefused) return undefined;
+    return localise(
+      'stimulator-outputs.settings-refused',
+      'An output of "${0}" could not be set to its range or current limit. Stop sampling, and start it again.',
+      this.protocol.getContext().protocolName,
+    );
+  }
+  /** Between runs the hardware takes what it refused during one. */
+  retrySettings(): void {
+    if (!this.hardwareHasRefused) return;
+    try {
+      this.applySettings();
+    } catch (error) {
+      log(
+        `[Stimulator] Could not apply protocol outputs to device(s) ${this.protocol.getContext().protocolName} ${error}`,
+      );
+    }
+  }
+  private applySettings(): void {
+    this.noteRefusal(() => {
+      this.applyOutputModes();
+      this.applyRangesAndLimit();
+    });
+  }
+  private applyRangesAndLimit(): void {
     this.applyOutputRangesToDevices();
     this.applyOutputCurrentLimit();
+  }
+  private noteRefusal(apply: () => void): void {
+    this.hardwareHasRefused = true;
+    apply();
+    this.hardwareHasRefused = false;
+  }
+  private applyOutputModes(): void {
+    for (const output of this.activeOutputProxies) {
+      output.connectedDeviceProxy?.setStimOutputMode(output.outputIndex, getOutputMode(output));
+    }
   }
   applyOutputRangesToDevices(): void {
     const { activeOutputRange } = this;

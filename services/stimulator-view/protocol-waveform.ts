@@ -9,6 +9,7 @@ import {
   type StimulatorCalculationFunctionModel,
 } from './stimulator-calculation';
 import type { StimulatorDevices } from './stimulator-devices';
+import { getScriptWaveform } from './util/stimulator-script-accessors';
 
 /** As the outputs use it. */
 export type ProtocolWaveformOfOutputs = Pick<
@@ -20,6 +21,8 @@ export type ProtocolWaveformOfOutputs = Pick<
 export class StimulatorProtocolWaveform {
   @observableRef accessor waveformCalculationFunction: StimulatorCalculationFunctionModel;
   currentProvider: WaveformProvider | undefined;
+  /** The outputs still have the one before. */
+  isRefused = false;
   readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
     fullChange: async (provider, info) => {
       if (provider === this.currentProvider) await this.setWaveformCalculation(info);
@@ -48,6 +51,11 @@ export class StimulatorProtocolWaveform {
   }
   get metadata(): object {
     return this.getProtocolMetadata();
+  }
+  /** On all outputs of the protocol. */
+  get canBePlayed(): boolean {
+    const waveform = this.currentProvider && getScriptWaveform(this.currentProvider.getWaveformInfo().id);
+    return !waveform || this.protocolOutputs.waveformIsCompatibleWithOutputs(waveform).supported;
   }
 
   async setProvider(provider: WaveformProvider | undefined): Promise<void> {
@@ -89,7 +97,7 @@ export class StimulatorProtocolWaveform {
     this.syncWaveformInputsToWaveformCalcFunction();
   }
 
-  /** Values that the outputs cannot play stay out of the calculation. */
+  /** Values that the outputs cannot play do not get into the calculation. */
   syncWaveformInputsToWaveformCalcFunction(): void {
     const settings = this.currentProvider?.getWaveformInfo().settings;
     if (!settings) return;
@@ -104,7 +112,7 @@ export class StimulatorProtocolWaveform {
         unitPrefix: parameter.unitPrefix,
         resolution: parameter.resolution,
       });
-      if (!parameter.error) values.push([parameter.name, parameter.calculationGraphValue]);
+      values.push([parameter.name, parameter.error ? parameter.harmlessValue : parameter.calculationGraphValue]);
     }
     calculation.setInputDefaultValues(values);
   }

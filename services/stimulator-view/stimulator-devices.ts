@@ -29,7 +29,7 @@ import {
   outputIdsAreEqual,
   proxyIdsAreEqual,
 } from 'libs/zorbel-sys/zorbel-types';
-import { action, observable, runInAction } from 'mobx';
+import { action, observable, reaction, runInAction } from 'mobx';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
@@ -37,6 +37,7 @@ import type { StimulatorProtocolWaveform } from './protocol-waveform';
 import { setStartModeAction } from './stimulator-devices-actions';
 import { AddAnnotationsType } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
+import { WaveformChanges } from './waveform-changes';
 
 export interface OutputInUse {
   output: OutputProxy;
@@ -70,8 +71,10 @@ export class StimulatorDevices {
   @observable accessor startMode = StimulatorStartMode.WhenSamplingStarts;
   @observable accessor anyProtocolsAreStimulating = false;
   private applyWaveformSuppressed = false;
+  private readonly waveformChanges = new WaveformChanges();
   private initialised = false;
   private endFollowingClear: (() => void) | undefined;
+  private endFollowingAlerts: (() => void) | undefined;
 
   constructor(
     readonly recording: Recording,
@@ -102,12 +105,19 @@ export class StimulatorDevices {
       },
     });
     dataset.registerSysEventObserver(this.onSysEvent);
+    // An output that shuts down, or is made to work again, tells only its device.
+    this.endFollowingAlerts = reaction(
+      () =>
+        JSON.stringify(this.deviceProxies.map(device => device.outputIndices.map(one => device.getOutputAlerts(one)))),
+      () => this.updateAnyProtocolsAreStimulating(),
+    );
     this.initialised = true;
   }
   dispose(): void {
     if (!this.initialised) return;
     this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
     this.endFollowingClear?.();
+    this.endFollowingAlerts?.();
     this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
   }
 
@@ -119,8 +129,9 @@ export class StimulatorDevices {
   get enabledProtocols(): StimulatorProtocol[] {
     return this.protocols.filter(({ isEnabled }) => isEnabled);
   }
+  /** Also one that has lost its device and plays on: it can be stopped. */
   get activeProtocols(): StimulatorProtocol[] {
-    return this.enabledProtocols.filter(({ isActive }) => isActive);
+    return this.enabledProtocols.filter(({ isActive, isStimulating }) => isActive || isStimulating);
   }
   get deviceProxies(): readonly DeviceProxy[] {
     return this.recording.deviceManager.deviceProxies;
@@ -165,7 +176,8 @@ export class StimulatorDevices {
 
   /** Its failures lead to a fresh look at the devices, and keep nothing from the other protocols. */
   async synchroniseWithDevices(): Promise<void> {
-    for (const { protocolOutputs } of this.protocols) await protocolOutputs.syncWithDeviceAfterEnableChange();
+    for (const protocol of this.protocols) await protocol.followHardware();
+    this.updateAnyProtocolsAreStimulating();
   }
 
   // What the engine is told
@@ -176,6 +188,11 @@ export class StimulatorDevices {
     if (list.length === 0) return false;
     const { sys } = this.recording.deviceManager;
     return handleError(() => sys.stimulatorAction(kind, list), kStimulatorError) ?? false;
+  }
+  reportError(text: string): void {
+    handleError(() => {
+      throw new Error(text);
+    }, kStimulatorError);
   }
   private async stimulatorAsyncAction(kind: TStimAction, list: StimOutputEntry[]): Promise<boolean> {
     if (list.length === 0) return false;
@@ -189,18 +206,25 @@ export class StimulatorDevices {
     return (await handleErrorAsync(act, kStimulatorError)) ?? false;
   }
 
-  startStimulus(outputs?: readonly OutputProxy[]): void {
-    const playable = this.protocols.filter(protocol => !protocol.outputActiveWaveformCompatibilityWarning);
-    this.stimulatorAction(TStimAction.kStart, outputs ?? activeOutputsOf(playable));
+  startStimulus(outputs: readonly OutputProxy[] = this.outputsToStart()): void {
+    this.stimulatorAction(TStimAction.kStart, this.waveformChanges.start(outputs));
     this.updateAnyProtocolsAreStimulating();
   }
-  stopStimulus(outputs?: readonly OutputProxy[]): void {
-    this.stimulatorAction(TStimAction.kStop, outputs ?? activeOutputsOf(this.protocols));
+  /** Of protocols that can be played as they are shown. */
+  private outputsToStart(): OutputProxy[] {
+    for (const { startRefusal, outputActiveWaveformCompatibilityWarning: shown } of this.activeProtocols) {
+      if (startRefusal && startRefusal !== shown) this.reportError(startRefusal);
+    }
+    return activeOutputsOf(this.protocols.filter(({ startRefusal }) => !startRefusal));
+  }
+  stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
+    this.waveformChanges.stop(outputs);
+    this.stimulatorAction(TStimAction.kStop, outputs);
     this.updateAnyProtocolsAreStimulating();
   }
   restartStimulus(outputs?: readonly OutputProxy[]): void {
     const stimulating = this.protocols.filter(({ isStimulating }) => isStimulating);
-    this.stimulatorAction(TStimAction.kRestart, outputs ?? activeOutputsOf(stimulating));
+    this.stimulatorAction(TStimAction.kRestart, this.waveformChanges.start(outputs ?? activeOutputsOf(stimulating)));
   }
   muteStimulus(outputs: readonly OutputProxy[], isMuted: boolean): void {
     this.stimulatorAction(isMuted ? TStimAction.kMute : TStimAction.kUnmute, outputs);
@@ -225,35 +249,38 @@ export class StimulatorDevices {
   }
 
   /**
-   * Answers whether the outputs have the waveforms. Those that play begin anew. When the engine refuses a waveform they stay
-   * stopped: the old one would contradict what the protocol shows.
+   * Answers whether the outputs have the waveforms. Those that play begin anew, unless somebody has stopped them meanwhile. When
+   * the engine refuses a waveform they stay stopped: the old one would contradict what the protocol shows.
    */
   async applyWaveform(given: StimulatorProtocolWaveform | readonly StimulatorProtocolWaveform[]): Promise<boolean> {
     if (this.applyWaveformSuppressed) return false;
     const waveforms = [given].flat() as StimulatorProtocolWaveform[];
-    const playing = waveforms
-      .map(({ activeOutputs, isMuted }) => ({
-        isMuted,
-        outputs: activeOutputs.filter(one => this.isOutputStimulating(one)),
-      }))
-      .filter(({ outputs }) => outputs.length > 0);
-    const stimulating = playing.flatMap(({ outputs }) => outputs);
+    const outputsOf = (some: readonly StimulatorProtocolWaveform[]) =>
+      some.flatMap(({ activeOutputs }) => activeOutputs);
+    const outputs = outputsOf(waveforms);
+    const playing = outputs.filter(output => this.isOutputStimulating(output));
+    const change = this.waveformChanges.begin(outputs, playing);
     // Stopping alone would leave the samples that the hardware has taken in advance.
-    this.stimulatorAction(TStimAction.kMute, stimulating);
-    this.stimulatorAction(TStimAction.kStop, stimulating);
+    this.stimulatorAction(TStimAction.kMute, playing);
+    this.stimulatorAction(TStimAction.kStop, playing);
     const list = waveforms.flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
       toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
     );
     const isSet = await this.stimulatorAsyncAction(TStimAction.kSetWaveform, list);
-    if (isSet) {
-      for (const { waveformCalculationFunction } of waveforms) {
-        waveformCalculationFunction.onPostActionFired(TStimAction.kSetWaveform);
-      }
+    for (const waveform of waveforms) {
+      waveform.isRefused = !isSet && list.length > 0;
+      if (isSet) waveform.waveformCalculationFunction.onPostActionFired(TStimAction.kSetWaveform);
     }
-    const heard = playing.filter(({ isMuted }) => !isMuted).flatMap(({ outputs }) => outputs);
-    this.stimulatorAction(TStimAction.kUnmute, heard);
-    if (isSet) this.stimulatorAction(TStimAction.kStart, stimulating);
-    if (stimulating.length > 0) this.updateAnyProtocolsAreStimulating();
+    // The user may have done other things while the engine took its time.
+    const heard = outputsOf(waveforms.filter(({ isMuted }) => !isMuted));
+    const playable = outputsOf(waveforms.filter(({ canBePlayed }) => isSet && canBePlayed));
+    const goingOn = this.waveformChanges.end(change).filter(output => playable.includes(output));
+    this.stimulatorAction(
+      TStimAction.kUnmute,
+      playing.filter(output => heard.includes(output)),
+    );
+    this.stimulatorAction(TStimAction.kStart, goingOn);
+    if (playing.length + goingOn.length > 0) this.updateAnyProtocolsAreStimulating();
     return isSet;
   }
 
@@ -265,8 +292,10 @@ export class StimulatorDevices {
     if (inhibited === undefined) throw new Error('The engine did not tell the inhibited state of an output');
     return inhibited;
   }
-  /** Also while it is muted. */
+  /** Also while it is muted, and while it waits for another waveform. */
   isOutputStimulating(output: OutputProxy): boolean {
+    if (this.waveformChanges.willPlay(output)) return true;
+    if (!output.potentialDeviceProxyToReconnectTo) return false;
     const state = this.getStimOutputInhibitedFlag(output);
     return state === InhibitFlags.kNotInhibited || state === InhibitFlags.kMuted;
   }
@@ -292,13 +321,23 @@ export class StimulatorDevices {
     for (const { connectedDeviceProxy } of active) connectedDeviceProxy?.setStimulatorStartMode(startMode);
     this.prepareStimulusForSampling(active);
   }
+  /** Outputs forget with it that they are muted. */
   prepareStimulusForSampling(outputs: readonly OutputProxy[]): void {
     this.stimulatorAction(TStimAction.kPrepareForSampling, outputs);
+    const muted = activeOutputsOf(this.protocols.filter(({ isMuted }) => isMuted));
+    this.stimulatorAction(
+      TStimAction.kMute,
+      muted.filter(output => outputs.includes(output)),
+    );
   }
 
   private readonly onSysEvent = (_error: Error | null, type: SysEventType): void => {
     if (type === SysEventType.kOnSamplingStopped) this.stopStimulus();
-    if (type !== SysEventType.kOnPrepareForSampling) return;
+    const isBefore = type === SysEventType.kOnPrepareForSampling;
+    if (isBefore || type === SysEventType.kOnCleanupAfterSampling) {
+      for (const { protocolOutputs } of this.enabledProtocols) protocolOutputs.retrySettings();
+    }
+    if (!isBefore) return;
     this.prepareOutputsForSampling(this.startMode);
     const isRecording = this.recording.deviceManager.recordMode === RecordMode.kRecord;
     if (isRecording && this.startMode === StimulatorStartMode.WhenSamplingStarts) this.startStimulus();
@@ -347,9 +386,12 @@ const withoutSpaces = (text: string): string => text.replace(/[±\s]/g, '');
 
 const activeOutputsOf = (protocols: readonly StimulatorProtocol[]): OutputProxy[] =>
   protocols.flatMap(({ activeOutputProxies }) => activeOutputProxies);
+const reachableOutputsOf = (protocols: readonly StimulatorProtocol[]): OutputProxy[] =>
+  protocols.flatMap(({ protocolOutputs }) => protocolOutputs.reachableOutputProxies);
 
-const toEngineOutput = ({ connectedDeviceProxy, outputIndex }: OutputProxy): StimOutputRef => ({
-  deviceProxySys: connectedDeviceProxy?.sys,
+/** The device need not be connected in order: one that has to stop must hear of it. */
+const toEngineOutput = ({ potentialDeviceProxyToReconnectTo: device, outputIndex }: OutputProxy): StimOutputRef => ({
+  deviceProxySys: device?.sys,
   outputIndex,
 });
 

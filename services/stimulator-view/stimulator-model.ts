@@ -15,6 +15,7 @@ import {
   selectStageOnEnabledProtocolsAction,
 } from './stimulator-model-actions';
 import { type ProtocolNameValidator, StimulatorProtocol } from './stimulator-protocol';
+import { getStimulatorModel } from './util/stimulator-model-access';
 import type { NameCheck, ProtocolNameError } from './util/stimulator-types-and-utilities';
 
 /** Stored: never change it. */
@@ -77,6 +78,10 @@ export class StimulatorModel implements ProtocolNameValidator {
     if (isNew) void model.createInitialProtocol();
     void devices.synchroniseWithDevices();
     return model;
+  }
+  /** Found through its recording: every model has the same id. */
+  static fromId(_id: string, _project: unknown, recording: Recording): StimulatorModel {
+    return getStimulatorModel(recording);
   }
   write(): StoredStimulatorModel {
     return {

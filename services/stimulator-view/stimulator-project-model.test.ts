@@ -2,8 +2,10 @@ import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, test } from 'vitest';
+import { StimulatorModel } from './stimulator-model';
 import { StimulatorProjectModel } from './stimulator-project-model';
 import { openStimulator } from './testing/protocols';
+import { getStimulatorModel } from './util/stimulator-model-access';
 
 test('a recording that leaves and comes back has its protocols in a new model', async () => {
   const { recording, model, dispose } = await openStimulator();
@@ -35,5 +37,26 @@ test('a recording that leaves and comes back has its protocols in a new model', 
   const third = stimulators.findStimulatorModel(recording);
   expect([third === second, third?.write()]).toEqual([false, before]);
   third?.dispose();
+  await dispose();
+});
+
+test('a new recording with the settings of another one has its protocols, for itself', async () => {
+  const { recording, model, outputs, dispose } = await openStimulator();
+  await model.uaCreateNewProtocol();
+  const [protocol] = model.protocols;
+  await protocol!.uaTieOutput(outputs[0]!);
+  await protocol!.uaEnable();
+  const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
+  const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
+  await clone.completeEffects();
+  const copied = StimulatorModel.fromId('0', undefined, clone);
+  expect([copied === getStimulatorModel(clone), copied.recording === clone, copied.write()]).toEqual([
+    true,
+    true,
+    model.write(),
+  ]);
+  expect(copied.protocols[0]!.isActive).toBe(true);
+  await clone.dispose();
+  rootStorage?.release();
   await dispose();
 });

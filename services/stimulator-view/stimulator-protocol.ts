@@ -3,11 +3,12 @@ import type { OutputRange } from 'engine/protocol/types';
 import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
+import { localise } from 'libs/localisation/localise';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { type OutputId, type OutputProxyInfo, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
-import { action, observable, observableRef, observableShallow, reaction, runInAction } from 'mobx';
+import { action, observable, observableRef, observableShallow, reaction, runInAction, when } from 'mobx';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { OutputProxySchema, readInfo } from './output-proxy-record';
@@ -77,6 +78,7 @@ export class StimulatorProtocol implements Stimulator {
   stageIdCounter: number;
   readonly waveform: StimulatorProtocolWaveform;
   private readonly endListeningForHardware: () => void;
+  private endWaitingForSilence: (() => void) | undefined;
 
   private constructor(
     inputs: ProtocolInputs,
@@ -272,10 +274,10 @@ export class StimulatorProtocol implements Stimulator {
     const wasSelected = index === this.selectedStageIndex;
     runInAction(() => {
       this.stages.splice(index, 1);
-      if (index < this.selectedStageIndex) this.selectedStageIndex--;
+      if (index <= this.selectedStageIndex) this.selectedStageIndex = Math.max(0, this.selectedStageIndex - 1);
     });
     stage.dispose();
-    if (wasSelected) await this.selectActiveStage(Math.max(0, index - 1));
+    if (wasSelected) await this.selectActiveStage(this.selectedStageIndex);
   }
 
   async selectActiveStage(index: number): Promise<void> {
@@ -435,7 +437,7 @@ export class StimulatorProtocol implements Stimulator {
     const information = OutputProxyInformationSchema.safeParse(record);
     if (!information.success) return;
     for (const output of information.data.allOutputProxies) this.protocolOutputs.addOutputProxy(readInfo(output));
-    await this.protocolOutputs.syncWithDeviceAfterEnableChange();
+    await this.followHardware();
   }
 
   // Stimulation
@@ -455,8 +457,16 @@ export class StimulatorProtocol implements Stimulator {
     const isLoading = this.protocolOutputs.hasOutputProxies && this.outputManager.deviceProxiesLoading;
     return isLoading || this.deviceSearchCompleteDisposer !== undefined;
   }
+  /** In words: the outputs would not give what the protocol shows. */
+  get startRefusal(): string | undefined {
+    const { outputActiveWaveformCompatibilityWarning: warning, protocolOutputs, waveform } = this;
+    if (!waveform.isRefused) return warning ?? protocolOutputs.startRefusal;
+    return localise('protocol.waveform-refused', 'The outputs of "${0}" did not take its waveform.', this.name);
+  }
   startStimulus(): void {
-    this.actionFirer.startStimulus(this.activeOutputProxies);
+    const { startRefusal } = this;
+    if (startRefusal) this.actionFirer.reportError(startRefusal);
+    else this.actionFirer.startStimulus(this.activeOutputProxies);
   }
   stopStimulus(): void {
     this.protocolOutputs.stopStimulus();
@@ -466,12 +476,19 @@ export class StimulatorProtocol implements Stimulator {
   }
   muteStimulus(isMuted: boolean): void {
     this.protocolOutputs.setIsMuted(isMuted);
-    this.actionFirer.muteStimulus(this.activeOutputProxies, isMuted);
+    this.actionFirer.muteStimulus(this.protocolOutputs.reachableOutputProxies, isMuted);
   }
 
+  /** Fails, and nothing has changed, when an output does not take it. */
   @action setCurrentLimit(limit: CurrentLimit): void {
+    const { currentLimit: former } = this;
     this.currentLimit = limit;
-    this.protocolOutputs.applyOutputCurrentLimit();
+    try {
+      this.protocolOutputs.applyOutputCurrentLimit();
+    } catch (error) {
+      this.currentLimit = former;
+      throw error;
+    }
   }
   @action setAddAnnotations(choice: AddAnnotationsType): void {
     this.addAnnotations = choice;
@@ -486,7 +503,23 @@ export class StimulatorProtocol implements Stimulator {
 
   // Devices that come and go
 
-  /** Hardware that appears, or that the user switches on, gets what the protocol wants of it. */
+  /**
+   * Hardware that has come gets what the protocol wants of it. Not while the protocol plays: its stimulus would begin anew
+   * because somebody has moved a cable.
+   */
+  async followHardware(): Promise<void> {
+    this.updateIsStimulatingCachedState();
+    if (!this.isStimulating) return this.protocolOutputs.syncWithDevice();
+    this.endWaitingForSilence ??= when(
+      () => !this.isStimulating,
+      () => {
+        this.endWaitingForSilence = undefined;
+        void this.protocolOutputs.syncWithDevice();
+      },
+    );
+  }
+
+  /** Also when the user switches a device on. One that he switches off stops. */
   private listenForHardwareChange(): () => void {
     return reaction(
       () => {
@@ -502,7 +535,10 @@ export class StimulatorProtocol implements Stimulator {
         ]);
       },
       () => {
-        if (this.isActive) void this.protocolOutputs.syncWithDeviceAfterEnableChange();
+        if (this.outputManager.deviceProxiesLoading) return;
+        const left = this.protocolOutputs.reachableOutputProxies.filter(one => one.isStimulating && !one.isActive);
+        if (left.length > 0) this.actionFirer.stopStimulus(left);
+        if (this.isActive) void this.followHardware();
       },
     );
   }
@@ -532,6 +568,7 @@ export class StimulatorProtocol implements Stimulator {
   }
 
   dispose(): void {
+    this.endWaitingForSilence?.();
     this.deviceSearchCompleteDisposer?.();
     this.endListeningForHardware();
   }
@@ -570,12 +607,13 @@ export class StimulatorProtocol implements Stimulator {
 
 function onOutputs(later: Later<StimulatorProtocol>): OutputChangeCallbacks {
   return {
-    onAddedOutput: () => {
+    onAddedOutput: () => later.value?.waveform.updateWaveformWithOutputCapabilities(),
+    onRemovedOutput: () => {
       const { value: protocol } = later;
-      if (!protocol) return;
-      protocol.waveform.updateWaveformWithOutputCapabilities();
+      protocol?.waveform.updateWaveformWithOutputCapabilities();
+      // Without it the others may have another range, and other values in it.
+      if (protocol?.isActive) void protocol.followHardware();
     },
-    onRemovedOutput: () => later.value?.waveform.updateWaveformWithOutputCapabilities(),
   };
 }
 

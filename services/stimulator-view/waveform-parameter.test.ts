@@ -99,6 +99,23 @@ test('a parameter follows its variable, exactly, while the units fit', async () 
   expect([width._incrementAmount, width.displayValue]).toEqual([0.0001, 1.9]);
 });
 
+test('a variable that has changed while its unit did not fit counts again when it does', () => {
+  const { variables } = protocol;
+  const frequency = parameter('frequency');
+  const played = () => protocol.waveformCalculationFunction.getValue('frequency');
+  variables.uaCreateVariable({ name: 'Rate', units: 'Hz', unitPrefix: UnitPrefix.kNoPrefix });
+  const [rate] = variables.all;
+  rate!.setValue(50);
+  frequency.uaLinkVariable('Rate');
+  frequency.uaSetUsePeriod(true);
+  rate!.setValue(20);
+  expect([frequency.displayValue, frequency.error !== undefined, played()]).toEqual([20, true, 50]);
+  frequency.uaSetUsePeriod(false);
+  expect([frequency.displayValue, frequency.error, played()]).toEqual([20, undefined, 20]);
+  rate!.setValue(20_000);
+  expect([frequency.error?.message, played()]).toEqual(['Value must be less than 10000', 20]);
+});
+
 test.each([
   [0.0012345, 0.0001, UnitPrefix.kNoPrefix, 0.0012],
   [0.0012345, 0.0001, UnitPrefix.kMilli, 1.2],

@@ -187,11 +187,11 @@ export class WaveformParameter implements VariableConsumer {
 
   /** Before it is rounded. */
   get rawValue(): number {
+    return this.controlledValue ?? this.valueOfVariable ?? this.userValue ?? this.defaultValue;
+  }
+  private get defaultValue(): number {
     const { default: scriptDefault = 0 } = this.scriptInput;
     return (
-      this.controlledValue ??
-      this.valueOfVariable ??
-      this.userValue ??
       getOutputDefaultForInput(this.scriptInput, this.links.outputState) ??
       (Number.parseFloat(String(scriptDefault)) || 0)
     );
@@ -221,7 +221,7 @@ export class WaveformParameter implements VariableConsumer {
   }
   /** Nothing for what cannot be a value: an emptied field, or a period of no length. */
   convertDisplayToRaw(value: number): number | undefined {
-    if (Number.isNaN(value) || (this.usePeriod && value <= 0)) return undefined;
+    if (!Number.isFinite(value) || (this.usePeriod && value <= 0)) return undefined;
     return (this.usePeriod ? 1000 / value : value) * valueOfPrefix(this.unitPrefix);
   }
 
@@ -267,6 +267,16 @@ export class WaveformParameter implements VariableConsumer {
     return { rangeMin: shown(rangeMin), rangeMax: shown(rangeMax) };
   }
 
+  /**
+   * For a waveform that begins while the parameter has an error. What it would have otherwise, a value from before or the first
+   * one of the waveform, can be far too much in another range: without its height, it gives no stimulus.
+   */
+  get harmlessValue(): number {
+    if (this.scriptInput.properties?.includes('stimulatorAmplitude')) return 0;
+    const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
+    return Math.min(rangeMax, Math.max(rangeMin, this.defaultValue));
+  }
+
   /** Of what the user has set; defaults are never wrong. */
   get error(): { errorType: WaveformParameterError; message: string } | undefined {
     const { userValue } = this;
@@ -280,8 +290,9 @@ export class WaveformParameter implements VariableConsumer {
       return { errorType: WaveformParameterError.variableUnitsMismatch, message };
     }
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
-    if (userValue >= rangeMin && userValue <= rangeMax) return undefined;
-    const isShownBelow = userValue < rangeMin !== this.usePeriod;
+    const value = this.valueOfVariable ?? userValue;
+    if (value >= rangeMin && value <= rangeMax) return undefined;
+    const isShownBelow = value < rangeMin !== this.usePeriod;
     const message = isShownBelow
       ? localise('waveform-parameter.error.too-small', 'Value must be greater than ${0}', this.displayRange.rangeMin)
       : localise('waveform-parameter.error.too-large', 'Value must be less than ${0}', this.displayRange.rangeMax);
@@ -352,6 +363,8 @@ export class WaveformParameter implements VariableConsumer {
   }
   @action setUsePeriod(usePeriod: boolean): void {
     this._usePeriod = usePeriod;
+    // Its unit may fit again, and the variable have changed meanwhile.
+    if (this.linkedVariable) this.onVariableUnitsChange(this.linkedVariable.name);
   }
   @setUsePeriodAction
   uaSetUsePeriod(_usePeriod: boolean): void {}

@@ -1,5 +1,6 @@
 /** What starts, restarts and stops the stimulus of one protocol, or of all that are enabled. */
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { kActsUnderOverlays } from 'libs/components/modal-overlay';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { kCommonTxtGeneralStop } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -82,6 +83,7 @@ export const StopStimulusButton = observer(function StopStimulusButton({
     <StandardButton
       {...clickHelp(kStop.title, kStop.help)}
       {...getStopButtonDisabledState(protocol)}
+      {...kActsUnderOverlays}
       icon="vki-media-stop"
       text={useCompactButtons ? undefined : kCommonTxtGeneralStop}
       title={kStop.title}
@@ -126,6 +128,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
       <StandardButton
         {...clickHelp(kStopAll, kStopAll)}
         {...getStimulatingDisabledState(devices)}
+        {...kActsUnderOverlays}
         icon="vki-media-stop"
         text={widthConstrained ? undefined : kCommonTxtGeneralStop}
         title={kStopAll}

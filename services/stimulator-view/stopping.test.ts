@@ -1,0 +1,155 @@
+/** What a subject gets: nothing after a stop, and never more than the protocol shows. */
+import { simulation } from 'engine/objects/devices/simulation';
+import { InhibitFlags, TStimAction, TStimState } from 'engine/protocol/enums';
+import { getDevices } from 'libs/varn-devices/devices';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { OutputMode } from './stimulator-enums';
+import type { StimulatorProtocol } from './stimulator-protocol';
+import { openStimulator, type TestStimulator } from './testing/protocols';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+const kCurrentReadback = '5';
+let here: TestStimulator;
+let protocol: StimulatorProtocol;
+beforeEach(async () => {
+  here = await openStimulator();
+  await here.model.uaCreateNewProtocol();
+  protocol = here.model.mostRecentProtocol!;
+  await protocol.uaTieOutput(here.outputs[0]!);
+  await protocol.uaEnable();
+});
+afterEach(async () => {
+  await here.recording.setSampling(false);
+  await here.dispose();
+});
+
+async function sample(): Promise<void> {
+  const started = here.recording.setSampling(true);
+  await here.engine.clock.advance(0);
+  await started;
+  await here.engine.clock.advance(0.1);
+}
+const plays = (): boolean => {
+  const { sys, deviceProxies } = here.recording.deviceManager;
+  const output = { deviceProxySys: deviceProxies[0]!.sys, outputIndex: 0 };
+  const { inhibited } = sys.getStimulatorState(output, TStimState.kInhibitedState);
+  return inhibited === InhibitFlags.kNotInhibited;
+};
+const actions = () => simulation.stimulatorLog('RSER-0002').map(({ action }) => TStimAction[action]);
+const parameter = (name: string) => protocol.activeStage.activeWaveformSettings!.get(name)!;
+
+test.each<[string, () => unknown]>([
+  ['is stopped', () => protocol.stopStimulus()],
+  ['is disabled', () => protocol.protocolOutputs.disable()],
+  ['is deleted', () => here.model.removeProtocol(protocol)],
+  ['loses its output', () => protocol.allOutputProxies[0]!.detach()],
+  ['is stopped with all others', () => here.model.devices.stopStimulus()],
+])('a protocol that %s while it gets another waveform stays silent', async (_how, stop) => {
+  await sample();
+  expect(plays()).toBe(true);
+  const change = protocol.activeStage.selectWaveform('Constant');
+  const another = protocol.activeStage.selectWaveform('Sine');
+  expect(protocol.isStimulating).toBe(true);
+  await stop();
+  await Promise.all([change, another]);
+  expect([plays(), protocol.isStimulating]).toEqual([false, false]);
+});
+
+test('a start waits for the waveform that is on its way, and a mute holds', async () => {
+  await sample();
+  protocol.stopStimulus();
+  const change = protocol.activeStage.selectWaveform('Constant');
+  protocol.startStimulus();
+  expect(plays()).toBe(false);
+  await change;
+  expect([plays(), actions().slice(-3)]).toEqual([true, ['kSetWaveform', 'kSetOutputScaling', 'kStart']]);
+  const another = protocol.activeStage.selectWaveform('Sine');
+  protocol.muteStimulus(true);
+  await another;
+  expect([plays(), protocol.isStimulating]).toEqual([false, true]);
+  // Also in the next run.
+  await here.recording.setSampling(false);
+  await sample();
+  expect([plays(), protocol.isStimulating]).toEqual([false, true]);
+  protocol.muteStimulus(false);
+  expect(plays()).toBe(true);
+});
+
+test('outputs can be stopped while devices are searched, and stop when theirs is switched off', async () => {
+  const { deviceManager } = here.recording;
+  await sample();
+  const search = getDevices().searchForDevices();
+  expect([protocol.isActive, protocol.isStimulating, here.model.devices.activeProtocols]).toEqual([
+    false,
+    true,
+    [protocol],
+  ]);
+  protocol.stopStimulus();
+  await here.engine.clock.advance(1);
+  await search;
+  expect([plays(), protocol.isActive]).toEqual([false, true]);
+  protocol.startStimulus();
+  expect(plays()).toBe(true);
+  deviceManager.setDeviceEnabled(deviceManager.deviceProxies[0]!.id, false);
+  expect([plays(), protocol.isStimulating]).toEqual([false, false]);
+});
+
+test('a stimulus does not begin anew because of another device', async () => {
+  const { deviceManager } = here.recording;
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.slice(0, 1));
+  await here.recording.completeEffects();
+  await here.engine.settle();
+  await sample();
+  const before = actions();
+  deviceManager.setDeviceEnabled(deviceManager.deviceProxies[1]!.id, false);
+  await here.engine.settle();
+  expect([plays(), actions()]).toEqual([true, before]);
+});
+
+test.each([
+  ['a height that nobody has set', undefined, 0.5, 0.5],
+  ['volts that no current can be', 5, 5000, 0],
+])(
+  'after a change to amperes %s is played as it is shown, or not at all',
+  async (_what, volts, shown, milliamperes) => {
+    const [, , , , smallest] = here.outputs[0]!.lastUsedPhysicalOutputDescriptor.outputRanges;
+    await protocol.uaSetOutputRange(smallest!);
+    parameter('pulseWidth').setValue(50);
+    if (volts === undefined) parameter('amplitude').resetValue();
+    else parameter('amplitude').setValue(volts);
+    protocol.uaSetOutputMode(OutputMode.Current);
+    await here.engine.settle();
+    expect([parameter('amplitude').displayValue, parameter('amplitude').error === undefined]).toEqual([
+      shown,
+      volts === undefined,
+    ]);
+    await sample();
+    const { datasetSys } = here.recording.dataset;
+    expect(datasetSys.getSignalValue(0, kCurrentReadback, 0, 10) * 1000).toBeCloseTo(milliamperes);
+  },
+);
+
+test('outputs with other settings than the protocol shows do not start, until they have taken them', async () => {
+  const { sys } = protocol.allOutputProxies[0]!.connectedDeviceProxy!;
+  const busy = vi.spyOn(sys, 'setStimOutputLimit').mockImplementation(() => {
+    throw new Error('The hub is busy.');
+  });
+  const before = protocol.currentLimit;
+  expect(() => protocol.setCurrentLimit({ type: 1, amperes: 0.01 })).toThrow('busy');
+  expect(protocol.currentLimit).toBe(before);
+  await protocol.protocolOutputs.syncWithDevice();
+  await sample();
+  const { notifications } = getNotificationsStore();
+  expect([plays(), notifications.at(-1)?.options.details]).toEqual([
+    false,
+    expect.stringMatching('could not be set to its range or current limit'),
+  ]);
+  protocol.startStimulus();
+  expect(plays()).toBe(false);
+  await here.recording.setSampling(false);
+  busy.mockRestore();
+  await sample();
+  expect(plays()).toBe(true);
+});
