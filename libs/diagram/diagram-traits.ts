@@ -5,13 +5,14 @@
 import { Pos2d, Size2d } from 'libs/geometry';
 import {
   kBorderRadiusPix,
+  kDiagramDefaultNodesGap,
   kNodeContentLeftPadding,
   kNodeContentRightPadding,
   kNodeInnerVerticalPadding,
   kNotchHeight,
   kNotchWidth,
 } from './components/diagram-constants';
-import type { ConnectionEnd } from './diagram-connection';
+import type { ConnectionEnd, DiagramConnection } from './diagram-connection';
 import type { IDiagramModelTraits } from './diagram-interfaces';
 import type { DiagramNode } from './diagram-node';
 
@@ -53,6 +54,8 @@ export interface IDiagramTraits<Node = DiagramNode, Entity = unknown> extends ID
   readonly maxYGapBetweenNodes: number;
   readonly minYGapBetweenNodes: number;
   readonly spaceBetweenColumns: number;
+  /** In which an arrow stands for a connection. */
+  readonly defaultXGapBetweenNodes: number;
   /** From a node to one that is put behind it. */
   layoutColumnWidth(node: Node): number;
   /** Runs when the automatic layout has placed the nodes. */
@@ -69,6 +72,10 @@ export interface IDiagramTraits<Node = DiagramNode, Entity = unknown> extends ID
   nodeBorderStyle(node: Node, selected: boolean): { stroke?: string };
   nodeBorderColor(node: Node): string;
 
+  /** Lines between notches, or one arrow beside each row and no notches. */
+  readonly nodeConnectionStyle: 'bezier' | 'flow indicator';
+  /** Of two nodes that are connected, one has the arrow. */
+  nodeShowDataFlowIndicators(node: Node): boolean;
   /** A node without it has no notches. */
   notchPositioning(node: Node): NotchPositioning | undefined;
   /** One for each input. */
@@ -77,8 +84,10 @@ export interface IDiagramTraits<Node = DiagramNode, Entity = unknown> extends ID
   clickHandlersForNode(node: Node, positioning: NotchPositioning): readonly ClickHandlerDescriptor[];
   connectionTypesMatch(origin: ConnectionEnd, destination: ConnectionEnd): boolean;
 
-  canDropEntityOntoConnection(entity: Entity): boolean;
+  canDropEntityOntoConnection(entity: Entity, connection: DiagramConnection): boolean;
   canDropEntityOntoNode(entity: Entity, node: Node): boolean;
+  /** What a node of the diagram would be if it came from outside. */
+  nodeAsDragSource(node: Node): Entity | undefined;
 }
 
 const kDefaultNodeSize = 100;
@@ -100,6 +109,7 @@ export const defaultDiagramTraits = (): IDiagramTraits => ({
   maxYGapBetweenNodes: 150,
   minYGapBetweenNodes: 50,
   spaceBetweenColumns: 50,
+  defaultXGapBetweenNodes: kDiagramDefaultNodesGap,
   layoutColumnWidth: () => kDefaultNodeSize,
   performCustomPostLayoutFixups: () => {},
   extent: nodes =>
@@ -123,6 +133,8 @@ export const defaultDiagramTraits = (): IDiagramTraits => ({
   nodeBorderStyle: () => ({}),
   nodeBorderColor: () => '',
 
+  nodeConnectionStyle: 'bezier',
+  nodeShowDataFlowIndicators: () => true,
   notchPositioning: () => undefined,
   inputYPositions() {
     throw new Error('Implement me');
@@ -135,6 +147,7 @@ export const defaultDiagramTraits = (): IDiagramTraits => ({
 
   canDropEntityOntoConnection: () => false,
   canDropEntityOntoNode: () => false,
+  nodeAsDragSource: () => undefined,
 });
 
 /** Room for the shadow of a chosen node. */

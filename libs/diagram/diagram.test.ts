@@ -1,8 +1,8 @@
 import { Pos2d } from 'libs/geometry';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
-import { pathOfLine } from './components/connection';
 import type { SurfaceEntity } from './components/diagram-interactions';
 import { DiagramViewModel } from './components/diagram-view-model';
+import { pathOfLine } from './components/line-geometry';
 import { DiagramModel } from './diagram';
 import { ConnectionEnd, connectionIsValid, DiagramConnection } from './diagram-connection';
 import type { DiagramNode } from './diagram-node';
@@ -21,6 +21,8 @@ const traits: IDiagramTraits = {
     getOutputPosition: () => Pos2d.from(x + 100, y + 50),
     getNotchTopAndBottomY: () => ({ top: 44, bottom: 56 }),
   }),
+  nodeAsDragSource: node => node,
+  canDropEntityOntoConnection: () => true,
 };
 
 let model: DiagramModel;
@@ -56,6 +58,7 @@ describe('the pointer', () => {
     onAddConnection: vi.fn(),
     onRerouteConnection: vi.fn(),
     onNodeWasDragMoved: vi.fn(),
+    onInsertNode: vi.fn(),
   };
   let view: DiagramViewModel;
   beforeEach(() => {
@@ -88,6 +91,16 @@ describe('the pointer', () => {
     drag({ type: 'node', node: c! }, [10, 10], [20, 15]);
     expect(c!.layout).toMatchObject({ x: 420, y: 10 });
     expect(callbacks.onNodeWasDragMoved).toHaveBeenCalledOnce();
+  });
+
+  it('drops a node into a line, unless that has connections of its own', () => {
+    const [connection] = view.connections;
+    drag({ type: 'node', node: c! }, [410, 10], [150, 50]);
+    expect(callbacks.onInsertNode).toHaveBeenCalledExactlyOnceWith(c, connection);
+    drag({ type: 'node', node: c! }, [150, 50], [150, 300]);
+    drag({ type: 'node', node: b! }, [210, 10], [150, 50]);
+    expect(callbacks.onInsertNode).toHaveBeenCalledOnce();
+    expect(callbacks.onNodeWasDragMoved).toHaveBeenCalledTimes(2);
   });
 
   it('draws connections to inputs that may take them', () => {

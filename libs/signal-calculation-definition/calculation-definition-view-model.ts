@@ -53,14 +53,20 @@ export class CalculationDefinitionViewModel {
         definition.disableAutoLayout();
         work(...args);
       };
+    const saveLayout = () => {
+      if (definition.save() === 'js changed') void definition.emit({ type: 'layout changed' });
+    };
     const callbacks = {
-      onNodeWasDragMoved: edit(() => {
-        if (definition.save() === 'js changed') void definition.emit({ type: 'layout changed' });
-      }),
+      onNodeWasDragMoved: edit(saveLayout),
       onAddConnection: edit(definition.connect),
       onRemoveConnection: edit(definition.disconnect),
       onRemoveNode: edit((node: GraphNode) => definition.remove(node)),
       onRerouteConnection: edit(definition.rerouteConnection),
+      onInsertNode: edit((node: GraphNode, { origin, originOutputIndex, destination, destinationInputIndex }) => {
+        const [from, to] = [origin, destination] as object[] as GraphNode[];
+        definition.putBetween(node, from, originOutputIndex, to, destinationInputIndex);
+        saveLayout(); // where it could not be put there, it was moved all the same
+      }),
     };
     return new DiagramViewModel(
       () => definition.graph,

@@ -157,6 +157,18 @@ export abstract class DefinitionEditing
     this.onChange({ type: 'graph changed' });
   };
 
+  /** Leads a connection through a function that stands alone, if that takes what the connection carries. */
+  putBetween(node: GraphNode, from: GraphNode, output: number, to: GraphNode, input: number): void {
+    if (!isFunctionNode(node)) return;
+    const graph = this.editableGraph;
+    const taking = graph.firstMatchingOutputOfType(node.state.func, from, this.sourceOutputType, output);
+    if (taking < 0) return;
+    graph.addConnection(from, output, node, taking);
+    graph.addConnection(node, 0, to, input);
+    graph.traits.placeInsertedNode?.(graph.nodes, from, node, to);
+    this.onChange({ type: 'graph changed' });
+  }
+
   // Inputs and parameters, by the names of their nodes
 
   getInputInfo(inputName: string): InputInfo {

@@ -1,9 +1,11 @@
 import { ConnectionEnd, DiagramConnection } from 'libs/diagram/diagram-connection';
 import type { DiagramNode } from 'libs/diagram/diagram-node';
+import type { IDiagramTraits } from 'libs/diagram/diagram-traits';
+import { layoutDiagram } from 'libs/diagram/layout/diagram-layout';
 import { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { makeCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { expect, test } from 'vitest';
-import { calculationGraphTraits } from './calculation-graph-traits';
+import { calculationGraphTraits, liteCalculationGraphTraits } from './calculation-graph-traits';
 import type { GraphNode } from './calculation-graph-types';
 
 const functions = makeCalculationFunctions();
@@ -46,4 +48,22 @@ test('rows, notches and the places where connections begin lie level', () => {
   ]);
   const lastRow = positioning.getNotchTopAndBottomY('right', 0);
   expect(traits.nodeHeight(node)).toBeGreaterThanOrEqual(lastRow.bottom);
+});
+
+test('a compact diagram has each signal level with its row of the function', () => {
+  const definition = new CalculationDefinition({ functions });
+  definition.addSimple(functions.byName('LowPass'));
+  const lite = liteCalculationGraphTraits(definition);
+  const { nodes } = definition.graph;
+  layoutDiagram(nodes as object[] as DiagramNode[], lite as IDiagramTraits);
+  const [source, func, output] = nodes as [GraphNode, GraphNode, GraphNode];
+  expect([source.layout.x, func.layout.x, output.layout.x]).toEqual([
+    0,
+    lite.nodeWidth(source) + 40,
+    lite.nodeWidth(source) + lite.nodeWidth(func) + 80,
+  ]);
+  const middle = (node: GraphNode) => node.layout.y + lite.nodeHeight(node) / 2;
+  const rows = lite.notchPositioning(func)!;
+  expect([middle(source), middle(output)]).toEqual([rows.getInputPosition(0).y, rows.getOutputPosition(0).y]);
+  expect(nodes.map(lite.nodeShowDataFlowIndicators)).toEqual([true, false, true]);
 });

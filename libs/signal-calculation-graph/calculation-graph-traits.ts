@@ -10,6 +10,7 @@ import {
   kNotchWidth,
 } from 'libs/diagram/components/diagram-constants';
 import type { ConnectionEnd } from 'libs/diagram/diagram-connection';
+import type { DiagramNode } from 'libs/diagram/diagram-node';
 import {
   type ClickHandlerDescriptor,
   defaultDiagramTraits,
@@ -17,7 +18,7 @@ import {
   type IDiagramTraits,
   type NotchPositioning,
 } from 'libs/diagram/diagram-traits';
-import { fixupNodePositionsForNoOverlap } from 'libs/diagram/layout/diagram-columns';
+import { DiagramColumns, fixupNodePositionsForNoOverlap } from 'libs/diagram/layout/diagram-columns';
 import { Pos2d } from 'libs/geometry';
 import { hasCalculationDefinitionSignalsAccess } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import {
@@ -32,6 +33,7 @@ import {
   type GraphNode,
   GraphNodeTypes,
   isFunctionNode,
+  isInputNode,
   isOutputNode,
   isParameterNode,
   isSourceNode,
@@ -68,8 +70,8 @@ function getConnectionEndType(end: ConnectionEnd): number {
   return node.state.func.inputs[end.index]?.attributes ?? kCalcParamUnknown;
 }
 
-function notchPositioning(node: GraphNode): NotchPositioning {
-  const rows = { left: getNodeInputYPositions(node), right: getNodeOutputYPositions(node) };
+function notchPositioning(node: GraphNode, isLite = false): NotchPositioning {
+  const rows = { left: getNodeInputYPositions(node, isLite), right: getNodeOutputYPositions(node, isLite) };
   const getNotch = (side: 'left' | 'right', index: number) => getNotchTopAndBottomY(rows[side][index] ?? 0, node);
   const position = (side: 'left' | 'right', index: number): Pos2d => {
     const { top, bottom } = getNotch(side, index);
@@ -135,8 +137,8 @@ export function calculationGraphTraits(definition?: object): CalculationTraits {
     ...defaultDiagramTraits(),
     ...kCalculationGraphModelTraits,
     nodeWidth: getNodeWidth,
-    nodeHeight,
-    extent: nodes => extentOfNodes(nodes, getNodeWidth, nodeHeight),
+    nodeHeight: node => nodeHeight(node),
+    extent: nodes => extentOfNodes(nodes, getNodeWidth, node => nodeHeight(node)),
     layoutColumnWidth,
     performCustomPostLayoutFixups(nodes) {
       fixupNodePositionsForNoOverlap(nodes, traits as IDiagramTraits);
@@ -155,14 +157,16 @@ export function calculationGraphTraits(definition?: object): CalculationTraits {
       return stroke ? { stroke } : {};
     },
 
-    notchPositioning,
-    inputYPositions: getNodeInputYPositions,
-    outputYPositions: getNodeOutputYPositions,
+    notchPositioning: node => notchPositioning(node),
+    inputYPositions: node => getNodeInputYPositions(node),
+    outputYPositions: node => getNodeOutputYPositions(node),
     clickHandlersForNode,
     connectionTypesMatch: (a, b) => (getConnectionEndType(a) & getConnectionEndType(b) & kCalcParamTypesMask) !== 0,
 
-    canDropEntityOntoConnection: isDraggedFunction,
+    // A number cannot go through a function.
+    canDropEntityOntoConnection: (entity, { origin }) => isDraggedFunction(entity) && !isParameterNode(origin),
     canDropEntityOntoNode: (entity, node) => isFunctionNode(node) && isDraggedFunction(entity),
+    nodeAsDragSource: node => (isFunctionNode(node) ? node.state.func : undefined),
   };
   return traits;
 }
@@ -179,3 +183,61 @@ export const calculationGraphPaletteTraits = (): CalculationTraits => ({
   ...calculationGraphActiveFunctionTraits(),
   nodeWidth: node => 0.8 * getNodeWidth(node),
 });
+
+const kLiteGapBetweenNodes = 0.8 * kDiagramDefaultNodesGap;
+
+/**
+ * For a calculation of one function, between the signals that it takes and those that it makes: a compact diagram that the
+ * user cannot rearrange. Arrows stand for the connections.
+ */
+export function liteCalculationGraphTraits(definition?: object): CalculationTraits {
+  const heightOf = (node: GraphNode): number => nodeHeight(node, true);
+  const padding = defaultDiagramTraits().nodeContentPadding({} as DiagramNode);
+  const traits: CalculationTraits = {
+    ...calculationGraphTraits(definition),
+    interactive: false,
+    selectableEntities: false,
+    scrollableView: false,
+    defaultXGapBetweenNodes: kLiteGapBetweenNodes,
+    nodeConnectionStyle: 'flow indicator',
+    // Without a function, the arrow of the output is enough.
+    nodeShowDataFlowIndicators: node =>
+      isOutputNode(node) || (isInputNode(node) && node.outputs.some(to => isFunctionNode(to.node))),
+    nodeHeight: heightOf,
+    extent: nodes => extentOfNodes(nodes, getNodeWidth, heightOf),
+    notchPositioning: node => notchPositioning(node, true),
+    inputYPositions: node => getNodeInputYPositions(node, true),
+    outputYPositions: node => getNodeOutputYPositions(node, true),
+    nodeContentPadding: node =>
+      isFunctionNode(node) ? padding : { ...padding, left: padding.left / 2, right: padding.right / 2 },
+    performCustomPostLayoutFixups: nodes => placeBesideFunction(nodes, traits),
+  };
+  return traits;
+}
+
+/** Columns stand close together, and each signal level with its row of the function. */
+function placeBesideFunction(nodes: readonly GraphNode[], traits: CalculationTraits): void {
+  let x = 0;
+  for (const column of DiagramColumns.columns(nodes, traits as IDiagramTraits)) {
+    const inColumn = nodes.filter(node => traits.nodeColumnIndex(node) === column);
+    for (const { layout } of inColumn) layout.setPosition(x, layout.y);
+    x += Math.max(...inColumn.map(traits.nodeWidth)) + traits.defaultXGapBetweenNodes;
+  }
+  const functions = nodes.filter(isFunctionNode);
+  const [func] = functions;
+  // Of several functions, none has all signals beside it.
+  if (!func || functions.length > 1) return;
+  func.layout.setPosition(func.layout.x, 0);
+  const put = (node: GraphNode, side: 'left' | 'right', row: number): void => {
+    const { top, bottom } = notchPositioning(func, true).getNotchTopAndBottomY(side, row);
+    node.layout.setPosition(node.layout.x, (top + bottom - traits.nodeHeight(node)) / 2);
+  };
+  for (const input of nodes.filter(isInputNode)) {
+    const to = input.outputs.find(({ node }) => node === func);
+    if (to) put(input, 'left', to.index);
+  }
+  for (const output of nodes.filter(isOutputNode)) {
+    const from = output.inputs.find(({ node }) => node === func);
+    if (from) put(output, 'right', from.index);
+  }
+}

@@ -19,8 +19,10 @@ import type { FunctionInput } from 'libs/signal-calculation-functions/calculatio
 import { lookupOrMeasureCharWithPixels } from 'libs/varn-dom/index';
 import {
   kArithmeticNodeHeaderHeight,
+  kExtraGapForLiteInputsAndOutputs,
   kInlineParameterBottomPadding,
   kInlineParameterValue,
+  kNudgeFirstValueControlSpacingPixForDataFlowIndicators,
   kOutputNodeHeight,
   kParameterNodeHeight,
   kParamValueWidth,
@@ -28,6 +30,7 @@ import {
   kTextParamValueWidth,
 } from './calculation-graph-constants';
 import {
+  type FunctionNode,
   type GraphNode,
   GraphNodeTypes,
   isFunctionNode,
@@ -35,7 +38,7 @@ import {
   isParameterNode,
   isSourceNode,
 } from './calculation-graph-types';
-import { isInputParamANumber, isInputParamASource, isInputParamAString } from './input-param-types';
+import { isInputParamANumber, isInputParamAString } from './input-param-types';
 import type { FunctionNodeState } from './node-types/function-node-state';
 
 const kStimulatorVariant = 'stimulator';
@@ -45,8 +48,6 @@ const kMaxLabelWidth = 120;
 /** The others have a name and a notch only. */
 export const hasValueControl = ({ attributes }: FunctionInput): boolean =>
   isInputParamANumber(attributes) || isInputParamAString(attributes);
-const isSourceOnly = ({ attributes }: FunctionInput): boolean =>
-  isInputParamASource(attributes) && !isInputParamANumber(attributes);
 
 export function getNodeWidth(node: GraphNode): number {
   if (isFunctionNode(node)) return functionNodeWidth(node.state);
@@ -76,54 +77,51 @@ export function getNodeHeaderHeight(node: GraphNode): number {
   return kNodeHeaderInnerVerticalPadding * (lines + 1) + kTextHeight * lines;
 }
 
-export function nodeHeight(node: GraphNode): number {
+/** Nodes of compact diagrams have room beside their rows for those that they are connected to. */
+export function nodeHeight(node: GraphNode, isLite = false): number {
   if (isSourceNode(node)) return kSourceNodeHeight;
   if (isParameterNode(node)) return kParameterNodeHeight;
   if (isOutputNode(node)) return kOutputNodeHeight;
-  return isFunctionNode(node) ? functionNodeHeight(node) : 0;
-}
-
-function functionNodeHeight(node: GraphNode & { state: FunctionNodeState }): number {
+  if (!isFunctionNode(node)) return 0;
   const { func, isArithmetic } = node.state;
   const outputs = isArithmetic ? 0 : (func.outputs?.length ?? 0);
-  const textRows = func.inputs.filter(isSourceOnly).length + outputs;
-  const valueRows = func.inputs.filter(hasValueControl).length;
-  return (
-    getNodeHeaderHeight(node) +
-    kNodeBottomVerticalPadding +
-    kNodeInnerVerticalPadding +
-    textRows * rowHeight(node, false) +
-    valueRows * rowHeight(node, true)
-  );
+  const end = layInputs(node, isLite).end + outputs * rowHeight(node, false, isLite);
+  const unusedGap = isLite && outputs > 0 ? kExtraGapForLiteInputsAndOutputs : 0;
+  return getNodeHeaderHeight(node) + end - unusedGap + kNodeBottomVerticalPadding;
 }
 
-const rowHeight = (node: GraphNode, hasValue: boolean): number =>
+const rowHeight = (node: GraphNode, hasValue: boolean, isLite: boolean): number =>
   hasValue || (isFunctionNode(node) && node.state.isArithmetic)
     ? kInlineParameterValue + kInlineParameterBottomPadding
-    : kTextHeight;
+    : kTextHeight + (isLite ? kExtraGapForLiteInputsAndOutputs : 0);
 
-/** The top of each input's row, from the lower edge of the header. */
-export function getNodeInputYPositions(node: GraphNode): number[] {
-  if (isSourceNode(node) || isParameterNode(node)) return [];
-  if (!isFunctionNode(node)) return [kNodeInnerVerticalPadding];
-  let y = kNodeInnerVerticalPadding;
-  return node.state.func.inputs.map(input => {
-    const top = y;
-    y += rowHeight(node, hasValueControl(input));
-    return top;
-  });
+function layInputs(node: FunctionNode, isLite: boolean): { tops: number[]; end: number } {
+  const tops: number[] = [];
+  let end = kNodeInnerVerticalPadding;
+  let isBelowText = false;
+  for (const input of node.state.func.inputs) {
+    const hasValue = hasValueControl(input);
+    if (isLite && hasValue && isBelowText) end -= kNudgeFirstValueControlSpacingPixForDataFlowIndicators;
+    tops.push(end);
+    end += rowHeight(node, hasValue, isLite);
+    isBelowText = !hasValue;
+  }
+  return { tops, end };
 }
 
-export function getNodeOutputYPositions(node: GraphNode): number[] {
+/** The top of each input's row, from the lower edge of the header. */
+export function getNodeInputYPositions(node: GraphNode, isLite = false): number[] {
+  if (isSourceNode(node) || isParameterNode(node)) return [];
+  return isFunctionNode(node) ? layInputs(node, isLite).tops : [kNodeInnerVerticalPadding];
+}
+
+export function getNodeOutputYPositions(node: GraphNode, isLite = false): number[] {
   if (isSourceNode(node) || isParameterNode(node)) return [kNodeInnerVerticalPadding];
   if (!isFunctionNode(node)) return [];
   const { func, isArithmetic } = node.state;
-  if (isArithmetic) return [nodeHeight(node) / 2 - getNodeHeaderHeight(node) - kTextHeight / 2];
-  const inputsEnd = func.inputs.reduce(
-    (y, input) => y + rowHeight(node, hasValueControl(input)),
-    kNodeInnerVerticalPadding,
-  );
-  return (func.outputs ?? []).map((_output, i) => inputsEnd + i * kTextHeight);
+  if (isArithmetic) return [nodeHeight(node, isLite) / 2 - getNodeHeaderHeight(node) - kTextHeight / 2];
+  const { end } = layInputs(node, isLite);
+  return (func.outputs ?? []).map((_output, i) => end + i * rowHeight(node, false, isLite));
 }
 
 /** Of the band in which a row's notch lies, from the node's top. */

@@ -23,7 +23,7 @@ import { kUseOutputScaling } from './node-types/parameter-node-state';
 
 /** No constant of a text may be called so: words of the language, and what `apply` is given. */
 export const kReservedNames =
-  `params Calculations undefined NaN Infinity arguments eval await break case catch class const continue debugger default
+  `__proto__ params Calculations undefined NaN Infinity arguments eval await break case catch class const continue debugger default
 delete do else enum export extends false finally for function if implements import in instanceof interface let new null
 package private protected public return static super switch this throw true try typeof var void while with yield`.split(
     /\s+/,

@@ -1,6 +1,7 @@
 import 'libs/signal-calculation/supply-calculations';
 import 'libs/varn-regions/supply-regions';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -33,6 +34,7 @@ const appliedTo = (channels: ChannelDescriptors) =>
 /** Two seconds of data and a low-pass filter of the first signal, in the channel of that signal. */
 async function openWithFilter() {
   const chart = await openSmallChart(engine);
+  setRecordingLookup(() => chart.recording);
   await chart.run.sample(true);
   await engine.clock.advance(2);
   await chart.run.sample(false);
@@ -85,6 +87,30 @@ test('a calculation is applied to a channel and removed with its signals, each i
   await history.redo();
   await engine.settle();
   expect([names(), valueAt()]).toEqual([before, value]);
+});
+
+test('steps of the history find their calculation, also when another has had its id since', async () => {
+  const { dataset, history, applied, apply, calculation } = await openWithFilter();
+  const { id } = calculation;
+  await applied.uaRemoveSignalCalculation(calculation);
+  await engine.settle();
+  const next = await apply('Rectify');
+  expect(next.id).toBe(id);
+  await next.uaUseCalculationDefinition(defineSignalCalculation().simple('Scale', dataset.signals.recorded).definition);
+  await engine.settle();
+  const shown = () => dataset.signals.calculated.map(({ displayName }) => displayName);
+  const states = [['ECG scaled'], ['ECG rectified'], [], ['ECG low-pass'], []];
+  expect(shown()).toEqual(states[0]);
+  for (const state of states.slice(1)) {
+    await history.undo();
+    await engine.settle();
+    expect(shown()).toEqual(state);
+  }
+  for (const state of states.slice(0, -1).reverse()) {
+    await history.redo();
+    await engine.settle();
+    expect(shown()).toEqual(state);
+  }
 });
 
 test('a calculation that others are made from stays', async () => {

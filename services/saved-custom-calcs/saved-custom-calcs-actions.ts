@@ -5,49 +5,50 @@ import { ActionType, ProjectUserAction, persistableUserAction } from 'libs/undoh
 import type { SavedCalc } from './saved-calc';
 import { getSavedCustomCalcsProjectModel } from './saved-custom-calcs-interfaces';
 
+type Calculation = Pick<SavedCalc, 'name' | 'description' | 'functionJs'>;
+
+abstract class AddToLibraryAction<Inputs extends object> extends ProjectUserAction<object, Inputs> {
+  protected abstract readonly added: readonly Calculation[];
+
+  getActionType() {
+    return ActionType.Data;
+  }
+  do(): void {
+    const library = getSavedCustomCalcsProjectModel(this.getProject());
+    for (const { name, description, functionJs } of this.added) library.add(name, description, functionJs);
+  }
+  undo(): void {
+    const library = getSavedCustomCalcsProjectModel(this.getProject());
+    for (const { name } of this.added) library.remove(name);
+  }
+}
+
 @persistableUserAction('AddCustomCalcAction')
-export class AddCustomCalcAction extends ProjectUserAction<
-  object,
-  { name: string; description: string; functionJs: string }
-> {
+export class AddCustomCalcAction extends AddToLibraryAction<Calculation> {
   @serializable accessor name = '';
   @serializable accessor description = '';
   @serializable accessor functionJs = '';
 
-  getActionType() {
-    return ActionType.Data;
-  }
   getDescriptions() {
     return { short: 'Add custom calculation to library', long: this.name };
   }
-  do(): void {
-    getSavedCustomCalcsProjectModel(this.getProject()).add(this.name, this.description, this.functionJs);
-  }
-  undo(): void {
-    getSavedCustomCalcsProjectModel(this.getProject()).remove(this.name);
+  protected get added() {
+    return [this];
   }
 }
 
 @persistableUserAction('ImportCustomCalcAction')
-export class ImportCustomCalcAction extends ProjectUserAction<
-  object,
-  { filePath: string; importedCalcs: readonly SavedCalc[] }
-> {
+export class ImportCustomCalcAction extends AddToLibraryAction<{
+  filePath: string;
+  importedCalcs: readonly SavedCalc[];
+}> {
   @serializable(list(objectNoRefs())) accessor importedCalcs: SavedCalc[] = [];
   @serializable accessor filePath = '';
 
-  getActionType() {
-    return ActionType.Data;
-  }
   getDescriptions() {
     return { short: 'Import custom calculation file', long: this.filePath };
   }
-  do(): void {
-    const model = getSavedCustomCalcsProjectModel(this.getProject());
-    for (const { name, description, functionJs } of this.importedCalcs) model.add(name, description, functionJs);
-  }
-  undo(): void {
-    const model = getSavedCustomCalcsProjectModel(this.getProject());
-    for (const { name } of this.importedCalcs) model.remove(name);
+  protected get added() {
+    return this.importedCalcs;
   }
 }

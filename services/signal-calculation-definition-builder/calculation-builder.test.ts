@@ -96,6 +96,29 @@ test('functions are dropped into lines, onto others and beside them, and each ed
   expect(calculation.definition.displayName).toBe('LowPass');
 });
 
+test('a function of the library goes to the end, or into a line by way of the canvas', async () => {
+  const { builder, functions, shape, drop } = await openBuilder();
+  const { definition, definitionView } = builder;
+  definition.remove(definition.graph.functionNodes[0]!);
+  builder.addFunction('Scale');
+  expect(shape()).toBe('Source Scale<Source Output<Scale');
+  drop(functions.byName('Rectify'));
+  const { diagramView } = definitionView;
+  const lone = diagramView.find('Rectify')!;
+  const [line] = diagramView.connections;
+  const { origin, destination } = line!.line(diagramView.traits)!;
+  const { eventsDispatcher } = diagramView;
+  eventsDispatcher.onMouseDown({ type: 'node', node: lone });
+  eventsDispatcher.onMouseMove(Pos2d.from(0, 0));
+  const onScreen = ({ x, y }: Pos2d) => Pos2d.from(x, y).add(diagramView.viewport.offset);
+  eventsDispatcher.onMouseMove(onScreen(Pos2d.from((origin.x + destination.x) / 2, (origin.y + destination.y) / 2)));
+  eventsDispatcher.onMouseUp();
+  expect(shape()).toBe('Source Rectify<Source Scale<Rectify Output<Scale');
+  definition.addOutput();
+  builder.addFunction('Clip');
+  expect(shape()).toContain(' Clip ');
+});
+
 test('a copy is saved or exported, and the confirmation gives the calculation what was built', async () => {
   const onApply = vi.fn();
   const { builder, library, history, model, calculation, dataset } = await openBuilder(onApply);
@@ -107,7 +130,10 @@ test('a copy is saved or exported, and the confirmation gives the calculation wh
   expect(save.anyError).toBe('A calculation with this name already exists.');
   save.updateName('class');
   expect(save.anyError).toMatch(/Choose another name/);
+  save.updateName('3\u00a0phase');
+  expect([save.name, save.anyWarning]).toEqual(['_3_phase', expect.stringMatching(/^Invalid characters/)]);
   save.updateName('3 phase');
+  expect([save.shownName, save.anyWarning]).toEqual(['_3_phase', undefined]);
   save.save();
   expect([library.items.map(({ name }) => name), save.showing]).toEqual([['_3_phase'], false]);
 

@@ -16,6 +16,9 @@ import { type DefinitionState, EditCalculationStep, stateOf } from './edit-calcu
 import { NodeDragSource } from './node-drag-source';
 import { ExportCalcPopupModel, SaveCalcPopupModel } from './save-export-popup-models';
 
+/** Between nodes that are added one after the other, and from nodes to the edge of the view. */
+const kStep = 24;
+
 /** The canvas on which a calculation is put together, the library of functions beside it, and the edits made so far. */
 export class CalculationDefinitionBuilderModel {
   readonly nodeDragSource = new NodeDragSource();
@@ -64,9 +67,23 @@ export class CalculationDefinitionBuilderModel {
     this.definitionView.dispose();
   }
 
-  /** At the end of the calculation. */
+  /** At the end of the calculation, when that has one, else by itself where the user sees it. */
   addFunction(name: string): void {
-    this.definition.insertFunction(this.functions.byName(name));
+    const { definition } = this;
+    const { outputNodes } = definition.graph;
+    const func = this.functions.byName(name);
+    const end = outputNodes.length === 1 ? outputNodes[0] : undefined;
+    const feed = end?.inputs[0];
+    if (feed) definition.insertFunction(func, feed.node, feed.index, end, 0);
+    else definition.addFunction(func, definition.autoLayout ? undefined : this.findFreePlace());
+  }
+  private findFreePlace(): Pos2d {
+    const { viewport, diagram } = this.definitionView.diagramView;
+    let place = viewport.toWorldPos(Pos2d.from(viewport.size.w / 3, viewport.size.h / 3));
+    const isTaken = () =>
+      diagram.nodes.some(({ layout }) => Math.hypot(layout.x - place.x, layout.y - place.y) < kStep);
+    while (isTaken()) place = Pos2d.from(place.x + kStep, place.y + kStep);
+    return place;
   }
 
   /** Where the pointer is: into a line, in place of another function, or by itself. */
@@ -102,10 +119,28 @@ export class CalculationDefinitionBuilderModel {
     viewport.setOffset(Pos2d.from(Math.max(0, viewport.offset.x) - left, Math.max(0, viewport.offset.y)));
   }
 
-  private readonly onDefinitionChanged = (_change: DefinitionChange): void => {
+  /** Nodes that make room for others may leave the view, which then follows them as far as all have room. */
+  private showAll(): void {
+    const { viewport, traits, diagram } = this.definitionView.diagramView;
+    const { scale, offset, size } = viewport;
+    const distance = (first: number, last: number, room: number): number => {
+      if (last - first > room - 2 * kStep) return 0;
+      return Math.max(0, kStep - first) - Math.max(0, last + kStep - room);
+    };
+    const boxes = diagram.nodes.map(node => {
+      const [left, top] = [node.layout.x * scale + offset.x, node.layout.y * scale + offset.y];
+      return [left, top, left + traits.nodeWidth(node) * scale, top + traits.nodeHeight(node) * scale] as const;
+    });
+    const dx = distance(Math.min(...boxes.map(box => box[0])), Math.max(...boxes.map(box => box[2])), size.w);
+    const dy = distance(Math.min(...boxes.map(box => box[1])), Math.max(...boxes.map(box => box[3])), size.h);
+    viewport.addOffset(Pos2d.from(dx, dy));
+  }
+
+  private readonly onDefinitionChanged = ({ type }: DefinitionChange): void => {
     const { definition, lastState } = this;
     // Until the user has placed anything, all of it stays in view.
     if (definition.autoLayout) this.centre();
+    else if (type === 'graph changed') this.showAll();
     if (this.isRestoring) return;
     this.lastState = stateOf(definition);
     void this.history.execute(new EditCalculationStep(definition, lastState, this.lastState, this.restore));

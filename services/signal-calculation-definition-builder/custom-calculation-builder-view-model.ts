@@ -2,11 +2,10 @@
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isCalculationDefinitionCloneable } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
-import { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
+import type { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
 import { updateConsumerDefinitionToCallCustomFunction } from 'libs/signal-calculation-definition/custom-calculation-function';
 import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
-import { calculationGraphTraits } from 'libs/signal-calculation-graph/calculation-graph-traits';
 import {
   type CalculationEditorOptions,
   type CalculationEditorParts,
@@ -77,25 +76,16 @@ export function makeCustomCalculationBuilderViewModel(
   options: CustomCalculationBuilderOptions = {},
 ): CustomCalculationBuilderViewModel {
   const { onApply, initialScrollZoom: blocksViewFromChart, customConfirmButtonText } = options;
-  let shown: CalculationDefinitionViewModel | undefined;
   const preview = cloneStateForCalculationPreview(
     { type: 'for customize', calculation: sourceCalc },
-    {
-      extra: { calculationBeingCustomized: sourceCalc, onApply },
-      functions,
-      makeDefinitionView(definition) {
-        shown = new CalculationDefinitionViewModel(definition, calculationGraphTraits(definition));
-        return shown;
-      },
-    },
+    { extra: { calculationBeingCustomized: sourceCalc, onApply }, functions },
   );
   if (preview.type === 'failed') {
     throw new Error(`makeCustomCalculationBuilderViewModel() failed: ${preview.reason}`);
   }
   const { state } = preview;
   try {
-    const { calculation, descriptors } = state.discardable;
-    const definitionView = requireExists(shown);
+    const { calculation, descriptors, definitionView } = state.discardable;
     const { viewModel } = Builder.build(state);
     viewModel.addExtension(
       kBuilderExtension,

@@ -16,8 +16,8 @@ import { getShell } from 'shell/page/current-shell';
 import { getExportedContent, type UsedCalculation } from './calculation-file';
 
 abstract class SaveExportCalcPopupModelBase extends ToggleShowing {
-  /** Always one that a calculation can have. */
-  @observable accessor name = '';
+  /** As typed, but for characters that no calculation can have in its name. */
+  @observable private accessor typedName = '';
   @observable accessor description = '';
   private history: ModalProjectUndoHistory | undefined;
 
@@ -27,6 +27,17 @@ abstract class SaveExportCalcPopupModelBase extends ToggleShowing {
 
   protected get definition(): CalculationDefinition {
     return this.calculation.definition;
+  }
+  /** One that a calculation can have. */
+  get name(): string {
+    return getSanitizedClassName(this.typedName);
+  }
+  /** Unusual spaces are easily pasted and never seen: they stay until the user has been told. */
+  get shownName(): string {
+    return this.typedName;
+  }
+  get anyWarning(): string | undefined {
+    return this.shownName === this.name ? undefined : 'Invalid characters will be replaced with an underscrore';
   }
   /** The button waits, and nothing is said about it. */
   get blockOnEmptyName(): boolean {
@@ -39,7 +50,7 @@ abstract class SaveExportCalcPopupModelBase extends ToggleShowing {
   }
 
   @action updateName(text: string): void {
-    this.name = getSanitizedClassName(text);
+    this.typedName = text.replace(/[^A-Za-z0-9_\s]| /g, '_').replace(/^(?=[0-9])/, '_');
   }
   @action updateDescription(text: string): void {
     this.description = text;
@@ -75,7 +86,7 @@ export class SaveCalcPopupModel extends SaveExportCalcPopupModelBase {
   @actionBound save(): void {
     const { name, description, definition } = this;
     void this.library.uaAdd(name, description, calculationGraphToJS(name, definition.graph, true, description));
-    this.name = '';
+    this.updateName('');
     this.close();
   }
 }
@@ -130,7 +141,7 @@ export class ExportCalcPopupModel extends SaveExportCalcPopupModelBase {
   }
 
   @actionBound override close(): void {
-    this.name = '';
+    this.updateName('');
     this.exportedFilePath = undefined;
     super.close();
   }

@@ -27,7 +27,7 @@ interface FormProps {
 }
 
 const Form = observer(function Form({ model, headingId, heading, children }: FormProps) {
-  const { name, description, anyError, blockOnEmptyName } = model;
+  const { shownName, description, anyError, anyWarning } = model;
   return (
     <Content>
       <Rows>
@@ -41,16 +41,23 @@ const Form = observer(function Form({ model, headingId, heading, children }: For
               autoFocus
               aria-label="Name"
               placeholder="Enter a unique name for this calculation"
-              value={name}
+              value={shownName}
               onChange={event => model.updateName(event.target.value)}
             />
           </RowValue>
         </Row>
-        {anyError && !blockOnEmptyName && (
+        {anyError ? (
           <Message role="alert">
             <Glyph iconId="vki-warning" />
             {anyError}
           </Message>
+        ) : (
+          anyWarning && (
+            <Message role="status">
+              <Glyph iconId="vki-info" />
+              {anyWarning}
+            </Message>
+          )
         )}
         <Row>
           <RowLabel as="span">Description</RowLabel>

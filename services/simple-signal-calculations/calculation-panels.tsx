@@ -23,6 +23,7 @@ const kViewOptions: SimpleCalculationViewOptions = {
   includeSelectCalcType: true,
   includeCustomizeButton: true,
   includeParameterDocumentation: true,
+  graphDisplay: true,
   includePreview: true,
 };
 

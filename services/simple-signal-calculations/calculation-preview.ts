@@ -1,5 +1,6 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
+import type { IDiagramTraits } from 'libs/diagram/diagram-traits';
 import type { SignalCalculation, SignalCalculationOptions } from 'libs/signal-calculation/signal-calculation';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import {
@@ -12,9 +13,13 @@ import {
   isCalculationGraphDefinition,
   isEditableCalculationGraphDefinition,
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
+import { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
 import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
+import { calculationGraphTraits } from 'libs/signal-calculation-graph/calculation-graph-traits';
+import type { GraphNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
+import { autorun } from 'mobx';
 
 export type PreviewOperation =
   | { type: 'for add'; source: Signal }
@@ -22,16 +27,12 @@ export type PreviewOperation =
   /** Turns it into a calculation of several functions. */
   | { type: 'for customize'; calculation: SignalCalculation };
 
-/** The diagram of a calculation. */
-export interface DefinitionView {
-  onShow(): void;
-}
-
 export interface PreviewOptions<Extra> {
   /** Handed on in the state, and disposed with it. */
   extra: Extra & { dispose?(): void };
   functions: CalculationFunctions;
-  makeDefinitionView?(definition: CalculationDefinition): DefinitionView;
+  /** For the diagram; that of an editor, unless given. */
+  makeGraphTraits?(definition: CalculationDefinition): IDiagramTraits<GraphNode>;
   buildCalcOptions?: Partial<SignalCalculationOptions>;
 }
 
@@ -48,7 +49,7 @@ export interface PreviewState<Extra = unknown> {
     dataset: Dataset;
     /** One channel, with the calculation's results and its sources. */
     descriptors: DatasetChannelDescriptors;
-    definitionView: DefinitionView;
+    definitionView: CalculationDefinitionViewModel;
   };
   dispose(): void;
 }
@@ -62,7 +63,7 @@ export function cloneStateForCalculationPreview<Extra>(
 ): { type: 'succeeded'; state: PreviewState<Extra> } | Failure {
   const original = datasetForOperation(operation);
   if (!original) return { type: 'failed', reason: 'The calculation belongs to no dataset' };
-  const { extra, functions } = options;
+  const { extra, functions, makeGraphTraits = calculationGraphTraits } = options;
   const dataset = original.clone({ copyCalcs: { type: 'clone all' }, copyData: true });
   let descriptors: DatasetChannelDescriptors | undefined;
   let isDisposed = false;
@@ -87,7 +88,7 @@ export function cloneStateForCalculationPreview<Extra>(
     editSignalCalculation(calculation, functions).addTo(descriptors, 0, true).checkAndUpdate();
     const { definition } = calculation;
     if (!isCalculationGraphDefinition(definition)) return failed('Requires a graph-based calculation definition');
-    const definitionView = options.makeDefinitionView?.(definition) ?? { onShow: () => definition.onShow() };
+    const definitionView = new CalculationDefinitionViewModel(definition, makeGraphTraits(definition));
     const discardable = { calculation, dataset, descriptors, definitionView };
     return { type: 'succeeded', state: { extra, discardable, dispose } };
   } catch (error) {
@@ -95,6 +96,13 @@ export function cloneStateForCalculationPreview<Extra>(
     throw error;
   }
 }
+
+/** Keeps the diagram in the middle of its view, until it is stopped. */
+export const centerGraphReaction = ({ discardable: { definitionView } }: PreviewState): (() => void) =>
+  autorun(() => {
+    const { viewport, traits, diagram } = definitionView.diagramView;
+    viewport.centerWithinViewport(traits.extent(diagram.nodes));
+  });
 
 export function makeCalculationForPreviewOperation(
   dataset: Dataset,

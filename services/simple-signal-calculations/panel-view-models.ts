@@ -4,12 +4,13 @@ import { SignalCalculation, type SignalCalculationOptions } from 'libs/signal-ca
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isCalculationDefinitionCloneable } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
+import { liteCalculationGraphTraits } from 'libs/signal-calculation-graph/calculation-graph-traits';
 import type { CalculationEditorOptions } from 'libs/signal-calculation-view/calculation-view-model-base';
 import { requireExists } from 'libs/utility/assert';
 import type { ChannelSignal } from 'libs/varn-channels/channel-signals';
 import { isPropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
 import { type CancellableViewModel, defineViewModel } from 'libs/varn-view-templates/define-view-model';
-import { cloneStateForCalculationPreview, type PreviewState } from './calculation-preview';
+import { centerGraphReaction, cloneStateForCalculationPreview, type PreviewState } from './calculation-preview';
 import { DeleteCalculationModel } from './delete-calculation-model';
 import { SimpleCalculationViewModel } from './simple-calculation-view-model';
 import {
@@ -69,7 +70,7 @@ export function makeAddCalculationViewModel(
   const { buildCalcOptions } = options;
   const preview = cloneStateForCalculationPreview(
     { type: 'for add', source: channelSignal.signal },
-    { extra: { channelSignal }, functions, buildCalcOptions },
+    { extra: { channelSignal }, functions, buildCalcOptions, makeGraphTraits: liteCalculationGraphTraits },
   );
   if (preview.type === 'failed') throw new Error(preview.reason);
   return buildPanel(AddPanel, preview.state, options, kAddCalculation);
@@ -85,7 +86,7 @@ export function makeEditCalculationViewModel(
   const { buildCalcOptions } = options;
   const preview = cloneStateForCalculationPreview(
     { type: 'for edit', calculation },
-    { extra: { channelSignal }, functions, buildCalcOptions },
+    { extra: { channelSignal }, functions, buildCalcOptions, makeGraphTraits: liteCalculationGraphTraits },
   );
   if (preview.type === 'failed') throw new Error(`makeEditCalculationViewModel() failed: ${preview.reason}`);
   const deleteModel = new DeleteCalculationModel(calculation, channelSignal);
@@ -122,8 +123,8 @@ function buildPanel(
       { confirmButtonText, onDidApply: () => viewModel.apply() },
     );
     viewModel.addExtension(kDataViewExtension, editor);
-    viewModel.disposeFunctions.push(() => state.dispose());
-    return Object.assign(viewModel, { desiredWidth: 800, desiredHeight: 340 });
+    viewModel.disposeFunctions.push(centerGraphReaction(state), () => state.dispose());
+    return Object.assign(viewModel, { desiredWidth: 976, desiredHeight: 340 });
   } catch (error) {
     state.dispose();
     throw error;

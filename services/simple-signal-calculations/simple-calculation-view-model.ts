@@ -3,6 +3,7 @@ import {
   isCalculationGraphDefinition,
   kNoCalculation,
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
+import type { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
 import type { CalculationFunction, ScriptFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import type { FunctionNode, SourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import type { FunctionNodeState } from 'libs/signal-calculation-graph/node-types/function-node-state';
@@ -16,13 +17,13 @@ import { showCustomCalcBuilder } from './show-custom-calc-builder';
 import { labelOfFunction } from './simple-calculation-table';
 
 /** A calculation of at most one function, with its parameters and a preview. Everything is changed in the preview alone. */
-export class SimpleCalculationViewModel extends CalculationViewModelBase {
+export class SimpleCalculationViewModel extends CalculationViewModelBase<CalculationDefinitionViewModel> {
   /** Values of parameters are not observed one by one. */
   private readonly changes = createAtom('the calculation');
   private isDisposed = false;
 
   constructor(
-    parts: CalculationEditorParts<{ onShow(): void }>,
+    parts: CalculationEditorParts<CalculationDefinitionViewModel>,
     /** What the builder's confirmation does with the calculation. */
     private readonly customizeOptions?: { confirmButtonText: string; onDidApply(): void },
   ) {
@@ -82,7 +83,10 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase {
     showCustomCalcBuilder(this.calculation, {
       autoscale: true,
       initialScrollZoom: this.preview.main?.blocksView,
-      onApply: onDidApply,
+      onApply: () => {
+        this.definitionView.update(this.definition);
+        onDidApply();
+      },
       customConfirmButtonText: confirmButtonText,
       numberOfSourceDependentSignals: this.numberOfSourceDependentSignals,
     });

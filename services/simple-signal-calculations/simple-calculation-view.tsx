@@ -2,7 +2,9 @@
 import { ContextMenu } from 'libs/components/context-menu/context-menu';
 import { InlineWarning } from 'libs/components/inline-warning';
 import { DropdownButton, StandardButton } from 'libs/components/standard-buttons';
+import { DiagramView } from 'libs/diagram/components/diagram-view';
 import { localise } from 'libs/localisation/localise';
+import { componentForCalculationNodeContentType } from 'libs/signal-calculation-graph/components/calculation-node-component-types';
 import { CalculationLibraryFunctionInputs } from 'libs/signal-calculation-library/components/calculation-library-descriptions';
 import { DelayLoadDataPreview } from 'libs/varn-data-preview/data-preview';
 import styled from 'libs/varn-styled-components';
@@ -27,6 +29,8 @@ export interface SimpleCalculationViewOptions {
   /** Shown unless it is false. */
   includeInputs?: boolean;
   includeParameterDocumentation?: boolean;
+  /** The diagram in place of the parameters and what is said about them. */
+  graphDisplay?: boolean;
   includePreview?: boolean;
 }
 
@@ -38,7 +42,7 @@ interface ViewProps {
 export const SimpleCalculationView = observer(function SimpleCalculationView({ model, options }: ViewProps) {
   return (
     <Panes>
-      <Settings>
+      <Settings $isWide={options.graphDisplay ?? false}>
         {options.includeSelectCalcType && (
           <Line>
             <span>{localise('simple-calculation.calculation', 'Calculation:')}</span>
@@ -55,7 +59,11 @@ export const SimpleCalculationView = observer(function SimpleCalculationView({ m
         {(options.includeFunctionDescription || !model.func) && (
           <Description>{model.func?.description ?? kNoCalculationSummary}</Description>
         )}
-        <StandardViewContents model={model} options={options} />
+        {options.graphDisplay ? (
+          <GraphViewContents model={model} />
+        ) : (
+          <StandardViewContents model={model} options={options} />
+        )}
       </Settings>
       {options.includePreview && <PreviewContents model={model} />}
     </Panes>
@@ -63,11 +71,11 @@ export const SimpleCalculationView = observer(function SimpleCalculationView({ m
 });
 
 export const StandardViewContents = observer(function StandardViewContents({ model, options }: ViewProps) {
-  const { func, error } = model;
+  const { func } = model;
   return (
     <>
       {options.includeInputs !== false && <ParameterRows model={model} />}
-      {error && <InlineWarning showWarning title="" messages={[error]} iconSize={16} />}
+      <ErrorOfCalculation model={model} />
       {options.includeParameterDocumentation && func && (
         <Documentation>
           <CalculationLibraryFunctionInputs model={func} />
@@ -75,6 +83,26 @@ export const StandardViewContents = observer(function StandardViewContents({ mod
       )}
     </>
   );
+});
+
+/** Signals can be chosen there, and values typed. */
+const GraphViewContents = observer(function GraphViewContents({ model }: Pick<ViewProps, 'model'>) {
+  const { traits, diagram } = model.definitionView.diagramView;
+  return (
+    <>
+      <Graph
+        style={{ minHeight: traits.extent(diagram.nodes).h }}
+        ariaLabel={localise('simple-calculation.diagram', 'Diagram of the calculation')}
+        diagram={model.definitionView.diagramView}
+        componentForNodeContentType={componentForCalculationNodeContentType}
+      />
+      <ErrorOfCalculation model={model} />
+    </>
+  );
+});
+
+const ErrorOfCalculation = observer(function ErrorOfCalculation({ model: { error } }: Pick<ViewProps, 'model'>) {
+  return error ? <InlineWarning showWarning title="" messages={[error]} iconSize={16} /> : null;
 });
 
 const kChooseType = localise('simple-calculation.choose', 'Choose calculation type');
@@ -115,13 +143,17 @@ const Panes = styled.div`
   min-height: ${kPreviewHeight}px;
 `;
 
-const Settings = styled.div`
+const Graph = styled(DiagramView)`
+  flex: 1;
+`;
+
+const Settings = styled.div<{ $isWide: boolean }>`
   display: flex;
   flex: none;
   flex-direction: column;
   gap: 8px;
-  width: 320px;
-  max-height: ${kPreviewHeight}px;
+  width: ${({ $isWide }) => ($isWide ? 580 : 320)}px;
+  max-height: ${({ $isWide }) => ($isWide ? 'none' : `${kPreviewHeight}px`)};
 `;
 
 const Line = styled.div`

@@ -5,6 +5,7 @@ import type { PointerEvent } from 'react';
 import type { DiagramConnection } from '../diagram-connection';
 import { kLineAnchorRadius, kLineAnchorSelectedRadius } from './diagram-constants';
 import type { DiagramViewModel } from './diagram-view-model';
+import { type LineEnds, pathOfLine } from './line-geometry';
 import {
   AffordanceBufferCircle,
   Circle,
@@ -48,9 +49,7 @@ export const LineAnchor = ({ centerPos: { x, y }, selected = false, onSelected }
   </>
 );
 
-export interface LineModel {
-  origin: Pos2d;
-  destination: Pos2d;
+interface LineModel extends LineEnds {
   selected?: boolean;
   onSelected?: () => void;
 }
@@ -60,13 +59,6 @@ interface LineProps {
   showDropzones?: boolean;
   onMouseOver?: (event: PointerEvent) => void;
   onMouseOut?: (event: PointerEvent) => void;
-}
-
-/** Leaves and arrives horizontally. */
-export function pathOfLine({ origin, destination }: LineModel): string {
-  const span = Math.abs(destination.x - origin.x);
-  const [from, to] = origin.x <= destination.x ? [origin, destination] : [destination, origin];
-  return `M ${from.x} ${from.y} C ${from.x + span} ${from.y} ${to.x - span} ${to.y} ${to.x} ${to.y}`;
 }
 
 export function Line({ model, showDropzones, onMouseOver, onMouseOut }: LineProps) {
@@ -97,27 +89,22 @@ export const DiagramConnectionView = observer(function DiagramConnectionView({ m
     tell();
     event.stopPropagation();
   };
-  const isDropzone =
-    dragDrop?.showDropzones === true && traits.canDropEntityOntoConnection(dragDrop.externalNodeDragSourceEntity);
   return (
-    <>
-      <Line
-        model={{
-          ...ends,
-          selected: model.equals(selection?.selectedEntity),
-          onSelected: selection && (() => eventsDispatcher.onMouseDown(entity)),
-        }}
-        showDropzones={isDropzone}
-        onMouseOver={report(() => eventsDispatcher.onMouseOver(entity))}
-        onMouseOut={report(() => eventsDispatcher.onMouseOut(entity))}
-      />
-      {isDropzone && model.equals(activeDropzone?.dropzoneEntity) && <InsertAffordance {...ends} />}
-    </>
+    <Line
+      model={{
+        ...ends,
+        selected: model.equals(selection?.selectedEntity),
+        onSelected: selection && (() => eventsDispatcher.onMouseDown(entity)),
+      }}
+      showDropzones={dragDrop?.canDropOntoConnection(model)}
+      onMouseOver={report(() => eventsDispatcher.onMouseOver(entity))}
+      onMouseOut={report(() => eventsDispatcher.onMouseOut(entity))}
+    />
   );
 });
 
 /** A plus sign where the dragged function would be put in. */
-function InsertAffordance({ origin, destination }: LineModel) {
+export function InsertAffordance({ origin, destination }: LineEnds) {
   const { x, y } = Pos2d.from((origin.x + destination.x) / 2, (origin.y + destination.y) / 2);
   const half = kPlusSize / 2;
   return (

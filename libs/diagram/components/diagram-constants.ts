@@ -25,6 +25,9 @@ export const kLineAnchorRadius = kNotchWidth - 3;
 export const kLineAnchorSelectedRadius = 2 * kLineAnchorRadius;
 export const kLineAnchorClickHandlerRadius = 2 * kLineAnchorSelectedRadius;
 
+/** Around a line, for what is dragged into it. */
+export const kLineDropzoneWidth = 42;
+
 /** The handle at the outer side of nodes that have notches only at the other. */
 export const kNodeDragGripperPadding = 6;
 export const kNodeDragGripperWidth = 10;

@@ -5,6 +5,7 @@ import { DiagramNode } from '../diagram-node';
 import type { ISurfaceInteractionHandler, SurfaceEntity } from './diagram-interactions';
 import type { DiagramEditCallbacks } from './diagram-pointer-state';
 import type { DiagramViewModel } from './diagram-view-model';
+import { isNearLine } from './line-geometry';
 import { getNearestNode, getNearestNotch } from './nearest-notch';
 
 /** Has an entity while the user drags one in from outside the diagram. */
@@ -23,6 +24,7 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
   @observableRef accessor dropzoneNotch: InputNotch | OutputNotch | undefined;
   /** What a drop would make; it may be invalid. */
   @observableRef accessor candidateConnection: DiagramConnection | undefined;
+  private lineToEnter: DiagramConnection | undefined;
   @observableRef accessor externalNodeDragSources: readonly DragSource[] = [];
 
   constructor(
@@ -37,6 +39,17 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
   /** While something from outside may be dropped on nodes and lines. */
   get showDropzones(): boolean {
     return this.externalNodeDragSourceEntity !== undefined;
+  }
+  /** What could go into a line: something from outside, or a node of the diagram that stands alone. */
+  private get nodeDragSourceEntity(): unknown {
+    const { userDraggedGraphEntity: dragged } = this;
+    if (!(dragged instanceof DiagramNode)) return this.externalNodeDragSourceEntity;
+    const standsAlone = dragged.inputs.length + dragged.outputs.length === 0;
+    return standsAlone ? this.view.traits.nodeAsDragSource(dragged) : undefined;
+  }
+  canDropOntoConnection(connection: DiagramConnection): boolean {
+    const { nodeDragSourceEntity: entity } = this;
+    return entity !== undefined && this.view.traits.canDropEntityOntoConnection(entity, connection);
   }
 
   /** From the end that stays to the pointer. */
@@ -68,6 +81,8 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
     if (entity.type === 'node') {
       const { scale } = this.view.viewport;
       entity.node.layout.setPositionFromDelta((pos.x - lastPos.x) / scale, (pos.y - lastPos.y) / scale);
+      this.lineToEnter = this.findLineToEnter();
+      this.view.activeDropzone?.setDropzoneEntity(this.lineToEnter);
       return;
     }
     this.dropzoneNotch = this.findDropzoneNotch();
@@ -75,12 +90,14 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
   }
 
   @action dragMoveFinished(): void {
-    const { userDraggedGraphEntity: dragged, candidateConnection: candidate, candidateIsValid } = this;
+    const { userDraggedGraphEntity: dragged, candidateConnection: candidate, candidateIsValid, lineToEnter } = this;
     this.userDraggedGraphEntity = undefined;
     this.newConnectionStartPoint = undefined;
     this.dropzoneNotch = undefined;
     this.candidateConnection = undefined;
-    if (dragged instanceof DiagramNode) this.callbacks.onNodeWasDragMoved?.();
+    this.lineToEnter = undefined;
+    if (dragged instanceof DiagramNode && lineToEnter) this.callbacks.onInsertNode?.(dragged, lineToEnter);
+    else if (dragged instanceof DiagramNode) this.callbacks.onNodeWasDragMoved?.();
     else if (candidate && candidateIsValid) this.connect(candidate, dragged);
   }
 
@@ -106,6 +123,15 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
     return dragged.connectionEndType === 'origin'
       ? new InputNotch(destination, destinationInputIndex)
       : new OutputNotch(origin, originOutputIndex);
+  }
+
+  /** The pointer is held by the node that it drags, so that lines do not hear of it. */
+  private findLineToEnter(): DiagramConnection | undefined {
+    const { connections, mouseState, traits } = this.view;
+    return connections.find(connection => {
+      const line = this.canDropOntoConnection(connection) && connection.line(traits);
+      return line && isNearLine(mouseState.worldMousePos, line);
+    });
   }
 
   private findDropzoneNotch(): InputNotch | OutputNotch | undefined {

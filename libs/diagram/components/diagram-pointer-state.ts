@@ -24,6 +24,8 @@ export interface DiagramEditCallbacks {
     inputWasMoved: boolean,
   ): void;
   onNodeWasDragMoved?(): void;
+  /** A node that stood alone was dropped there. */
+  onInsertNode?(node: DiagramNode, connection: DiagramConnection): void;
 }
 
 export type SelectableEntity = DiagramNode | DiagramConnection | ConnectionEnd;

@@ -2,8 +2,16 @@
 import { Pos2d, Size2d } from 'libs/geometry';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
-import { DiagramConnectionView, Line } from './connection';
+import {
+  type CSSProperties,
+  type PointerEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+} from 'react';
+import { DiagramConnectionView, InsertAffordance, Line } from './connection';
 import type { DiagramViewModel } from './diagram-view-model';
 import { DiagramNodeView } from './node-view';
 import { type ComponentForNodeContentType, DiagramNodeViewContent } from './node-view-content';
@@ -17,20 +25,20 @@ interface DiagramProps {
 
 interface DiagramViewProps extends DiagramProps {
   className?: string;
+  style?: CSSProperties;
   ariaLabel?: string;
   ref?: Ref<HTMLDivElement>;
   /** Below the diagram. */
   children?: ReactNode;
 }
 
-/** For a diagram that the user may edit. */
 export const DiagramView = observer(function DiagramView({
   diagram,
   componentForNodeContentType,
   children,
   ...rest
 }: DiagramViewProps) {
-  const { connections } = diagram;
+  const connections = diagram.traits.nodeConnectionStyle === 'bezier' ? diagram.connections : [];
   const { nodes } = diagram.diagram;
   return (
     <DiagramEvents {...rest} diagram={diagram}>
@@ -60,7 +68,7 @@ export const DiagramView = observer(function DiagramView({
           moveable
         />
       ))}
-      <DraggedLine diagram={diagram} />
+      <TransientContent diagram={diagram} />
     </DiagramEvents>
   );
 });
@@ -71,6 +79,7 @@ interface DiagramEventsProps extends Omit<DiagramViewProps, 'componentForNodeCon
 const DiagramEvents = observer(function DiagramEvents({
   diagram,
   className,
+  style,
   ariaLabel,
   ref,
   children,
@@ -117,6 +126,7 @@ const DiagramEvents = observer(function DiagramEvents({
       role="group"
       aria-label={ariaLabel}
       className={className}
+      style={style}
       tabIndex={0}
       $isPanning={scrollZoomer?.userIsPanning ?? false}
       // Before the things inside hear of it, as some of them keep the press to themselves.
@@ -167,8 +177,9 @@ export const SVG = observer(function SVG({ diagram: { viewport }, className, chi
   );
 });
 
+/** It reaches further out of low nodes than filters do by themselves. */
 const DropShadowFilter = () => (
-  <filter id={kDropShadowFilterId}>
+  <filter id={kDropShadowFilterId} x="-20%" y="-50%" width="140%" height="200%">
     <feGaussianBlur in="SourceAlpha" stdDeviation="3" />
     <feComponentTransfer>
       <feFuncA type="linear" slope="0.5" />
@@ -179,19 +190,26 @@ const DropShadowFilter = () => (
   </filter>
 );
 
-const DraggedLine = observer(function DraggedLine({ diagram }: { diagram: DiagramViewModel }) {
-  const line = diagram.dragDrop?.draggingLine;
-  if (!line) return null;
+/** Above the nodes: the line that is being drawn, and the one into which a function would go. */
+const TransientContent = observer(function TransientContent({ diagram }: { diagram: DiagramViewModel }) {
+  const { dragDrop, activeDropzone, traits } = diagram;
+  const drawn = dragDrop?.draggingLine;
+  const target = activeDropzone?.dropzoneEntity;
+  const entered =
+    target?.entityType === 'connection' && dragDrop?.canDropOntoConnection(target) ? target.line(traits) : undefined;
+  if (!drawn && !entered) return null;
   return (
     <Above diagram={diagram}>
-      <Line model={line} />
+      {drawn && <Line model={drawn} />}
+      {entered && <InsertAffordance {...entered} />}
     </Above>
   );
 });
 
 const Container = styled.div<{ $isPanning: boolean }>`
   position: relative;
-  overflow: hidden;
+  /* Not hidden: then the browser would scroll to fields outside when they get the focus. */
+  overflow: clip;
   cursor: ${({ $isPanning }) => ($isPanning ? 'grabbing' : 'default')};
   touch-action: none;
   user-select: none;

@@ -1,4 +1,5 @@
 /** What stands inside a node: fields, names and buttons, as a layer over its shape. */
+import { Glyph } from 'libs/components/glyph';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ComponentType, CSSProperties } from 'react';
@@ -69,6 +70,7 @@ export const DiagramNodeViewContent = observer(function DiagramNodeViewContent({
         onPointerOut: () => eventsDispatcher.onMouseOut(entity),
       })}
     >
+      {moveable && <DataFlowIndicators node={node} traits={traits} />}
       {isDropzone ? (
         <Replaced>{`Replace ${node.state.displayName} function`}</Replaced>
       ) : (
@@ -86,6 +88,33 @@ export const DiagramNodeViewContent = observer(function DiagramNodeViewContent({
     </Overlay>
   );
 });
+
+const kArrowWidth = 20;
+
+/** Arrows in the gaps beside the node, where no lines are drawn. */
+function DataFlowIndicators({ node, traits }: Pick<NodeContentProps, 'node' | 'traits'>) {
+  if (traits.nodeConnectionStyle !== 'flow indicator' || !traits.nodeShowDataFlowIndicators(node)) return null;
+  const distance = -(traits.defaultXGapBetweenNodes + traits.nodeContentPadding(node).left + kArrowWidth) / 2;
+  return (
+    <>
+      {traits.inputYPositions(node).map(y => (
+        <Arrow key={`input ${y}`} style={{ left: distance }} />
+      ))}
+      {traits.outputYPositions(node).map(y => (
+        <Arrow key={`output ${y}`} style={{ right: distance }} />
+      ))}
+    </>
+  );
+}
+
+const Arrow = styled(Glyph).attrs({ iconId: 'vki-arrow-right' })`
+  position: absolute;
+  top: 50%;
+  width: ${kArrowWidth}px;
+  color: ${({ theme }) => theme.nodeFlowIndicator};
+  font-size: ${kArrowWidth}px;
+  translate: 0 -50%;
+`;
 
 const Overlay = styled.div`
   position: absolute;

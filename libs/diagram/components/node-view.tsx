@@ -137,7 +137,9 @@ function outlineOf({ node, diagram }: NodeProps): string {
 /** The pieces of the outline, in the order in which it passes them. */
 export function calculateNotches({ node, diagram }: NodeProps): { inputNotches: string[]; outputNotches: string[] } {
   const { traits } = diagram;
-  if (!traits.notchPositioning(node)) return { inputNotches: [], outputNotches: [] };
+  if (traits.nodeConnectionStyle !== 'bezier' || !traits.notchPositioning(node)) {
+    return { inputNotches: [], outputNotches: [] };
+  }
   const w = traits.nodeWidth(node);
   const outputNotches = traits.outputYPositions(node).map((_y, index) => {
     const { top, bottom } = notchAt({ node, diagram }, 'right', index);
@@ -163,7 +165,7 @@ function notchAt({ node, diagram: { traits } }: NodeProps, side: 'left' | 'right
 const Anchors = observer(function Anchors({ node, diagram }: NodeProps) {
   const { traits, eventsDispatcher, dragDrop, selection } = diagram;
   const positioning = traits.notchPositioning(node);
-  if (!positioning) return null;
+  if (!positioning || traits.nodeConnectionStyle !== 'bezier') return null;
   const corner = at(node.layout.x, node.layout.y);
   const dragged = dragDrop?.userDraggedGraphEntity;
   const anchor = (end: ConnectionEnd, pos: Pos2d) =>

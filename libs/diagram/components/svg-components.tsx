@@ -1,6 +1,6 @@
 /** The shapes from which diagrams are drawn. A style that an element is given wins over what its shape sets. */
 import styled from 'libs/varn-styled-components';
-import { kLineAnchorClickHandlerRadius, kNodeBorderWidth } from './diagram-constants';
+import { kLineAnchorClickHandlerRadius, kLineDropzoneWidth, kNodeBorderWidth } from './diagram-constants';
 
 /** Lines, anchors, and outlines of what is chosen or can be dropped on. */
 export const kLineColor = '#1b75bc';
@@ -76,7 +76,7 @@ export const LineClickHandler = styled(Path)`
   pointer-events: stroke;
 `;
 export const LineDropzone = styled(LineClickHandler)`
-  stroke-width: ${3 * kHitWidth}px;
+  stroke-width: ${kLineDropzoneWidth}px;
 `;
 export const SelectedInnerCircle = styled(Circle)`
   fill: ${kInnerSelectedLine};

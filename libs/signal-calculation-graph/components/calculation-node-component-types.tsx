@@ -4,6 +4,7 @@ import { Glyph } from 'libs/components/glyph';
 import { MultiColumnDropdownSelector } from 'libs/components/list/components/multi-column-dropdown';
 import { kNodeDragGripperWidth } from 'libs/diagram/components/diagram-constants';
 import type { NodeContentProps } from 'libs/diagram/components/node-view-content';
+import { kErrorColor, kLineColor } from 'libs/diagram/components/svg-components';
 import { localise } from 'libs/localisation/localise';
 import { kAutoCalculateParam } from 'libs/signal-calculation/calculation-interfaces';
 import styled from 'libs/varn-styled-components';
@@ -19,12 +20,7 @@ import {
   isParameterNode,
   isSourceNode,
 } from '../calculation-graph-types';
-import {
-  getNodeHeaderHeight,
-  getNodeInputYPositions,
-  getNodeOutputYPositions,
-  hasValueControl,
-} from '../graph-node-model';
+import { getNodeHeaderHeight, hasValueControl } from '../graph-node-model';
 import { isInputParamAString, isInputParamAuto } from '../input-param-types';
 import type { OutputNodeState } from '../node-types/output-node-state';
 import type { SourceNodeState } from '../node-types/source-node-state';
@@ -111,12 +107,16 @@ const OutputNodeContent = observer(function OutputNodeContent(props: NodeContent
   if (!isOutputNode(node)) return null;
   const { state } = node;
   const name = state.signal?.displayName || state.requestedSignalName || '';
+  const { dropzoneNotch, candidateConnection, candidateIsValid } = props.dragDrop ?? {};
+  const isDropzone = candidateConnection !== undefined && dropzoneNotch?.node === props.node;
   return (
     <Box data-testid="graph-node-content" title={state.description || name || kOutputSignal}>
       <Header {...props} options={{ model: state.popupOptions, Popup: OutputOptionsPopup }} />
       <Line>
         {node.inputs.length > 0 && <SignalVisibility state={state} color={props.traits.nodeBorderColor(props.node)} />}
-        <Centered>{name || kOutputSignal}</Centered>
+        <OutputName $highlight={isDropzone ? (candidateIsValid ? 'highlight' : 'error') : undefined}>
+          {name || kOutputSignal}
+        </OutputName>
         {props.selectable && <Gripper />}
       </Line>
       <ErrorOf state={state} />
@@ -136,8 +136,8 @@ const FunctionNodeContent = observer(function FunctionNodeContent(props: NodeCon
   if (!isFunctionNode(node)) return null;
   const { func, isArithmetic, displayName } = node.state;
   const headerHeight = getNodeHeaderHeight(node);
-  const inputRows = getNodeInputYPositions(node);
-  const outputRows = getNodeOutputYPositions(node);
+  const inputRows = props.traits.inputYPositions(props.node);
+  const outputRows = props.traits.outputYPositions(props.node);
   return (
     <Box data-testid={displayName} title={func.description}>
       <Header {...props} />
@@ -148,7 +148,7 @@ const FunctionNodeContent = observer(function FunctionNodeContent(props: NodeCon
       ) : (
         <FunctionHeader style={{ height: headerHeight }}>
           <Name>{displayName}</Name>
-          {props.selectable && <NodeFuncInfoOption state={node.state} />}
+          {!props.disableInput && <NodeFuncInfoOption state={node.state} />}
         </FunctionHeader>
       )}
       {func.inputs.map((input, index) => (
@@ -163,7 +163,8 @@ const FunctionNodeContent = observer(function FunctionNodeContent(props: NodeCon
             <OutputLabel title={output.description}>{output.name}</OutputLabel>
           </Placed>
         ))}
-      <ErrorOf state={node.state} />
+      {/* An arrow may stand there instead, and the owner says what is wrong. */}
+      {props.traits.nodeConnectionStyle === 'bezier' && <ErrorOf state={node.state} />}
     </Box>
   );
 });
@@ -278,6 +279,13 @@ const CenteredText = styled.span`
   text-align: center;
   text-overflow: ellipsis;
   white-space: nowrap;
+`;
+
+/** Says whether the connection that is being dragged may end there. */
+const OutputName = styled(CenteredText)<{ $highlight: 'highlight' | 'error' | undefined }>`
+  border-radius: 4px;
+  box-shadow: ${({ $highlight }) =>
+    $highlight ? `0 0 0 1px ${$highlight === 'error' ? kErrorColor : kLineColor}` : 'none'};
 `;
 
 const Label = styled.span`

@@ -82,6 +82,7 @@ const ParameterOptions = observer(function ParameterOptions({ model }: { model: 
         <RowInlineValues>
           <NumberInput
             ariaLabel="Lower limit"
+            data-testid="parameter-number-input"
             placeholder="Any"
             initialValue={rangeMin}
             range={{ rangeMax }}
@@ -90,6 +91,7 @@ const ParameterOptions = observer(function ParameterOptions({ model }: { model: 
           to
           <NumberInput
             ariaLabel="Upper limit"
+            data-testid="parameter-number-input"
             placeholder="Any"
             initialValue={rangeMax}
             range={{ rangeMin }}

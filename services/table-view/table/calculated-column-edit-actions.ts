@@ -5,10 +5,37 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { TableCalculatedColumn } from './calculated-column';
 import { getTableOfAction } from './table-action-target';
 
-function findColumn(project: FullProject, id: string): TableCalculatedColumn {
-  const column = getTableOfAction(project).calculatedColumns.find(other => other.id === id);
-  if (!column) throw new Error('Unable to find column in table-column-actions');
-  return column;
+interface Change {
+  what: string;
+  set: 'setName' | 'setDescription' | 'setUnit' | 'setCalculationExpression';
+  from: string;
+  to: string;
+}
+
+/** Sets one text of a column. The texts have names of their own in what is stored. */
+abstract class SetColumnTextAction<Inputs extends { id: string }> extends ProjectUserAction<FullProject, Inputs> {
+  @serializable accessor id = '';
+  protected abstract readonly change: Change;
+
+  getActionType() {
+    return ActionType.Table;
+  }
+  getDescriptions() {
+    const { what, to } = this.change;
+    return { short: `Set calculated column ${what}`, long: to };
+  }
+  do(): void {
+    this.findColumn()[this.change.set](this.change.to);
+  }
+  undo(): void {
+    this.findColumn()[this.change.set](this.change.from);
+  }
+
+  private findColumn(): TableCalculatedColumn {
+    const column = getTableOfAction(this.getProject()).calculatedColumns.find(({ id }) => id === this.id);
+    if (!column) throw new Error('Unable to find column in table-column-actions');
+    return column;
+  }
 }
 
 interface NameInputs {
@@ -18,22 +45,12 @@ interface NameInputs {
 }
 
 @persistableUserAction('SetCalculatedColumnNameAction')
-export class SetCalculatedColumnNameAction extends ProjectUserAction<FullProject, NameInputs> {
+export class SetCalculatedColumnNameAction extends SetColumnTextAction<NameInputs> {
   @serializable accessor originalName = '';
   @serializable accessor newName = '';
-  @serializable accessor id = '';
 
-  getActionType() {
-    return ActionType.Table;
-  }
-  getDescriptions() {
-    return { short: 'Set calculated column name', long: this.newName };
-  }
-  do(): void {
-    findColumn(this.getProject(), this.id).setName(this.newName);
-  }
-  undo(): void {
-    findColumn(this.getProject(), this.id).setName(this.originalName);
+  protected get change(): Change {
+    return { what: 'name', set: 'setName', from: this.originalName, to: this.newName };
   }
 }
 
@@ -44,22 +61,12 @@ interface DescriptionInputs {
 }
 
 @persistableUserAction('SetCalculatedColumnDescriptionAction')
-export class SetCalculatedColumnDescriptionAction extends ProjectUserAction<FullProject, DescriptionInputs> {
+export class SetCalculatedColumnDescriptionAction extends SetColumnTextAction<DescriptionInputs> {
   @serializable accessor originalDescription = '';
   @serializable accessor description = '';
-  @serializable accessor id = '';
 
-  getActionType() {
-    return ActionType.Table;
-  }
-  getDescriptions() {
-    return { short: 'Set calculated column description', long: this.description };
-  }
-  do(): void {
-    findColumn(this.getProject(), this.id).setDescription(this.description);
-  }
-  undo(): void {
-    findColumn(this.getProject(), this.id).setDescription(this.originalDescription);
+  protected get change(): Change {
+    return { what: 'description', set: 'setDescription', from: this.originalDescription, to: this.description };
   }
 }
 
@@ -71,22 +78,12 @@ interface UnitInputs {
 }
 
 @persistableUserAction('SetCalculatedColumnUnitAction')
-export class SetCalculatedColumnUnitAction extends ProjectUserAction<FullProject, UnitInputs> {
+export class SetCalculatedColumnUnitAction extends SetColumnTextAction<UnitInputs> {
   @serializable accessor originalUnit = '';
   @serializable accessor unit = '';
-  @serializable accessor id = '';
 
-  getActionType() {
-    return ActionType.Table;
-  }
-  getDescriptions() {
-    return { short: 'Set calculated column unit', long: this.unit };
-  }
-  do(): void {
-    findColumn(this.getProject(), this.id).setUnit(this.unit);
-  }
-  undo(): void {
-    findColumn(this.getProject(), this.id).setUnit(this.originalUnit);
+  protected get change(): Change {
+    return { what: 'unit', set: 'setUnit', from: this.originalUnit, to: this.unit };
   }
 }
 
@@ -98,22 +95,17 @@ interface ExpressionInputs {
 
 /** What is typed in one go is one step. */
 @persistableUserAction('SetCalculatedColumnExpressionAction')
-export class SetCalculatedColumnExpressionAction extends ProjectUserAction<FullProject, ExpressionInputs> {
+export class SetCalculatedColumnExpressionAction extends SetColumnTextAction<ExpressionInputs> {
   @serializable accessor originalCalculationExpression = '';
   @serializable accessor calculationExpression = '';
-  @serializable accessor id = '';
 
-  getActionType() {
-    return ActionType.Table;
-  }
-  getDescriptions() {
-    return { short: 'Set calculated column expression', long: this.calculationExpression };
-  }
-  do(): void {
-    findColumn(this.getProject(), this.id).setCalculationExpression(this.calculationExpression);
-  }
-  undo(): void {
-    findColumn(this.getProject(), this.id).setCalculationExpression(this.originalCalculationExpression);
+  protected get change(): Change {
+    return {
+      what: 'expression',
+      set: 'setCalculationExpression',
+      from: this.originalCalculationExpression,
+      to: this.calculationExpression,
+    };
   }
   override get collapseRepeatedActions() {
     return {
