@@ -10,10 +10,13 @@ import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { getWindowManager } from 'libs/window-manager/window-manager';
+import { Settings } from 'luxon';
 import { handleClosing } from './closing';
 import { handleOpenedFiles } from './opened-files';
 import { run } from './run';
 
+// Else the first date of the window waits until the browser has worked this out.
+Settings.defaultLocale = navigator.language;
 setUIStore(new UIStore({ getProjectManager, getWindowManager }));
 handleClosing();
 handleOpenedFiles();

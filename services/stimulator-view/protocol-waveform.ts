@@ -1,4 +1,5 @@
-import { observableRef, runInAction } from 'mobx';
+import { TStimAction } from 'engine/protocol/enums';
+import { observableRef, runInAction, untracked } from 'mobx';
 import type { OutputProxy } from './output-proxy';
 import type { StimulatorProtocolOutputs } from './protocol-outputs';
 import type { WaveformChangeCallbacks, WaveformInfo, WaveformProvider } from './protocol-stage';
@@ -17,9 +18,21 @@ export type ProtocolWaveformOfOutputs = Pick<
   'apply' | 'updateWaveformWithOutputCapabilities'
 >;
 
+/** Built when somebody first needs it: most recordings never stimulate, and reading a calculation holds up their opening. */
+class CalculationInUse {
+  built: StimulatorCalculationFunctionModel | undefined;
+
+  constructor(private readonly build: () => StimulatorCalculationFunctionModel) {}
+
+  get(): StimulatorCalculationFunctionModel {
+    this.built ??= untracked(this.build);
+    return this.built;
+  }
+}
+
 /** What a protocol plays: the waveform of its active stage, with the stage's values, on the protocol's outputs. */
 export class StimulatorProtocolWaveform {
-  @observableRef accessor waveformCalculationFunction: StimulatorCalculationFunctionModel;
+  @observableRef private accessor calculation: CalculationInUse;
   currentProvider: WaveformProvider | undefined;
   /** The outputs still have the one before. */
   isRefused = false;
@@ -29,7 +42,7 @@ export class StimulatorProtocolWaveform {
     },
     parameterChange: (provider, { paramName, paramIndex, value }) => {
       if (provider !== this.currentProvider) return;
-      this.waveformCalculationFunction.onInputValueChanged(paramName, paramIndex, value);
+      this.calculation.built?.onInputValueChanged(paramName, paramIndex, value);
     },
     syncMetadata: () => this.fireStimAction.syncMetadata(),
   };
@@ -40,7 +53,14 @@ export class StimulatorProtocolWaveform {
     private readonly outputManager: StimulatorDevices,
     private readonly getProtocolMetadata: () => object,
   ) {
-    this.waveformCalculationFunction = makeZeroWaveformCalc(fireStimAction);
+    this.calculation = new CalculationInUse(() => makeZeroWaveformCalc(fireStimAction));
+  }
+
+  get waveformCalculationFunction(): StimulatorCalculationFunctionModel {
+    return this.calculation.get();
+  }
+  onWaveformSet(): void {
+    this.calculation.built?.onPostActionFired(TStimAction.kSetWaveform);
   }
 
   get activeOutputs(): OutputProxy[] {
@@ -69,39 +89,45 @@ export class StimulatorProtocolWaveform {
   }
 
   async setWaveformCalcToZero(): Promise<void> {
-    this.take(makeZeroWaveformCalc(this.fireStimAction));
+    this.take(() => makeZeroWaveformCalc(this.fireStimAction));
     await this.apply();
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
-    const calculation = makeWaveformCalculation(id, this.fireStimAction);
-    if (!calculation) return this.setWaveformCalcToZero();
-    this.take(calculation);
-    this.updateWaveformWithOutputCapabilities();
+    this.take(() => {
+      const calculation = makeWaveformCalculation(id, this.fireStimAction);
+      if (!calculation) return makeZeroWaveformCalc(this.fireStimAction);
+      this.updateRange(calculation);
+      this.updateInputs(calculation);
+      return calculation;
+    });
     await this.apply();
   }
-  private take(calculation: StimulatorCalculationFunctionModel): void {
+  private take(build: () => StimulatorCalculationFunctionModel): void {
     runInAction(() => {
-      this.waveformCalculationFunction = calculation;
+      this.calculation = new CalculationInUse(build);
     });
   }
 
   /** After outputs came or went, or took another range. */
   updateWaveformWithOutputCapabilities(): void {
-    this.waveformCalculationFunction.setOutputRange(
-      this.protocolOutputs.collectiveOutputCapabilities?.maximumAmplitudeRange,
-    );
+    if (this.calculation.built) this.updateRange(this.calculation.built);
     this.syncWaveformInputsToWaveformCalcFunction();
+  }
+  private updateRange(calculation: StimulatorCalculationFunctionModel): void {
+    calculation.setOutputRange(this.protocolOutputs.collectiveOutputCapabilities?.maximumAmplitudeRange);
   }
   /** Values that nobody has set follow the outputs. */
   updateWaveformWithOutputDefaults(): void {
     this.syncWaveformInputsToWaveformCalcFunction();
   }
 
-  /** Values that the outputs cannot play do not get into the calculation. */
   syncWaveformInputsToWaveformCalcFunction(): void {
+    if (this.calculation.built) this.updateInputs(this.calculation.built);
+  }
+  /** Values that the outputs cannot play do not get into the calculation. */
+  private updateInputs(calculation: StimulatorCalculationFunctionModel): void {
     const settings = this.currentProvider?.getWaveformInfo().settings;
     if (!settings) return;
-    const calculation = this.waveformCalculationFunction;
     const values: [string, number][] = [];
     for (const parameter of settings.values()) {
       const input = calculation.inputs.find(({ name }) => name === parameter.name);

@@ -263,13 +263,15 @@ export class StimulatorDevices {
     // Stopping alone would leave the samples that the hardware has taken in advance.
     this.stimulatorAction(TStimAction.kMute, playing);
     this.stimulatorAction(TStimAction.kStop, playing);
-    const list = waveforms.flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
-      toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
-    );
+    const list = waveforms
+      .filter(({ activeOutputs }) => activeOutputs.length > 0)
+      .flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
+        toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
+      );
     const isSet = await this.stimulatorAsyncAction(TStimAction.kSetWaveform, list);
     for (const waveform of waveforms) {
       waveform.isRefused = !isSet && list.length > 0;
-      if (isSet) waveform.waveformCalculationFunction.onPostActionFired(TStimAction.kSetWaveform);
+      if (isSet) waveform.onWaveformSet();
     }
     // The user may have done other things while the engine took its time.
     const heard = outputsOf(waveforms.filter(({ isMuted }) => !isMuted));
