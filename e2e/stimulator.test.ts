@@ -137,3 +137,23 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   await samples(app, 1, 600);
   expect((await readBack(app, 1, 100, 500)).most).toBeCloseTo(4, 1);
 }, 240_000);
+
+test('developers can change the functions of which a waveform is made', async () => {
+  const app = await startApp();
+  await sees(app, `${kRecording}?.canSample`);
+  await app.page.evaluate(`__varn.userPreferences.setUserPreference('showStimulatorSegmentsUI', true)`);
+  await app.menu('View', 'Stimulator View');
+  await app.click('Edit Default protocol', 'button');
+  await app.page.select('#stimulator-waveform', 'Constant');
+  await sees(app, `document.querySelector('[aria-label="Waveform segments"]')?.textContent.includes('duration')`);
+  const levels = await app.page.$$('[aria-label="Waveform segments"] input[aria-label="Input"]');
+  await levels[1]?.focus();
+  await app.press('Control+KeyA');
+  await app.type('0.5');
+  await app.press('Tab');
+  const calculation = `${kModel}.protocols[0].waveformCalculationFunction`;
+  await sees(app, `${calculation}.calcDefinition.functionJs.includes("'Segment1_Input', 0.5")`);
+  await app.click('Apply waveform', 'button');
+  await app.picture('stimulator-segments');
+  expect(await app.page.evaluate(`${calculation}.getLastError()`)).toBeUndefined();
+});

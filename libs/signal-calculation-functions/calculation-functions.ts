@@ -1,8 +1,10 @@
 import { kCallableFunctions } from 'engine/functions/scripts/run-text';
 import type { CalculationsSys } from 'engine/protocol/types';
-import { isInputNode, isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
+import { isParameterNode, isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { log } from 'libs/varn-log/log';
 import { CalculationsSysImpl, updateWorkerCalculationLibraryAsync } from 'libs/zorbel/index';
+import { CalcVariableSys } from 'libs/zorbel-sys/zorbel-calc-types';
+import { queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
 import { action, observable } from 'mobx';
 import {
   type CalculationFunction,
@@ -139,6 +141,9 @@ export const mapArgsToSomethingZorbelCanHandle = (args: readonly unknown[]): unk
     const node = ___node___?.node as { type: string; state: { default?: unknown } } | undefined;
     if (!node) return arg;
     if (isSourceNode(node)) return node;
-    if (isInputNode(node)) return { ...(node as object), default: node.state.default };
+    if (isParameterNode(node)) {
+      // Functions take a variable for a signal, as when a stimulus is played.
+      return queryCast(CalcVariableSys, node.state.value) ?? { ...(node as object), default: node.state.default };
+    }
     return ___source___ ? ___source___.node : arg;
   });

@@ -21,6 +21,8 @@ import { checkName, type NameCheck, renamed, type VariableNameError } from './ut
 
 /** A waveform parameter that follows a variable. */
 export interface VariableConsumer {
+  /** As people call it. */
+  readonly description?: string | undefined;
   readonly context: WaveformParameterContext;
   onVariableAdded(variable: ProtocolVariable): void;
   onVariableValueChange(variableName: string): void;

@@ -15,7 +15,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { CalcVariableSysImpl } from 'libs/zorbel/index';
 import { CalcSymbolSys as CalcSymbol } from 'libs/zorbel-sys/zorbel-calc-types';
 import { queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
-import { createAtom, type IAtom, observable, observableRef, runInAction } from 'mobx';
+import { action, createAtom, type IAtom, observable, observableRef, runInAction } from 'mobx';
 import { getScriptWaveform, type ScriptInput, type ScriptWaveform } from './util/stimulator-script-accessors';
 import {
   isInputArgument,
@@ -114,7 +114,7 @@ export class StimulatorCalculationFunctionModel {
     this.outputRange = range;
     this.setPreviewCalculation();
   }
-  setIsOutputSampling(isOutputSampling: boolean): void {
+  @action setIsOutputSampling(isOutputSampling: boolean): void {
     this.isOutputSampling = isOutputSampling;
     this.calcDefinition.isOutputSampling = isOutputSampling;
   }

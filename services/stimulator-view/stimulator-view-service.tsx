@@ -10,7 +10,7 @@ import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-
 import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorViewProperties } from './components/stimulator-view-properties';
 import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
-import { getPluginPreference, togglePluginPreference } from './util/plugin-preferences';
+import { getPluginPreference, type PluginPreference, togglePluginPreference } from './util/plugin-preferences';
 import { getStimulatorViewAccess } from './util/stimulator-model-access';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
@@ -24,6 +24,12 @@ const StimulatorViewControls = ({ project }: { project?: FullProject }) => (
     iconClass="vki-stimulator"
   />
 );
+
+const kDeveloperChoices: readonly [label: string, preference: PluginPreference][] = [
+  ['Show &Waveform Segments', 'showStimulatorSegmentsUI'],
+  ['Show &Mute', 'showStimulatorMute'],
+  ['Load stimulator testing waveforms', 'loadStimulatorTestWaveforms'],
+];
 
 export class ServiceImpl extends ServiceBase {
   readonly views = [{ name: kStimulatorViewIdentifier, component: StimulatorView }];
@@ -70,14 +76,12 @@ export class ServiceImpl extends ServiceBase {
         submenu: [
           {
             label: 'Sti&mulator',
-            submenu: [
-              {
-                label: 'Show &Mute',
-                type: 'checkbox',
-                checked: getPluginPreference('showStimulatorMute'),
-                click: () => togglePluginPreference('showStimulatorMute'),
-              },
-            ],
+            submenu: kDeveloperChoices.map(([label, preference]) => ({
+              label,
+              type: 'checkbox',
+              checked: getPluginPreference(preference),
+              click: () => togglePluginPreference(preference),
+            })),
           },
         ],
       },

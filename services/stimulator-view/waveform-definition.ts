@@ -11,6 +11,8 @@ import {
   BuildCalcOptions,
   type FunctionNode,
   FunctionParamOptions,
+  type GraphNode,
+  isFunctionNode,
 } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { makeFunctionNodeState } from 'libs/signal-calculation-graph/node-types/calculation-node-factory';
 import type { FunctionNodeState } from 'libs/signal-calculation-graph/node-types/function-node-state';
@@ -18,6 +20,7 @@ import { type ParameterRecord, setValueOnParam } from 'libs/signal-calculation-g
 import { Result } from 'libs/utility/result';
 import { CalcVariableSys as CalcVariable } from 'libs/zorbel-sys/zorbel-calc-types';
 import { queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
+import { observable } from 'mobx';
 
 /** A parameter of a function inside a waveform, or of the waveform itself. */
 type Argument = (ParameterRecord & { paramOptions?: FunctionParamOptions }) | undefined;
@@ -38,7 +41,8 @@ export type WaveformChange = DefinitionChange & { param?: ParameterRecord };
  * of their own, so they can change while the waveform plays.
  */
 export class WaveformDefinition extends CalculationDefinition {
-  isOutputSampling = false;
+  /** The preview plays. */
+  @observable accessor isOutputSampling = false;
   /** Of the waveform as one function. */
   readonly scriptFuncState: FunctionNodeState;
 
@@ -69,16 +73,24 @@ export class WaveformDefinition extends CalculationDefinition {
   override build(): void {
     const calculation = this.evaluate();
     if (calculation.isError) return;
-    this.replaceGraph(
-      buildCalculationGraph(
-        this,
-        failingWithItsError(calculation.value),
-        this.calculationArgs,
-        this.functions,
-        BuildCalcOptions.kCreateVariablesAsNeeded,
-      ),
+    const graph = buildCalculationGraph(
+      this,
+      failingWithItsError(calculation.value),
+      this.calculationArgs,
+      this.functions,
+      BuildCalcOptions.kCreateVariablesAsNeeded,
     );
+    // The stage knows them by these names, which a new line to a function would change.
+    for (const { state } of graph.parameterNodes) state.nameSetByUser = true;
+    this.replaceGraph(graph);
   }
+  /** What the waveform is given, and what it gives, has to stay. */
+  override readonly remove = (node: GraphNode, maintainConnections?: boolean): GraphNode => {
+    if (!isFunctionNode(node)) return node;
+    this.editableGraph.removeNode(node, maintainConnections);
+    this.onChange({ type: 'graph changed' });
+    return node;
+  };
   override refreshFromJs(): void {
     super.refreshFromJs();
     this.onJsRefresh?.();

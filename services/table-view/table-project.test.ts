@@ -128,8 +128,11 @@ afterEach(async () => {
   await session.workspace.close();
 });
 
-async function sample(seconds: number, whileSampling: () => unknown = () => {}): Promise<void> {
-  const { recording } = session;
+async function sample(
+  seconds: number,
+  whileSampling: () => unknown = () => {},
+  recording = session.recording,
+): Promise<void> {
   const started = recording.setSampling(true);
   await engine.clock.advance(0);
   await started;
@@ -305,6 +308,69 @@ test('cells follow their region', async () => {
   regions.deleteRegion('a');
   await session.load();
   expect(session.shown).toHaveLength(2);
+});
+
+test('all of something is hidden also while the table is closed, as when actions are done again after a crash', async () => {
+  await showTwoRegions();
+  const { dataAccess, tableProject } = session;
+  tableProject.uaSetViewVisible(false);
+  dataAccess.regionTypeOptions.uaSetAllVisible('No type', false);
+  dataAccess.regionOptions.uaSetEnabledRegionButton(false);
+  expect(dataAccess.regionOptions.disabledRegionsNames).toEqual(['No type']);
+  expect(Object.keys(dataAccess.regionTypeOptions.hidden['No type'] ?? {})).toEqual(['ECG', 'EMG']);
+  // With nothing to draw, the table is ready at once.
+  tableProject.setViewVisible(true);
+  session.table.init();
+  await session.load();
+  expect(dataAccess.data.initialized).toBe(true);
+});
+
+test('a recording that was deleted, or left out, has no say in the units of a column', async () => {
+  await showTwoRegions();
+  const { dataAccess, project, tableProject, recording: first } = session;
+  await project.uaCreateSession();
+  const second = project.recordings.openedRecordings[1] as Recording;
+  await engine.settle();
+  await sample(2, undefined, second);
+  const signals = SignalSet.create(second.dataset, 'ECG');
+  (second.dataset.regions as DatasetRegions).createRegion('c', at(0, 0), at(0, 500), signals);
+  await session.load();
+  const columns = () => [session.units, session.shown.map(([ecg]) => ecg)];
+  const [, [, ofFirst, , ofSecond]] = columns() as [string[], string[]];
+  expect(session.units).toEqual(['mV', 'mV']);
+
+  void dataAccess.uaSetCellInclusion(dataAccess.subjectsContainingRegions[0]!, 'ECG', false);
+  tableProject.uaSetViewVisible(false);
+  session.show();
+  await session.load();
+  expect(session.units).toEqual(['mV', 'mV']);
+  expect(session.shown[0]![0]).toBe(ofSecond);
+  void dataAccess.uaIncludeAllCells();
+  await session.load();
+  expect(session.shown[1]![0]).toBe(ofFirst);
+
+  await project.uaDeleteSession(first.id);
+  await session.load();
+  expect(columns()).toEqual([['mV'], [ofSecond, ofSecond]]);
+  await session.history.undo();
+  await session.load();
+  expect(session.shown[1]![0]).toBe(ofFirst);
+});
+
+test('a signal keeps its place when its last calculation is gone', async () => {
+  await showTwoRegions();
+  const { dataAccess, structure, table } = session;
+  const { calcDescriptors } = dataAccess;
+  calcDescriptors.add('No type', 'ECG', 'V', 'Written on regions that are gone');
+  calcDescriptors.remove('No type', 'ECG', 'V', 'Mean');
+  expect(table.table2D.cells.map(row => row.map(({ type }) => type))).toEqual([
+    ['empty', 'summary'],
+    ['empty', 'value'],
+    ['empty', 'value'],
+  ]);
+  const { columnWidths } = table.table2D;
+  expect(structure.getRegionTypeNumColumns('No type')).toBe(columnWidths.length);
+  expect(structure.getColumnWidth(dataAccess.getTableChannel('ECG', 'No type')!)).toBe(columnWidths[0]);
 });
 
 test('what is selected is copied, and the table is written to a file in three forms', async () => {

@@ -7,6 +7,7 @@ import type { NodeContentProps } from 'libs/diagram/components/node-view-content
 import { kErrorColor, kLineColor } from 'libs/diagram/components/svg-components';
 import { localise } from 'libs/localisation/localise';
 import { kAutoCalculateParam } from 'libs/signal-calculation/calculation-interfaces';
+import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ComponentType, ReactNode } from 'react';
@@ -131,10 +132,24 @@ const kOperators: Readonly<Record<string, string>> = {
   Divide: 'vki-math-divide',
 };
 
-const FunctionNodeContent = observer(function FunctionNodeContent(props: NodeContentProps) {
+interface FunctionNodeContentProps extends NodeContentProps {
+  /** In place of the node's. */
+  name?: string;
+  /** Inputs that cannot be set now. */
+  isLocked?(input: FunctionInput): boolean;
+  /** For the end of the line that the user is dragging. */
+  stateOfLabel?(kind: 'input' | 'output', index: number): 'highlight' | 'error' | undefined;
+}
+
+export const FunctionNodeContent = observer(function FunctionNodeContent({
+  name,
+  isLocked,
+  stateOfLabel,
+  ...props
+}: FunctionNodeContentProps) {
   const node = props.node as unknown as GraphNode;
   if (!isFunctionNode(node)) return null;
-  const { func, isArithmetic, displayName } = node.state;
+  const { func, isArithmetic, displayName, error } = node.state;
   const headerHeight = getNodeHeaderHeight(node);
   const inputRows = props.traits.inputYPositions(props.node);
   const outputRows = props.traits.outputYPositions(props.node);
@@ -147,20 +162,31 @@ const FunctionNodeContent = observer(function FunctionNodeContent(props: NodeCon
         </Operator>
       ) : (
         <FunctionHeader style={{ height: headerHeight }}>
-          <Name>{displayName}</Name>
+          <Name title={error}>{name ?? displayName}</Name>
           {!props.disableInput && <NodeFuncInfoOption state={node.state} />}
         </FunctionHeader>
       )}
       {func.inputs.map((input, index) => (
         <Placed key={input.name} style={{ top: headerHeight + (inputRows[index] ?? 0) }}>
-          <Label title={input.description}>{input.name}</Label>
-          {hasValueControl(input) && <ValueOfInput {...props} owner={node} index={index} />}
+          <Label title={input.description} $state={stateOfLabel?.('input', index)}>
+            {input.name}
+          </Label>
+          {hasValueControl(input) && (
+            <ValueOfInput
+              {...props}
+              disableInput={props.disableInput || isLocked?.(input)}
+              owner={node}
+              index={index}
+            />
+          )}
         </Placed>
       ))}
       {!isArithmetic &&
         func.outputs?.map((output, index) => (
           <Placed key={output.name} style={{ top: headerHeight + (outputRows[index] ?? 0) }}>
-            <OutputLabel title={output.description}>{output.name}</OutputLabel>
+            <OutputLabel title={output.description} $state={stateOfLabel?.('output', index)}>
+              {output.name}
+            </OutputLabel>
           </Placed>
         ))}
       {/* An arrow may stand there instead, and the owner says what is wrong. */}
@@ -185,7 +211,7 @@ const ValueOfInput = observer(function ValueOfInput({
         name={name}
         attributes={attributes}
         paramInfo={input}
-        value={state.getParameterValue(name) ?? (isInputParamAuto(attributes) ? kAutoCalculateParam : input.default)}
+        value={state.getInputValue(input) ?? (isInputParamAuto(attributes) ? kAutoCalculateParam : input.default)}
         disableInput={disableInput || inputHasConnection(owner, index)}
         onFocus={onFocus}
         setValue={text => state.onParameterValueChanged(name, text, index)}
@@ -288,12 +314,13 @@ const OutputName = styled(CenteredText)<{ $highlight: 'highlight' | 'error' | un
     $highlight ? `0 0 0 1px ${$highlight === 'error' ? kErrorColor : kLineColor}` : 'none'};
 `;
 
-const Label = styled.span`
+const Label = styled.span<{ $state?: 'highlight' | 'error' | undefined }>`
   display: block;
   flex: 1;
   min-width: 0;
   overflow: hidden;
-  color: ${({ theme }) => theme.textColor(2)};
+  color: ${({ theme, $state }) =>
+    $state ? theme.otherColor($state === 'error' ? 'danger' : 'accent') : theme.textColor(2)};
   text-overflow: ellipsis;
   white-space: nowrap;
 `;

@@ -71,6 +71,13 @@ export class FunctionNodeState extends NodeStateBase {
   getParameterValueByIndex(index: number): unknown {
     return valueFromParam(this.parameterValues[index]);
   }
+  /** Of the function's own input, which a record that was made from a variable does not bear the name of. */
+  getInputValue(input: FunctionInput): unknown {
+    this.changes.reportObserved();
+    return this.createsVariables
+      ? this.getParameterValueByIndex(this.func.inputs.indexOf(input))
+      : this.getParameterValue(input.name);
+  }
 
   setParameterValue(name: string, value: ParameterValue): ParameterRecord {
     const parameter = this.storeParameterValue(name, value);
@@ -113,9 +120,7 @@ export class FunctionNodeState extends NodeStateBase {
 
   /** The value of an input that nothing is connected to, as the end of a line of the text. */
   toJs(input: FunctionInput, localName: string): string {
-    const index = this.func.inputs.indexOf(input);
-    // A record that was made from a variable bears the variable's name.
-    const given = this.createsVariables ? this.getParameterValueByIndex(index) : this.getParameterValue(input.name);
+    const given = this.getInputValue(input);
     const mayUseDefault = isInputParamANumber(input.attributes) || isInputParamAString(input.attributes);
     const value = given ?? (mayUseDefault && !isInputParamAuto(input.attributes) ? input.default : undefined);
     const isText = isInputParamAString(input.attributes) && value !== undefined && value !== kNothing;

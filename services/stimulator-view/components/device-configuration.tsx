@@ -9,7 +9,7 @@ import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { observer } from 'mobx-react-lite';
-import { useContext } from 'react';
+import { useContext, useEffect } from 'react';
 import type { StimulatorDevices } from '../stimulator-devices';
 import { EnableProtocolIssue } from '../stimulator-enums';
 import type { StimulatorProtocol } from '../stimulator-protocol';
@@ -33,7 +33,12 @@ export const DeviceSelectionPopupButton = observer(function DeviceSelectionPopup
   id?: string;
 }) {
   const tabArea = useContext(TabAreaContext);
-  const { showDeviceSelectionPopup, setShowDeviceSelectionPopup } = useContext(ProtocolContext);
+  const { showDeviceSelectionPopup, setShowDeviceSelectionPopup, protocolToEnable } = useContext(ProtocolContext);
+  // Outputs must not change meanwhile. What keeps a protocol from being enabled is told also then.
+  const isSampling = tabArea?.model.devices.recordingIsSampling ?? false;
+  useEffect(() => {
+    if (isSampling && !protocolToEnable) setShowDeviceSelectionPopup(false);
+  }, [isSampling]);
   if (!tabArea) return null;
   const title = localise(`${kKey}.button.title`, 'Choose the outputs of "${0}"', protocol.name);
   return (

@@ -7,7 +7,12 @@ import { getDeviceDescription } from 'libs/device-manager/device-utilities';
 import { localise } from 'libs/localisation/localise';
 import { DeviceIcon } from 'libs/varn-devices-ui/components/device-icon';
 import styled from 'libs/varn-styled-components';
-import { makeOutputProxyInfos, type OutputProxyInfo, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
+import {
+  makeOutputProxyInfos,
+  type OutputProxyInfo,
+  outputIdsAreEqual,
+  proxyIdsAreEqual,
+} from 'libs/zorbel-sys/zorbel-types';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { type OutputProxy, outputProxyMatchesHardware } from '../output-proxy';
@@ -24,6 +29,7 @@ import {
   kKey,
   kProblemQueryingOutputsError,
 } from './device-configuration-texts';
+import { Card, Line } from './layout';
 import { type AssignmentStatus, OutputIndicator, OutputIndicatorCheckbox } from './output-indicator';
 import { Buttons, OutputSelectionResolutionOptions } from './resolution-options';
 
@@ -74,17 +80,18 @@ export const DeviceRow = observer(function DeviceRow({ deviceProxy, protocol, ui
       ? uiState.issue
       : undefined;
   return (
-    <Box aria-disabled={!isSelectable}>
+    <Card>
       <Line title={`${deviceName} ${deviceDetails}`}>
         <DeviceIcon modelName={modelName} serial={serial} showWarning={isSelectable && errors.length > 0} />
-        <Names name={deviceName} details={deviceDetails} />
-        {outputs.map(output => (
+        <Names name={deviceName} details={deviceDetails} isDimmed={!isSelectable} />
+        {outputs.map((output, index) => (
           <OutputButton
             key={`${output.outputIndex} ${output.internalIsoStim}`}
             output={output}
             protocol={protocol}
             deviceProxy={deviceProxy}
             hasNumber={numAnalogOutputs > 1}
+            isBesidePrevious={index > 0 && outputIdsAreEqual(output, outputs[index - 1] as OutputProxyInfo)}
             issueEnabling={issueOf(output)}
             selection={
               isSelectable || isRemovable(output)
@@ -122,7 +129,7 @@ export const DeviceRow = observer(function DeviceRow({ deviceProxy, protocol, ui
           markAsResolved={() => setWarning(undefined)}
         />
       )}
-    </Box>
+    </Card>
   );
 });
 
@@ -131,6 +138,8 @@ interface OutputButtonProps {
   protocol: StimulatorProtocol;
   deviceProxy: DeviceProxy;
   hasNumber: boolean;
+  /** Both are ways to use one output. */
+  isBesidePrevious: boolean;
   issueEnabling?: EnableProtocolIssue | undefined;
   /** Without it the output is only shown. */
   selection?:
@@ -144,7 +153,7 @@ interface OutputButtonProps {
 }
 
 const OutputButton = observer(function OutputButton(props: OutputButtonProps) {
-  const { output, protocol, deviceProxy, hasNumber, issueEnabling, selection } = props;
+  const { output, protocol, deviceProxy, hasNumber, isBesidePrevious, issueEnabling, selection } = props;
   const isConnected = protocol.hasConnectedOutput(output);
   const clash = findClash(output, protocol);
   const tie = protocol.canTieOutput(output);
@@ -165,7 +174,7 @@ const OutputButton = observer(function OutputButton(props: OutputButtonProps) {
       aria-label={title}
       aria-pressed={isConnected}
       disabled={disabled || selection?.disabled}
-      style={selection?.isInQuestion ? { opacity: 1 } : undefined}
+      style={{ ...(selection?.isInQuestion && { opacity: 1 }), ...(isBesidePrevious && { marginLeft: -8 }) }}
       onClick={onClick}
     >
       <OutputIndicator
@@ -173,7 +182,7 @@ const OutputButton = observer(function OutputButton(props: OutputButtonProps) {
         deviceProxy={deviceProxy}
         assignmentStatus={status}
         showBorder
-        showWarning={protocol.hasDisconnectedOutput(output)}
+        showWarning={issueEnabling !== undefined || protocol.hasDisconnectedOutput(output)}
         showIndexIfPossible={hasNumber}
         title={title}
       />
@@ -213,10 +222,10 @@ export const PreviouslyConnectedOutput = observer(function PreviouslyConnectedOu
     );
   }
   return (
-    <Box>
+    <Card>
       <Line title={label(`${deviceName} ${deviceDetails}`)}>
         <DeviceIcon modelName={modelName} serial={serial} />
-        <Names name={label(deviceName)} details={deviceDetails} />
+        <Names name={label(deviceName)} details={deviceDetails} isDimmed />
       </Line>
       <Message messages={errors} />
       <Buttons>
@@ -226,13 +235,13 @@ export const PreviouslyConnectedOutput = observer(function PreviouslyConnectedOu
           onClick={forgetOutput}
         />
       </Buttons>
-    </Box>
+    </Card>
   );
 });
 
-const Names = ({ name, details }: { name: string; details: string }) => (
+const Names = ({ name, details, isDimmed }: { name: string; details: string; isDimmed: boolean }) => (
   <Texts>
-    <Text forceSingleLine weight="semibold">
+    <Text forceSingleLine weight="semibold" intent={isDimmed ? 'muted' : 'standard'}>
       {name}
     </Text>
     <Text forceSingleLine relativeSize={-1} intent="muted">
@@ -247,22 +256,6 @@ export const Message = ({ messages }: { messages: readonly string[] }) =>
       {message}
     </Text>
   ));
-
-const Box = styled.div`
-  display: flex;
-  flex-direction: column;
-  gap: 8px;
-  padding: 8px;
-  border: 1px solid ${({ theme }) => theme.panelBorder};
-  border-radius: 4px;
-  background: ${({ theme }) => theme.listItemBackgroundColor};
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  gap: 8px;
-`;
 
 const Texts = styled.div`
   display: grid;

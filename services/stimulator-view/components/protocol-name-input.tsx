@@ -25,7 +25,7 @@ export const ProtocolNameInput = observer(function ProtocolNameInput({
   const isValid = check.success || (check.error === 'protocolAlreadyExists' && protocol.areNamesEqual(text.trim()));
   const isTaken = !isValid && !check.success && check.error === 'protocolAlreadyExists';
   const commit = () => {
-    if (isValid && text !== name) protocol.uaSetName(text);
+    if (isValid && text.trim() !== name) protocol.uaSetName(text);
   };
   return (
     <InputWithErrorTooltip

@@ -66,7 +66,7 @@ export const StimulatorProtocolTile = observer(function StimulatorProtocolTile({
   const nameId = `stimulator-protocol-name-${protocol.id}`;
   return (
     <ProtocolContextWrapper>
-      <Tile aria-labelledby={nameId} $isEnabled={protocol.isEnabled} $isNarrow={widthConstrained}>
+      <Tile aria-labelledby={nameId} $isNarrow={widthConstrained}>
         <EnableProtocolSwitch protocol={protocol} />
         <Name id={nameId} title={protocol.name} forceSingleLine intent={protocol.isEnabled ? 'bright' : 'muted'}>
           {protocol.name}
@@ -150,7 +150,7 @@ const Tiles = styled.div.attrs({ role: 'list' })`
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
-const Tile = styled.div.attrs({ role: 'listitem' })<{ $isEnabled: boolean; $isNarrow: boolean }>`
+const Tile = styled.div.attrs({ role: 'listitem' })<{ $isNarrow: boolean }>`
   display: flex;
   flex: none;
   flex-wrap: ${({ $isNarrow }) => ($isNarrow ? 'wrap' : 'nowrap')};

@@ -245,8 +245,8 @@ const DeleteVariableButton = observer(function DeleteVariableButton({
               <>
                 {header}
                 <ul>
-                  {consumers.map(({ context: { stageName, waveformDisplayName, parameterName } }) => {
-                    const path = [waveformDisplayName, parameterName];
+                  {consumers.map(({ description, context: { stageName, waveformDisplayName, parameterName } }) => {
+                    const path = [waveformDisplayName, description ?? parameterName];
                     const text = (protocol.stages.length === 1 ? path : [stageName, ...path]).join(' / ');
                     return <li key={`${stageName} ${text}`}>{text}</li>;
                   })}

@@ -66,7 +66,7 @@ export const EditorHeader = observer(function EditorHeader({
 export const ProtocolStageDropdown = observer(function ProtocolStageDropdown({ protocol }: StageProps) {
   const { activeStage, stagesContainingErrors: faulty } = protocol;
   const select = (index: number) => {
-    if (protocol.activeStage !== protocol.stages[index]) void protocol.uaSelectActiveStage(index);
+    if (protocol.activeStage.id !== protocol.stages[index]?.id) void protocol.uaSelectActiveStage(index);
   };
   const message =
     faulty.length === 1
@@ -146,7 +146,7 @@ export const RenameStagePopoverBody = observer(function RenameStagePopoverBody({
       commitText={localise('stimulator-stages.rename.apply', 'Rename')}
       check={name => (namesAreEqual(name.trim(), stageName) ? undefined : checkStageName(protocol, name))}
       commit={name => {
-        protocol.activeStage.uaSetName(name);
+        if (name.trim() !== stageName) protocol.activeStage.uaSetName(name);
         closePopover();
       }}
       close={closePopover}

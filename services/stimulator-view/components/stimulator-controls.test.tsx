@@ -1,22 +1,23 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
-import { observable } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { StimulatorDevices } from '../stimulator-devices';
+import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
 import * as states from './disabled-states';
 import type { EditedNumber } from './edited-number';
 import { getError } from './parameter-settings';
+import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
 import { StimulatorWaveformInput } from './waveform-input';
 
-afterEach(() => {
-  cleanup();
-  vi.useRealTimers();
-});
+preparePageForPopups();
+afterEach(() => void vi.useRealTimers());
 
 function makeNumber(displayValue: number, range: EditedNumber['displayRange'] = {}) {
   const changes: number[] = [];
@@ -68,6 +69,12 @@ test('steps stop at the range, and an endless number comes back as it was', () =
   expect(number.displayValue).toBe(9);
 });
 
+test('a step that ends on the limit is allowed, whatever the fractions', () => {
+  const { number } = makeNumber(0.3, { rangeMin: 0.2 });
+  renderInTheme(<StimulatorWaveformInput waveformParameter={{ ...number, amountToIncrementBy: 0.1 }} showIncrement />);
+  expect((screen.getByLabelText('decrement-parameter-width') as HTMLButtonElement).disabled).toBe(false);
+});
+
 test.each([
   [undefined, 0.1, undefined],
   [0, undefined, 'Increment must be larger than 0'],
@@ -92,6 +99,30 @@ test('the first reason that keeps stimulation from starting is given', () => {
   expect(reason()).toBe(states.kDisabledReasonNotSampling);
   devices.recordingIsSampling = true;
   expect(reason()).toBeUndefined();
+});
+
+test('a stage can be chosen for all protocols again after one of them went to another', () => {
+  const stages = [{ name: 'Rest' }, { name: 'Stim' }];
+  const enabledProtocols = ['A', 'B'].map(name => observable({ name, stages, activeStage: { name: 'Rest' } }));
+  const chosen: string[] = [];
+  const model = {
+    enabledProtocols,
+    devices: { activeProtocols: [], anyProtocolsAreStimulating: false },
+    uaSelectStageOnEnabledProtocols(name: string) {
+      chosen.push(name);
+      for (const protocol of enabledProtocols) protocol.activeStage = { name };
+    },
+  };
+  renderInTheme(<ProtocolGlobalControls model={model as object as StimulatorModel} />);
+  const select = screen.getByLabelText('Stage') as HTMLSelectElement;
+  fireEvent.change(select, { target: { value: 'Stim' } });
+  expect([chosen, select.value]).toEqual([['Stim'], 'Stim']);
+  act(() =>
+    runInAction(() => {
+      for (const protocol of enabledProtocols.slice(1)) protocol.activeStage = { name: 'Rest' };
+    }),
+  );
+  expect(select.value).toBe('');
 });
 
 test('stages that all protocols have can be chosen for all', () => {

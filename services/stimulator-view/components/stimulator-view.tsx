@@ -124,9 +124,9 @@ export const Stimulator = observer(function Stimulator({ model }: { model: Stimu
         <StartModeControls devices={model.devices} />
         <Group>
           <StimulationGlobalControls devices={model.devices} />
-          <Text intent="muted" relativeSize={-1}>
+          <Note intent="muted" relativeSize={-1}>
             {localise('stimulator-global-controls.affordance', 'all enabled protocols')}
-          </Text>
+          </Note>
         </Group>
       </Toolbar>
       <PanelArea model={tabs} sizedExplicitly={false} extraContent={<AddNewProtocolButton />} />
@@ -210,6 +210,12 @@ const Toolbar = styled(ViewToolBar)`
   flex-wrap: wrap;
   gap: 6px 16px;
   padding: 6px 12px;
+`;
+
+const Note = styled(Text)`
+  padding: 4px 6px;
+  border: 1px solid ${({ theme }) => theme.panelBorder};
+  border-radius: 4px;
 `;
 
 const Group = styled.div`

@@ -22,28 +22,13 @@ const { kMega, kKilo, kNoPrefix, kMilli, kMicro } = UnitPrefix;
 
 export const kNoUnitLabel = localise('stimulator-view.variable-units.none', 'No unit');
 
+/** Labels are shown behind a prefix. */
 export const WaveformUnitsAndPrefixes: readonly UnitOption[] = [
   { unitLabel: kNoUnitLabel, unitValue: '', availablePrefixes: [] },
-  {
-    unitLabel: localise('stimulator-view.variable-units.volts', 'Volts'),
-    unitValue: 'V',
-    availablePrefixes: [kNoPrefix, kMilli, kMicro],
-  },
-  {
-    unitLabel: localise('stimulator-view.variable-units.amperes', 'Amperes'),
-    unitValue: 'A',
-    availablePrefixes: [kNoPrefix, kMilli, kMicro],
-  },
-  {
-    unitLabel: localise('stimulator-view.variable-units.seconds', 'Seconds'),
-    unitValue: 's',
-    availablePrefixes: [kNoPrefix, kMilli, kMicro],
-  },
-  {
-    unitLabel: localise('stimulator-view.variable-units.hertz', 'Hertz'),
-    unitValue: 'Hz',
-    availablePrefixes: [kKilo, kNoPrefix],
-  },
+  { unitLabel: 'V', unitValue: 'V', availablePrefixes: [kNoPrefix, kMilli, kMicro] },
+  { unitLabel: 'A', unitValue: 'A', availablePrefixes: [kNoPrefix, kMilli, kMicro] },
+  { unitLabel: 's', unitValue: 's', availablePrefixes: [kNoPrefix, kMilli, kMicro] },
+  { unitLabel: 'Hz', unitValue: 'Hz', availablePrefixes: [kKilo, kNoPrefix] },
 ];
 
 /** Of all inputs; the empty text for those without one. */

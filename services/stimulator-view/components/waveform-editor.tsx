@@ -7,18 +7,22 @@ import {
   WarningList,
   WarningListItem,
   WarningTooltip,
+  WarningTooltipDescriptionWithTextWrap,
   WarningTooltipTriggerIcon,
 } from 'libs/components/warning-tooltip';
+import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { getAllScriptWaveforms } from '../util/stimulator-script-accessors';
+import { getUserPluginsPath } from '../util/user-plugins-path';
 import { ProtocolContextWrapper } from './contexts';
 import { EditorHeader } from './stage-controls';
 import { StimulatorPreview } from './stimulator-preview';
 import { StimulatorWaveformParameters } from './waveform-parameters';
+import { WaveformSegmentsPrototype } from './waveform-segments-prototype';
 
 const kWaveformSelectorTitle = localise('stimulator.configuration-tab.waveform-dropdown.title', 'Waveform');
 
@@ -54,6 +58,15 @@ export const WaveformEditor = observer(function WaveformEditor({ protocol, devic
             title={localise('stimulator.configuration-tab.waveform-editor.preview-title', 'Preview')}
           />
         </Beside>
+        <WaveformSegmentsPrototype
+          waveformCalculationFunction={protocol.waveformCalculationFunction}
+          applyProtocolWaveformResult={() => {
+            // Nodes and lines that came or went are in no result yet.
+            protocol.waveformCalculationFunction.evalAndApply();
+            void protocol.applyWaveform();
+          }}
+          protocol={protocol}
+        />
       </Box>
     </ProtocolContextWrapper>
   );
@@ -135,6 +148,7 @@ export function UnloadedWaveformWarningTooltip({
   return (
     <WarningTooltip
       placement="top"
+      keepContentOpenOnMouseOver
       trigger={<WarningTooltipTriggerIcon size="medium" />}
       titleText={localise(`${key}.title`, 'Error')}
       messageContent={
@@ -146,8 +160,11 @@ export function UnloadedWaveformWarningTooltip({
             ))}
           </WarningList>
           <WarningDescription>
-            {localise(`${key}.footer`, 'The plug-in that brings it is not installed. Choose another waveform.')}
+            {localise(`${key}.footer`, 'Choose another waveform, or put the plug-in that brings it into this folder:')}
           </WarningDescription>
+          <WarningTooltipDescriptionWithTextWrap style={{ overflowWrap: 'anywhere' }}>
+            {getPath().join(getUserPluginsPath(), 'Stimulator Waveforms')}
+          </WarningTooltipDescriptionWithTextWrap>
           <WarningDescription>
             {localise(`${key}.contact`, 'If that does not help, please contact your support representative.')}
           </WarningDescription>

@@ -1,6 +1,6 @@
 import { ClickableArea } from 'libs/components/clickable-area';
 import { Glyph } from 'libs/components/glyph';
-import { getTextColorFromIntent } from 'libs/components/text/text';
+import { getTextColorFromIntent, getTextFamilyFromWeight } from 'libs/components/text/text';
 import { BorderlessInputWithErrorTooltip } from 'libs/components/text-input/input-with-error-tool-tip';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
@@ -49,7 +49,9 @@ const StepButton = observer(function StepButton({ source, direction, disabled }:
   const { displayValue = Number.NaN, amountToIncrementBy: step = kDefaultIncrementAmount, displayRange } = source;
   const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = displayRange;
   const isUp = direction === 'up';
-  const isOutOfRange = isUp ? displayValue + step > rangeMax : displayValue - step < rangeMin;
+  // 0.3 less 0.1 is to reach 0.2.
+  const next = Number((isUp ? displayValue + step : displayValue - step).toPrecision(12));
+  const isOutOfRange = isUp ? next > rangeMax : next < rangeMin;
   const { icon, name, title, disabledTitle } = kStepTexts[direction];
   return (
     <SmallButton
@@ -156,7 +158,8 @@ const SmallButton = styled(ClickableArea)`
 `;
 
 const InfinityButton = styled(SmallButton)<{ $isOn: boolean }>`
-  color: ${({ theme, $isOn }) => getTextColorFromIntent($isOn ? 'accent' : 'muted', theme)};
+  color: ${({ theme, $isOn }) => getTextColorFromIntent($isOn ? 'accent' : 'bright', theme)};
+  font-family: ${({ $isOn }) => getTextFamilyFromWeight($isOn ? 'bold' : 'light')};
   font-size: 15px;
 `;
 
@@ -164,6 +167,7 @@ const InfinityLayer = styled(ClickableArea)`
   flex: 1;
   height: 24px;
   color: ${({ theme }) => getTextColorFromIntent('accent', theme)};
+  font-family: ${getTextFamilyFromWeight('semibold')};
   font-size: 17px;
   text-align: center;
 `;

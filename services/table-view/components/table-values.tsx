@@ -138,9 +138,11 @@ export function TableTooLargePlaceholder() {
   );
 }
 
+/** On a ground of its own, so that the browser can move what is drawn instead of drawing it again at each step. */
 const Scroller = styled.div`
   position: absolute;
   overflow: auto;
+  background: ${({ theme }) => theme.background};
   font-size: 12px;
   font-variant-numeric: tabular-nums;
   user-select: none;

@@ -148,6 +148,7 @@ const Strip = styled(ContextMenu)`
 
 const Content = styled.div`
   display: flex;
+  will-change: transform;
 `;
 
 const Subjects = styled.div`

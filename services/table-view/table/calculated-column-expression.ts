@@ -108,12 +108,13 @@ export class Parser {
   private failAtCurrent(): never {
     throw new Error(`Invalid expression: unexpected character '${this.current}'`);
   }
+  /** Ratios and counts have an empty unit. */
   private parseColumn(): ColumnReference {
     const names = [this.parseName()];
     while (names.length < 4) {
       this.require(':', kIncompleteColumn);
       this.require(':', kIncompleteColumn);
-      names.push(this.parseName());
+      names.push(names.length === 2 && this.text.startsWith('::', this.position) ? '' : this.parseName());
     }
     this.require('`', kIncompleteColumn);
     const [regionType = '', channelName = '', unit = '', calcName = ''] = names;

@@ -2,8 +2,8 @@ import { serializable } from 'libs/serialiser/serializable';
 import { ActionType, ProjectUserAction, persistableUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { getTableViewAccess } from '../table-view-interfaces';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
+import { getTableOfAction } from './table-action-target';
 import { kDefaultCalcTemplate } from './table-definitions';
 
 interface Inputs {
@@ -44,13 +44,13 @@ export class SetDecimalPlacesAction extends ProjectUserAction<FullProject, Input
 
   private get descriptor(): RangeCalcDescriptor {
     const { regionType, title, unit, name, className } = this;
-    const dataAccess = requireExists(getTableViewAccess(this.getProject())?.dataAccess);
-    const known = dataAccess.calcDescriptors.get(regionType, title, unit, className);
+    const { calcDescriptors } = getTableOfAction(this.getProject());
+    const find = () => calcDescriptors.find(regionType, title, unit, className);
+    const known = find();
     if (known) return known;
     // A history is replayed before the table has filled in its columns.
-    dataAccess.updateRegionTypes();
     const { className: defaultClass } = kDefaultCalcTemplate;
-    dataAccess.calcDescriptors.add(regionType, title, unit, name === defaultClass ? defaultClass : className);
-    return requireExists(dataAccess.calcDescriptors.get(regionType, title, unit, className));
+    calcDescriptors.add(regionType, title, unit, name === defaultClass ? defaultClass : className);
+    return requireExists(find());
   }
 }

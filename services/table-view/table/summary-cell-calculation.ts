@@ -164,7 +164,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     }
   }
   async waitForSummaryToFinishLoading(): Promise<void> {
-    await this.calculateValuePromise?.promise;
+    while (this.calculateValuePromise) await this.calculateValuePromise.promise;
   }
 
   private async calculateValue(): Promise<SummaryValue> {

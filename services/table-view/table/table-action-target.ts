@@ -6,5 +6,8 @@ import type { TableDataAccess } from './table-data-access';
 export function getTableOfAction(project: FullProject): TableDataAccess {
   const dataAccess = getTableViewAccess(project)?.dataAccess;
   if (!dataAccess) throw new Error('TableDataAccess is not available');
+  // What hides or shows all of something must find all of it, also where the table is not open: after a crash, actions are
+  // done again before any view is.
+  if (!dataAccess.isFollowingRegions) dataAccess.updateRegionTypes();
   return dataAccess;
 }

@@ -104,6 +104,10 @@ export class TableCalcDescriptors {
   get(regionType: string, title: string, unit: string, className: string): RangeCalcDescriptor | undefined {
     return findClasses(this.calculationDescriptors, regionType, title, unit)?.get(className);
   }
+  /** Also of a column that there is not at the moment. */
+  find(regionType: string, title: string, unit: string, className: string): RangeCalcDescriptor | undefined {
+    return findClasses(this.userAddedCalculations, regionType, title, unit)?.get(className);
+  }
   getMap(regionType: string, title: string, unit: string): ClassMap {
     return makeClasses(this.calculationDescriptors, regionType, title, unit);
   }
@@ -194,6 +198,20 @@ export class TableCalcDescriptors {
       }
     }
     this.removeUnused();
+  }
+
+  /** What no region needs any more would still have a say in the units of its column. */
+  @action releaseUnneeded(): void {
+    for (const [regionType, title, unit, classes] of walk(this.calculationDescriptors)) {
+      const channel = new TableChannelDescriptor(regionType, title, unit);
+      for (const { calcForEachDataset } of classes.values()) {
+        for (const [dataset, subjectName, calculation] of [...calcForEachDataset]) {
+          if (this.access.hasRegionWithCells(channel, dataset, subjectName)) continue;
+          calcForEachDataset.delete(dataset, subjectName);
+          calculation.dispose();
+        }
+      }
+    }
   }
 
   @action private removeUnused(): void {

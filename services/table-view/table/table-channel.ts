@@ -1,8 +1,8 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { Signal } from 'libs/chart-dataset/signal';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { kMultipleUnitsUnit } from 'libs/varn-regions/regions-interfaces';
 import { computed, type IComputedValue } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
@@ -91,11 +91,13 @@ export class RegionTypeInfo {
     for (const region of this.dataAccess.getRegionsOfType(this.regionType)) state.set(region, this.getStates(region));
     return state;
   }
-  /** One that stays as it is keeps its states while others come and go. */
+  /** One that stays as it is keeps its states while others come and go. Most have all signals, and share theirs. */
   private getStates(region: ReadonlyRegion): readonly RegionSignalState[] {
+    const { signalSet, dataset, leftTickPos: left, rightTickPos: right } = region;
+    if (signalSet.isAll) return getStatesOfAll(dataset, left.blockIndex, right.blockIndex);
     let states = this.states.get(region);
     if (!states) {
-      states = computed(() => statesOf(region));
+      states = computed(() => statesOf(region.signalsWithData, region.leftTickPos.blockIndex));
       this.states.set(region, states);
     }
     return states.get();
@@ -142,14 +144,29 @@ export class RegionTypeInfo {
   }
 }
 
-function statesOf(region: ReadonlyRegion): RegionSignalState[] {
-  const { dataset, leftTickPos } = region;
-  return region.signalsWithData.map(signal => {
-    const { displayName, colorIndex, subject } = signal;
-    const unit = region.getUnitsForSignal(displayName, subject.name);
-    // The column is that of the first block; the cell says that there are others.
-    const unitName =
-      unit === kMultipleUnitsUnit ? signal.getUnprefixedUnitName(leftTickPos.blockIndex) : unit?.unprefixedUnitName;
+const statesOfAll = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
+
+function getStatesOfAll(dataset: Dataset, firstBlock: number, lastBlock: number): readonly RegionSignalState[] {
+  let ofDataset = statesOfAll.get(dataset);
+  if (!ofDataset) {
+    ofDataset = new Map();
+    statesOfAll.set(dataset, ofDataset);
+  }
+  const key = `${firstBlock} ${lastBlock}`;
+  let states = ofDataset.get(key);
+  if (!states) {
+    const withData = () => dataset.signals.all.filter(signal => signal.hasDataInRange(firstBlock, lastBlock));
+    states = computed(() => statesOf(withData(), firstBlock));
+    ofDataset.set(key, states);
+  }
+  return states.get();
+}
+
+/** Where units change from block to block, the column is that of the first; the cell says that there are others. */
+function statesOf(signals: readonly Signal[], firstBlock: number): RegionSignalState[] {
+  return signals.map(signal => {
+    const { displayName, colorIndex, subject, dataset } = signal;
+    const unitName = signal.getUnit(firstBlock).unwrapOrUndefined()?.unprefixedUnitName;
     return { displayName, subjectName: subject.name, unitName, colorIndex, dataset };
   });
 }

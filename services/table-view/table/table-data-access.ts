@@ -24,7 +24,7 @@ import { IncludeAllCellsAction, SetCellInclusionAction } from './cell-inclusion-
 import { GroupDisplayOptions } from './group-display-options';
 import { TableCalcDescriptors } from './table-calc-descriptors';
 import type { TableCell } from './table-cells';
-import { RegionTypeInfo, type TableChannel } from './table-channel';
+import { type RegionSignalState, RegionTypeInfo, type TableChannel } from './table-channel';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
 import { kNoGroup, type TableGroup, type TableRecordings } from './table-definitions';
@@ -170,6 +170,9 @@ export class TableDataAccess implements RangeDataAccess {
     this.calcDescriptors.dispose();
     for (const column of this.calculatedColumns) column.dispose();
     this.regionTypeInfos = [];
+  }
+  get isFollowingRegions(): boolean {
+    return this.stopFollowing !== undefined;
   }
   get data(): TableDataImpl {
     if (this.liveData) return this.liveData;
@@ -330,13 +333,22 @@ export class TableDataAccess implements RangeDataAccess {
   }
   /** Those whose cells in the column have a value, for one recording and subject. */
   getRegionsOfCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): ReadonlyRegion[] {
-    const { regionType, title, unit } = channel;
-    if (!this.cellsAreIncluded(dataset.id, subjectName, title)) return [];
-    return this.getRegionsOfType(regionType).filter(region => {
-      if (region.dataset !== dataset) return false;
-      const signal = region.getSignalForSubject(title, subjectName);
-      return signal?.getUnprefixedUnitName(region.leftTickPos.blockIndex) === unit;
-    });
+    if (!this.cellsAreIncluded(dataset.id, subjectName, channel.title)) return [];
+    return this.getRegionsOfType(channel.regionType).filter(this.makeCellTest(channel, dataset, subjectName));
+  }
+  /** Whether they are shown or left out. */
+  hasRegionWithCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): boolean {
+    return this.getRegionsOfType(channel.regionType).some(this.makeCellTest(channel, dataset, subjectName));
+  }
+  private makeCellTest(
+    { regionType, title, unit }: TableChannelDescriptor,
+    dataset: Dataset,
+    subjectName: string,
+  ): (region: ReadonlyRegion) => boolean {
+    const regionsState = this.regionTypeInfos.find(info => info.regionType === regionType)?.regionsState;
+    const isMeant = (signal: RegionSignalState) =>
+      signal.displayName === title && signal.subjectName === subjectName && signal.unitName === unit;
+    return region => region.dataset === dataset && regionsState?.get(region)?.some(isMeant) === true;
   }
   /** Whatever the unit of the signal. */
   getRegionsForChannelAsRefs({ regionType, title }: TableChannelDescriptor): ReadonlyRegion[] {

@@ -6,6 +6,7 @@ import { PromiseWithResolve } from 'libs/utility/promise';
 import { realTime } from 'libs/utility/real-time';
 import { singleExecution } from 'libs/utility/single-execution';
 import { requestTimeout } from 'libs/utility/timing';
+import { isTest } from 'libs/varn-config/index';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, compareStructural, computed, observable, observableRef, reaction, runInAction } from 'mobx';
 import { ChunkLoadState } from './chunk-load-state';
@@ -175,7 +176,7 @@ export class TableDataImpl {
   }
   get loadedPercentage(): number | undefined {
     const { world } = this;
-    return world && !this.chunkLoadState.finished ? this.loadedRows.size / world.length : undefined;
+    return world?.length && !this.chunkLoadState.finished ? this.loadedRows.size / world.length : undefined;
   }
 
   // Calculations
@@ -215,6 +216,7 @@ export class TableDataImpl {
   }
   /** All of the table: for diagnostics. */
   get allRangeCalcs(): ColumnRangeCalculation[] {
+    if (!isTest()) console.warn('All calculations of the table are listed, which takes long in a large one');
     return this.dataAccess.calcDescriptors.all.flatMap(({ calcForEachDataset }) => [...calcForEachDataset.values()]);
   }
 
@@ -268,7 +270,9 @@ export class TableDataImpl {
   /** Answers whether there is anything to wait for. */
   private updateVisibleRangeCalculations(): boolean {
     const { world, position } = this;
-    if (this.tooLarge || this.dataAccess.regionTypeInfos.length === 0) {
+    // With everything hidden the grid is not drawn, and never says where it is.
+    const isAllHidden = !position && world?.length === 0;
+    if (this.tooLarge || isAllHidden || this.dataAccess.regionTypeInfos.length === 0) {
       runInAction(() => {
         this.initialized = true;
         this.chunkLoadState.start();
@@ -356,6 +360,7 @@ export class TableDataImpl {
       this.loadedRows.clear();
       chunkLoadState.cancel();
       this.summaryData.pause();
+      this.dataAccess.calcDescriptors.releaseUnneeded();
     });
     if (chunkLoadState.state !== 'initial') await chunkLoadState.waitForComplete();
     await this.debounceUpdateVisibleRangeCalculations();

@@ -57,6 +57,7 @@ describe('expressions of columns', () => {
         calcName: 'Full Comment Text',
       }),
     ]);
+    expect(parse('`type::Ratio::::Mean`').columnIdentifiers).toMatchObject([{ unit: '', calcName: 'Mean' }]);
     expect([parse(`${a}+${b}`).isAdditive, parse(`(${a}+${b})`).isAdditive]).toEqual([true, false]);
     expect(() => parse(`${a}`).evaluate([])).toThrow('received 0, expected 1');
   });

@@ -10,7 +10,7 @@ import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCel
 import type { RegionTypeInfo, TableChannel } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
-import { kNoGroup, type TableGroup } from './table-definitions';
+import { type ColumnRangeCalculation, kNoGroup, type TableGroup } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 import {
   getChannelWidth,
@@ -72,7 +72,7 @@ export class TableStructure {
 
   private widthOf({ regionType, title, unit }: TableChannelDescriptor): number {
     const { length } = this.dataAccess.calcDescriptors.getArray(regionType, title, unit);
-    return getChannelWidth(length) + kTableColumnPad;
+    return getChannelWidth(countColumns(length)) + kTableColumnPad;
   }
   getColumnWidth(channel: TableChannelDescriptor): number {
     return this.widthOf(channel);
@@ -96,7 +96,9 @@ export class TableStructure {
     const info = this.dataAccess.enabledRegionTypeInfos.find(other => other.regionType === regionType);
     if (!info) return 0;
     const { visibleChannelsList: channels } = info;
-    return channels.length === 0 ? 1 : channels.reduce((count, { calculations }) => count + calculations.length, 0);
+    return channels.length === 0
+      ? 1
+      : channels.reduce((count, { calculations }) => count + countColumns(calculations.length), 0);
   }
   getCalculatedColumnWidthPixels(): number {
     return getChannelWidth(1);
@@ -210,6 +212,7 @@ export class TableStructure {
     return channels.map(({ title, unit, columns }) => {
       const hasValue = signals.some(signal => signal.displayName === title && signal.unitName === unit);
       const isShown = hasValue && included?.get(title) !== false;
+      if (columns.length === 0) return ['empty'];
       return columns.map((column): CellModel => (isShown ? new ValueCell(row, column) : 'empty'));
     });
   }
@@ -220,9 +223,10 @@ export class TableStructure {
     channelsList: readonly TableChannel[],
     groupRowData: TableSummaryDataRowImpl,
     selectedChannel?: TableChannelDescriptor,
-  ): SummaryCell[][] {
+  ): CellModel[][] {
     return channelsList.map(channel => {
       if (selectedChannel && !channel.equals(selectedChannel)) return [];
+      if (channel.calculations.length === 0) return ['empty'];
       return channel.calculations.map(({ className }) =>
         this.makeSummaryCell(group, regionType, channel, className, groupRowData),
       );
@@ -269,17 +273,30 @@ export class TableStructure {
     for (const descriptor of this.dataAccess.calcDescriptors.getArray(regionType, title, unit)) {
       const { calcForEachDataset } = descriptor;
       if (calcForEachDataset.isEmpty) return [...texts, ''];
-      texts.push(findColumnUnits(descriptor));
+      // One that is left out is never worked out, and has no units.
+      const included = [...calcForEachDataset].filter(([dataset, subjectName]) =>
+        this.dataAccess.cellsAreIncluded(dataset.id, subjectName, title),
+      );
+      texts.push(
+        findColumnUnits(
+          descriptor,
+          included.map(([, , calculation]) => calculation),
+        ),
+      );
     }
     return texts;
   }
 }
 
-function findColumnUnits(descriptor: RangeCalcDescriptor): string {
+/** A signal whose calculations are gone, with what was written on regions, keeps a place where others can be chosen. */
+const countColumns = (numberOfCalculations: number): number => Math.max(1, numberOfCalculations);
+
+function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: readonly ColumnRangeCalculation[]): string {
+  if (calculations.length === 0) return '';
   const counts = new Array<number>(UnitPrefix.kNumUnitPrefixes).fill(0);
   let units: string | undefined;
   let hasPrefix = false;
-  for (const calculation of descriptor.calcForEachDataset.values()) {
+  for (const calculation of calculations) {
     const { unprefixedUnitsName, unitPrefix } = calculation.unitsForColumn;
     if (units === undefined && unprefixedUnitsName === kUndefined) break;
     const isDefined = unitPrefix !== UnitPrefix.kUndefinedPrefix;
@@ -290,7 +307,8 @@ function findColumnUnits(descriptor: RangeCalcDescriptor): string {
       hasPrefix = isDefined;
     } else if (unprefixedUnitsName !== units && unprefixedUnitsName !== kUndefined) units = kMixedUnitsString;
   }
-  let prefix: UnitPrefix = UnitPrefix.kUndefinedPrefix;
+  // Until one is found, values are shown in that which the column has.
+  let prefix = descriptor.unitsPrefix;
   if (hasPrefix) {
     prefix = UnitPrefix.kNoPrefix;
     for (let other: number = prefix; other < counts.length; other++) {

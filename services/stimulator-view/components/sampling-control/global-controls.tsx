@@ -3,12 +3,15 @@ import { Option, Select } from 'libs/components/select';
 import { UILabel } from 'libs/components/text/label';
 import { Text } from 'libs/components/text/text';
 import { useResizeObserver } from 'libs/components/use-resize-observer';
+import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import type { StimulatorModel } from '../../stimulator-model';
 import type { StimulatorProtocol } from '../../stimulator-protocol';
+import { areStageNamesEqual } from '../../util/stimulator-types-and-utilities';
+import { Line } from '../layout';
 import { StimulationGlobalControls } from '../stimulation-controls';
 import { getNameLists } from './stage-names';
 
@@ -42,18 +45,20 @@ export const ProtocolGlobalControls = observer(function ProtocolGlobalControls({
   );
 });
 
-/** A choice takes effect at once. */
+/** A choice takes effect at once. It is over when a protocol goes to another stage, so that it can be made again. */
 const GlobalStageSelector = observer(function GlobalStageSelector({ model }: { model: StimulatorModel }) {
+  const { enabledProtocols } = model;
   const [selectedName, setSelectedName] = useState('');
+  const isActive = enabledProtocols.every(({ activeStage }) => areStageNamesEqual(activeStage.name, selectedName));
   const select = (name: string) => {
     setSelectedName(name);
     if (name) void model.uaSelectStageOnEnabledProtocols(name);
   };
   return (
     <GlobalStageNameSelect
-      selectedName={selectedName}
+      selectedName={isActive ? selectedName : ''}
       setSelectedName={select}
-      enabledProtocols={model.enabledProtocols}
+      enabledProtocols={enabledProtocols}
     />
   );
 });
@@ -73,6 +78,7 @@ export const GlobalStageNameSelect = observer(function GlobalStageNameSelect({
 }: GlobalStageNameSelectProps) {
   const { namesSharedByAll: shared, namesPartiallySharedWithMissingProtocolList: partial } =
     getNameLists(enabledProtocols);
+  const id = 'global-stage-select';
   const isGone = selectedName !== '' && !shared.includes(selectedName);
   useEffect(() => {
     if (isGone) setSelectedName('');
@@ -81,15 +87,15 @@ export const GlobalStageNameSelect = observer(function GlobalStageNameSelect({
     const none = localise('global-controls.no-common-stage', 'No stage in common');
     const title = localise('global-controls.no-common-stage.title', 'The enabled protocols have no stage in common');
     return (
-      <Select id="global-stage-select" className={className} disabled value="" title={title}>
+      <Select {...{ id, className, title }} aria-label={kStageLabel} disabled value="">
         <Option value="">{none}</Option>
       </Select>
     );
   }
   return (
     <Select
-      id="global-stage-select"
-      className={className}
+      {...{ id, className }}
+      aria-label={kStageLabel}
       value={isGone ? '' : selectedName}
       onChange={({ target }) => setSelectedName(target.value)}
     >
@@ -109,7 +115,7 @@ export const GlobalStageNameSelect = observer(function GlobalStageNameSelect({
           title={localise(
             'global-controls.options.disabled.title',
             'Stage is missing from ${0}',
-            missingProtocolNames.map(protocol => `"${protocol}"`).join(', '),
+            makeListText(missingProtocolNames.map(protocol => `"${protocol}"`)),
           )}
         >
           {name}
@@ -122,12 +128,6 @@ export const GlobalStageNameSelect = observer(function GlobalStageNameSelect({
 const Column = styled.div`
   display: flex;
   flex-direction: column;
-  gap: 8px;
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
   gap: 8px;
 `;
 

@@ -9,6 +9,7 @@ import type { ReactNode } from 'react';
 import type { ProtocolVariable } from '../../protocol-variables';
 import type { StimulatorProtocol } from '../../stimulator-protocol';
 import type { WaveformParameter } from '../../waveform-parameter';
+import { Line } from '../layout';
 import { ParameterSettingsButton } from '../parameter-settings';
 
 const kKey = 'stimulator.sampling-control.protocol-tile.edit';
@@ -54,18 +55,20 @@ export const ProtocolTileConfiguration = observer(function ProtocolTileConfigura
               {stage.name}
             </Text>
           )}
-          {[...(stage.activeWaveformSettingsArrayForDisplay ?? [])].map(parameter => (
-            <SwitchRow
-              key={parameter.name}
-              id={`SC-window-switch-${name}-${stage.id}-${parameter.name}`}
-              title={getParameterTitleText(parameter)}
-              text={parameter.description ?? parameter.name}
-              isOn={!parameter.hiddenOnStimControlPanel}
-              onClick={() => parameter.toggleParameterHidden()}
-            >
-              <ParameterSettingsButton waveformParameter={parameter} protocolVariables={variables} />
-            </SwitchRow>
-          ))}
+          {[...(stage.activeWaveformSettingsArrayForDisplay ?? [])]
+            .filter(({ controlledByCode }) => !controlledByCode)
+            .map(parameter => (
+              <SwitchRow
+                key={parameter.name}
+                id={`SC-window-switch-${name}-${stage.id}-${parameter.name}`}
+                title={getParameterTitleText(parameter)}
+                text={parameter.description ?? parameter.name}
+                isOn={!parameter.hiddenOnStimControlPanel}
+                onClick={() => parameter.toggleParameterHidden()}
+              >
+                <ParameterSettingsButton waveformParameter={parameter} protocolVariables={variables} />
+              </SwitchRow>
+            ))}
         </Section>
       ))}
     </>
@@ -95,10 +98,4 @@ const Section = styled.section`
   display: flex;
   flex-direction: column;
   gap: 6px;
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  gap: 8px;
 `;

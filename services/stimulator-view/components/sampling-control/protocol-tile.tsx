@@ -2,14 +2,14 @@
 import { PrimaryActionButton } from 'libs/components/action-buttons';
 import { ClickableArea } from 'libs/components/clickable-area';
 import { Separator } from 'libs/components/forms/separator';
-import { Glyph } from 'libs/components/glyph';
 import { Icon } from 'libs/components/icon';
 import { Option, Select } from 'libs/components/select';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
-import { getTextColorFromIntent, Text } from 'libs/components/text/text';
+import { Text } from 'libs/components/text/text';
 import { useResizeObserver } from 'libs/components/use-resize-observer';
 import { kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
+import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -21,9 +21,11 @@ import type { StimulatorProtocol } from '../../stimulator-protocol';
 import type { WaveformParameter } from '../../waveform-parameter';
 import { clickHelp } from '../click-help';
 import { asEditedNumber } from '../edited-number';
-import { StimulateButton, StopStimulusButton } from '../stimulation-controls';
+import { Card, Line } from '../layout';
+import { StimulateButton } from '../stimulation-controls';
 import { StimulatorWaveformInput } from '../waveform-input';
 import { InputCell, kRepeatParam } from '../waveform-parameters';
+import { DisclosureControl, ExpansionTriangle } from './disclosure-control';
 import { ProtocolTileConfiguration } from './protocol-tile-configuration';
 
 /** In pixels. */
@@ -44,7 +46,7 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
     : localise('protocol-tile.expand', 'Expand ${0}', name);
   const configure = localise('protocol-tile.configure', 'Choose which parameters are shown');
   return (
-    <Tile ref={setElement} id={name}>
+    <Card ref={setElement} id={name}>
       <Line>
         <ExpandButton
           showFocus
@@ -58,7 +60,6 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
           </Text>
         </ExpandButton>
         <StimulateButton protocol={protocol} devices={devices} useCompactButtons={isNarrow} />
-        <StopStimulusButton protocol={protocol} useCompactButtons />
         <StandardButton
           icon="vki-gears"
           title={configure}
@@ -79,21 +80,9 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
           <DoneEditingButton setParamsVisibilityEditable={setEditing} />
         </>
       )}
-    </Tile>
+    </Card>
   );
 });
-
-const ExpansionTriangle = ({ isExpanded }: { isExpanded: boolean }) => (
-  <Glyph
-    iconId="vki-list-closed"
-    style={{
-      flex: 'none',
-      fontSize: 18,
-      color: getTextColorFromIntent('accent', useTheme()),
-      transform: `rotate(${isExpanded ? 90 : 0}deg)`,
-    }}
-  />
-);
 
 const kDone = 'stimulator-protocol-stimulation-controls.DoneEditingButton';
 
@@ -149,23 +138,45 @@ export const StageTile = observer(function StageTile({ protocol }: { protocol: S
       {isUnloaded ? (
         <UnloadedWaveformErrorMessage />
       ) : (
-        getHiddenAndVisibleParameters(activeStage)
-          ?.visibleParameters.filter(({ controlledByCode }) => !controlledByCode)
-          .map(parameter => (
-            <ParameterControlTile
-              key={`waveform-${protocol.waveformCalculationFunction.waveformName}- input-${parameter.name}`}
-              waveformParameter={parameter}
-            />
-          ))
+        <StageParameterTiles stage={activeStage} waveformId={protocol.waveformCalculationFunction.waveformName} />
       )}
     </>
   );
 });
 
-/** Nothing when the waveform is not installed. */
+/** Those that the user has hidden take one line. */
+const StageParameterTiles = observer(function StageParameterTiles({
+  stage,
+  waveformId,
+}: {
+  stage: ProtocolStage;
+  waveformId: string;
+}) {
+  const { visibleParameters = [], hiddenParameters = [] } = getHiddenAndVisibleParameters(stage) ?? {};
+  const tiles = (parameters: readonly WaveformParameter[]) =>
+    parameters.map(parameter => (
+      <ParameterControlTile key={`waveform-${waveformId}- input-${parameter.name}`} waveformParameter={parameter} />
+    ));
+  return (
+    <>
+      {tiles(visibleParameters)}
+      {hiddenParameters.length > 0 && (
+        <DisclosureControl
+          key={stage.id}
+          disclosureName={localise('protocol-tile.hidden-parameters', 'Hidden')}
+          summary={makeListText(hiddenParameters.map(({ name, description = name }) => description))}
+          disclosableContent={tiles(hiddenParameters)}
+          isInitiallyExpanded={false}
+        />
+      )}
+    </>
+  );
+});
+
+/** Those that the user can set. Nothing when the waveform is not installed. */
 export function getHiddenAndVisibleParameters({ activeWaveformSettingsArrayForDisplay: all }: ProtocolStage) {
   if (!all) return undefined;
-  const parameters = [...all];
+  const parameters = [...all].filter(({ controlledByCode }) => !controlledByCode);
   return {
     visibleParameters: parameters.filter(({ hiddenOnStimControlPanel }) => !hiddenOnStimControlPanel),
     hiddenParameters: parameters.filter(({ hiddenOnStimControlPanel }) => hiddenOnStimControlPanel),
@@ -207,9 +218,9 @@ export const ProtocolVariableTile = observer(function ProtocolVariableTile({
   if (variable.hiddenOnStimControlPanel) return null;
   const { name, unitString } = variable;
   const id = `ProtocolVariableTile-input-${protocol.name}-${name}`;
-  const links = [...variable.consumers].flatMap(({ context }) => {
+  const links = [...variable.consumers].flatMap(({ context, description = context.parameterName }) => {
     const stage = protocol.stages.find(other => other.name === context.stageName);
-    return stage?.getWaveformInfo().id === context.waveformId ? `${stage.name} / ${context.parameterName}` : [];
+    return stage?.getWaveformInfo().id === context.waveformId ? `${stage.name} / ${description}` : [];
   });
   return (
     <Line>
@@ -256,23 +267,6 @@ export const UnloadedWaveformErrorMessage = () => (
     </Text>
   </Line>
 );
-
-const Tile = styled.div`
-  display: flex;
-  flex-direction: column;
-  gap: 8px;
-  padding: 8px;
-  border: 1px solid ${({ theme }) => theme.panelBorder};
-  border-radius: 4px;
-  background: ${({ theme }) => theme.listItemBackgroundColor};
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  gap: 6px;
-  min-width: 0;
-`;
 
 const ExpandButton = styled(ClickableArea)`
   display: flex;
