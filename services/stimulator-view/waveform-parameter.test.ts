@@ -46,6 +46,7 @@ test('values out of range are kept and said to be wrong, and are not played', ()
   const frequency = parameter('frequency');
   const played = () => protocol.waveformCalculationFunction.getValue('frequency');
   frequency.setValue(50);
+  expect(played()).toBe(50);
   frequency.setValue(20_000);
   expect([frequency.error?.message, played(), protocol.stagesContainingErrors]).toEqual([
     'Value must be less than 10000',
@@ -107,6 +108,7 @@ test('a variable that has changed while its unit did not fit counts again when i
   const [rate] = variables.all;
   rate!.setValue(50);
   frequency.uaLinkVariable('Rate');
+  expect(played()).toBe(50);
   frequency.uaSetUsePeriod(true);
   rate!.setValue(20);
   expect([frequency.displayValue, frequency.error !== undefined, played()]).toEqual([20, true, 50]);
