@@ -27,7 +27,7 @@ const describeRecording = (app: App, id: string) =>
     return {
       blocks: [...dataset.blockLengths],
       signals: dataset.signals.all.map(signal => signal.name),
-      regions: dataset.regions.items.map(region => [region.leftTickPos.offsetInBlock, region.rightTickPos.offsetInBlock]),
+      regions: dataset.regions.items.map(region => [region.type, region.leftTickPos.offsetInBlock, region.rightTickPos.offsetInBlock]),
       annotations: [...dataset.annotations.unwrap().state.items.values()].map(({ tickPos }) => tickPos.offsetInBlock),
     };
   })()`) as Promise<Contents>;

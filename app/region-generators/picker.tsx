@@ -7,13 +7,21 @@ interface PickerProps<T extends string> {
   title: string;
   /** The option itself when absent. */
   describe?: (option: T) => string;
+  /** Headings for the options, in their order. */
+  groups?: readonly { label: string; options: readonly T[] }[];
   onSelected: (option: T) => void;
   className?: string;
 }
 
 /** A list from which one text of a fixed set is chosen. */
 export function Picker<T extends string>(props: PickerProps<T>) {
-  const { options, selected, title, describe = option => option, onSelected, className } = props;
+  const { options, selected, title, describe = option => option, groups, onSelected, className } = props;
+  const list = (shown: readonly T[]) =>
+    shown.map(option => (
+      <Option key={option} value={option}>
+        {describe(option)}
+      </Option>
+    ));
   return (
     <Select
       className={className}
@@ -25,11 +33,13 @@ export function Picker<T extends string>(props: PickerProps<T>) {
         if (option !== undefined) onSelected(option);
       }}
     >
-      {options.map(option => (
-        <Option key={option} value={option}>
-          {describe(option)}
-        </Option>
-      ))}
+      {groups
+        ? groups.map(({ label, options: shown }) => (
+            <optgroup key={label} label={label}>
+              {list(shown)}
+            </optgroup>
+          ))
+        : list(options)}
     </Select>
   );
 }

@@ -94,7 +94,7 @@ test('everything comes back after the graphics card was lost', async () => {
   expect(errors).toEqual([]);
 });
 
-test.each([1, 2])('without WebGL traces look the same, at %s pixels of the display', async ratio => {
+test.each([1, 2])('without WebGL traces look no different, at %s pixels of the display', async ratio => {
   const { page } = await openPage(ratio);
   const differences = await page.evaluate(async () => {
     const found: number[] = [];
@@ -111,6 +111,24 @@ test.each([1, 2])('without WebGL traces look the same, at %s pixels of the displ
   });
   // Of 255, over the pixels that either of them touches.
   expect(Math.max(...differences)).toBeLessThan(10);
+});
+
+test.each([1, 2])('nor do traces that go up and down within a pixel, at %s pixels of the display', async ratio => {
+  const { page } = await openPage(ratio);
+  const differences = await page.evaluate(async () => {
+    const found: number[] = [];
+    for (const ticksPerPixel of [7, 60, 450, 2500]) {
+      const pictures: Uint8ClampedArray[] = [];
+      for (const withWebGl of [true, false]) {
+        const lanes: Lanes = [['noise'], ['step', 'noise']];
+        await traces.open({ width: 300, laneHeight: 100, lanes, samples: 1_000_000, ticksPerPixel, withWebGl });
+        pictures.push(traces.picture());
+      }
+      found.push(traces.meanDifference(pictures[0] as Uint8ClampedArray, pictures[1] as Uint8ClampedArray));
+    }
+    return found;
+  });
+  expect(Math.max(...differences)).toBeLessThan(15); // lines that are soft where the others are not give 30
 });
 
 test('where there is no WebGL at all, traces are drawn too', async () => {

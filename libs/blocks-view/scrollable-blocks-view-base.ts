@@ -103,6 +103,16 @@ export class ScrollableBlocksViewBase extends BlocksView {
 
   // Scrolling
 
+  /** A view that was full of data stays full: where they end, it begins earlier. */
+  override setWidth(width: number): void {
+    const worldLength = this.blockPixelMap.getWorldLengthInVirtualPixels();
+    const wasFull = this.leftEdgeVirtualPixel + this.width <= worldLength;
+    super.setWidth(width);
+    if (!wasFull || worldLength === 0 || !this.blockPixelMap.constrainRightEdge) return;
+    const last = Math.max(worldLength - width, 0);
+    if (this.leftEdgeVirtualPixel > last) this.leftEdgeVirtualPixel = last;
+  }
+
   setLeftEdge(virtualPixel: number, origin = ScrollOrigin.Programmatic): void {
     runInAction(() => {
       this.leftEdgeVirtualPixel = this.blockPixelMap.constrainLeftEdgeVirtualPixel(virtualPixel, this.width);

@@ -63,6 +63,18 @@ test.each([
   expect(view.tickPosToClientPix(kept)).toBe(keeps);
 });
 
+test.each([
+  { what: 'full of data begins earlier when it grows', left: 1600, width: 700, becomes: 1300 },
+  { what: 'in the middle stays', left: 700, width: 700, becomes: 700 },
+  { what: 'that becomes narrower stays', left: 1600, width: 200, becomes: 1600 },
+  { what: 'beyond the end was left there on purpose', left: 1700, width: 700, becomes: 1700 },
+])('a view $what', ({ left, width, becomes }) => {
+  const view = viewOf([2000]);
+  view.leftEdgeVirtualPixel = left;
+  view.setWidth(width);
+  expect(view.leftEdgeVirtualPixel).toBe(becomes);
+});
+
 test('zooming keeps the end in place while the view follows it', () => {
   const view = viewOf([2000]);
   view.recording = true;

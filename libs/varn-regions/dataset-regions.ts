@@ -21,6 +21,7 @@ import { action, computed, observable, observableRef, reaction } from 'mobx';
 import { z } from 'zod';
 import { BinaryRangeTree, type Range } from './binary-range-tree';
 import { CreateRegionFromSelectionAction, DeleteRegionAction, SetActiveRegionAction } from './dataset-regions-actions';
+import { PrototypeRegion, PrototypeRegionSchema } from './prototype-region';
 import type { ReadonlyRegion } from './readonly-region';
 import { Region } from './region';
 import { RegionSchema } from './region-persist';
@@ -34,7 +35,12 @@ export enum DatasetRegionsVersions {
   Latest = 2,
 }
 
-const fields = { items: z.array(RegionSchema), currentRegionId: z.string().optional() };
+const fields = {
+  items: z.array(RegionSchema),
+  currentRegionId: z.string().optional(),
+  /** The types of the regions belong to the project, but the recording may be copied to another one. */
+  types: z.array(PrototypeRegionSchema).optional(),
+};
 
 export const DatasetRegionsSchema = z.union([
   z.object({ state: z.object(fields), version: z.literal(DatasetRegionsVersions.First) }),
@@ -86,6 +92,7 @@ export class DatasetRegions implements RegionsOfDataset {
   private regionProviders: readonly RegionProvider[] = [];
   @observableRef private accessor _allRegions: readonly ReadonlyRegion[] = [];
   private currentRegionDisposer: (() => void) | undefined;
+  private storedTypes: readonly PrototypeRegion[] = [];
 
   constructor(state = new DatasetRegionsState(), dataset?: Dataset) {
     this.state = state;
@@ -99,18 +106,32 @@ export class DatasetRegions implements RegionsOfDataset {
 
   static read(record: unknown): DatasetRegions {
     const stored = DatasetRegionsSchema.parse(record);
-    const { items, currentRegionId } = 'state' in stored ? stored.state : stored;
+    const { items, currentRegionId, types = [] } = 'state' in stored ? stored.state : stored;
     const state = new DatasetRegionsState();
     state.items = sortRegions(items.map(Region.read));
     state.currentRegionId = currentRegionId;
-    return new DatasetRegions(state);
+    const regions = new DatasetRegions(state);
+    regions.storedTypes = types.map(PrototypeRegion.read);
+    return regions;
   }
   write(): z.infer<typeof DatasetRegionsSchema> {
+    const { typesInUse } = this;
     return {
       items: this.items.map(region => region.write()),
       currentRegionId: this.currentRegionId,
+      ...(typesInUse.length > 0 && { types: typesInUse.map(type => type.write()) }),
       version: DatasetRegionsVersions.Latest,
     };
+  }
+
+  /** Of the regions that the user made, by the ids that they have here. Of those that the project lacks, as they were stored. */
+  get typesInUse(): PrototypeRegion[] {
+    const types = new Map<string, PrototypeRegion>();
+    for (const { typeId, prototype } of this.items) {
+      const type = prototype.isSpecificType() ? prototype : this.storedTypes.find(({ id }) => id === typeId);
+      if (type) types.set(typeId, PrototypeRegion.createWithId(type.type, typeId, type.colorIndex));
+    }
+    return [...types.values()];
   }
 
   /** Once the dataset has its blocks; again when it was set up anew. */

@@ -4,7 +4,7 @@ import { ActionType, ProjectUserActionV2, userAction, userActionClass } from 'li
 import { generateUUID } from 'libs/utility/uuid';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { action, observable } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import { getRegionTypes } from './region-types-access';
 import { kNoType } from './regions-interfaces';
@@ -16,7 +16,12 @@ export enum PrototypeRegionVersions {
   Latest = 2,
 }
 
-const fields = { id: z.string(), type: z.string(), colorIndex: z.number().optional() };
+const fields = {
+  id: z.string(),
+  type: z.string(),
+  colorIndex: z.number().optional(),
+  otherIds: z.array(z.string()).optional(),
+};
 
 export const PrototypeRegionSchema = z.discriminatedUnion('version', [
   z.object({ state: z.object(fields), version: z.literal(PrototypeRegionVersions.First) }),
@@ -32,6 +37,8 @@ export class PrototypeRegion {
   @observable accessor type: string;
   /** In the palette of the theme. */
   @observable accessor colorIndex: number;
+  /** Under which recordings from other projects know a type of this name. */
+  @observableRef accessor otherIds: readonly string[] = [];
 
   constructor(type: string, colorIndex = kDefaultColorSelectorIndex) {
     this.type = type;
@@ -46,12 +53,18 @@ export class PrototypeRegion {
   }
 
   static read(record: StoredPrototypeRegion): PrototypeRegion {
-    const { id, type, colorIndex } = 'state' in record ? record.state : record;
-    return PrototypeRegion.createWithId(type, id, colorIndex);
+    const { id, type, colorIndex, otherIds = [] } = 'state' in record ? record.state : record;
+    return Object.assign(PrototypeRegion.createWithId(type, id, colorIndex), { otherIds });
   }
   write(): StoredPrototypeRegion {
-    const { id, type, colorIndex } = this;
-    return { id, type, colorIndex, version: PrototypeRegionVersions.Latest };
+    const { id, type, colorIndex, otherIds } = this;
+    return {
+      id,
+      type,
+      colorIndex,
+      ...(otherIds.length > 0 && { otherIds: [...otherIds] }),
+      version: PrototypeRegionVersions.Latest,
+    };
   }
   clone(): PrototypeRegion {
     return PrototypeRegion.read(this.write());
@@ -59,6 +72,9 @@ export class PrototypeRegion {
 
   get displayColor(): RGB {
     return getColorSelectorColorFromIndex(this.colorIndex);
+  }
+  hasId(id: string): boolean {
+    return id === this.id || this.otherIds.includes(id);
   }
   isSpecificType(): boolean {
     return this.id !== kNoType;

@@ -37,7 +37,7 @@ export class PrototypeRegions implements RegionTypes {
     return this.item(name) !== undefined;
   }
   get(id: string): PrototypeRegion | undefined {
-    return this.items.find(type => type.id === id);
+    return this.items.find(type => type.id === id) ?? this.items.find(type => type.hasId(id));
   }
   get types(): readonly RegionTypeEntry[] {
     return [...this.items.filter(({ type }) => type !== kNoType), { id: kNoType, type: kNoType }];
@@ -45,6 +45,23 @@ export class PrototypeRegions implements RegionTypes {
 
   @action add(type: PrototypeRegion): void {
     this.items = [...this.items, type];
+  }
+  /** The types of a recording that comes from another project. One of a name that is taken is the same. Answers the new ones. */
+  @action takeOver(types: readonly PrototypeRegion[]): readonly PrototypeRegion[] {
+    const added: PrototypeRegion[] = [];
+    for (const type of types) {
+      if (this.get(type.id)) continue;
+      const known = this.item(type.type);
+      if (known) known.otherIds = [...known.otherIds, type.id];
+      else {
+        this.add(type);
+        added.push(type);
+      }
+    }
+    return added;
+  }
+  @action remove(type: PrototypeRegion): void {
+    this.items = this.items.filter(other => other !== type);
   }
   /** Without an undo, for scripts. */
   create(name: string, colorIndex?: number): PrototypeRegion {
@@ -55,13 +72,14 @@ export class PrototypeRegions implements RegionTypes {
   }
   /** Its regions have no type then. Answers them. */
   @action delete(typeId: string): readonly ReadonlyRegion[] {
-    this.items = this.items.filter(({ id }) => id !== typeId);
     const regions = this.getRegionsOfType(typeId);
+    this.items = this.items.filter(({ id }) => id !== typeId);
     for (const { editable } of regions) editable?.setType(kNoType);
     return regions;
   }
   getRegionsOfType(typeId: string): readonly ReadonlyRegion[] {
-    return allRegionsOf(this.regionsAccess.recordings).filter(region => region.typeId === typeId);
+    const type = this.get(typeId);
+    return allRegionsOf(this.regionsAccess.recordings).filter(region => type?.hasId(region.typeId));
   }
 
   @userAction uaCreate(newTypeId: string, typeName: string) {

@@ -12,11 +12,13 @@ import type { ProjectUserActionV2 } from 'libs/undohistory/index';
 import { readUserAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
+import { DatasetRegions } from 'libs/varn-regions/dataset-regions';
 import { createRegionType, RegionTypePicker } from 'libs/varn-regions/region-type-utilities';
 import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PrototypeRegions } from './prototype-regions';
 import { AddSearchTagInRegionsViewAction } from './region-search-actions';
 import { RegionsProjectModel } from './regions-project-model';
 
@@ -68,6 +70,46 @@ test('regions show their type, and lose it while it is deleted', async () => {
   action.undo();
   expect([region.type, region.prototype.colorIndex, names()]).toEqual(['Effort', 2, ['Rest', 'Effort', kNoType]]);
   expect(() => model.prototypes.create('Rest')).toThrow("type 'Rest' already exists");
+});
+
+test('a recording brings the types of its regions into another project', () => {
+  const [a, b] = ['a', 'b'].map(id => chart.addRegion(id, at(0, 100), at(0, 500)));
+  const [work, rest] = ['Work', 'Rest'].map(name => model.prototypes.create(name, 3));
+  a!.setType(work!.id);
+  b!.setType(rest!.id);
+  const stored = JSON.parse(JSON.stringify(chart.regions.write()));
+
+  model = new RegionsProjectModel(getProjectOrThrow());
+  model.onCreate(getProjectOrThrow());
+  const own = model.prototypes.create('Rest', 1);
+  const regions = DatasetRegions.read(stored);
+  const shown = () => regions.items.map(({ type, prototype }) => [type, prototype.colorIndex]);
+  expect(shown()[0]).toEqual([kNoType, expect.anything()]);
+  const action = { type: 'AddRecordingToProjectAction' as const, recording: { id: 'x', dataset: { regions } } };
+  model.onAction(action, { type: 'do' });
+  expect([names(), shown()]).toEqual([
+    ['Rest', 'Work', kNoType],
+    [
+      ['Work', 3],
+      ['Rest', 1],
+    ],
+  ]);
+  own.setType('Pause');
+  const record = JSON.parse(JSON.stringify(model.prototypes.write()));
+  model.prototypes = PrototypeRegions.read(record, model);
+  expect(regions.items.map(({ type }) => type)).toEqual(['Work', 'Pause']);
+  expect(regions.typesInUse.map(({ id }) => id)).toEqual([work!.id, rest!.id]);
+});
+
+test('undoing the addition of a recording takes its types away again', () => {
+  chart.addRegion('a', at(0, 100), at(0, 500)).setType(model.prototypes.create('Work').id);
+  const regions = DatasetRegions.read(JSON.parse(JSON.stringify(chart.regions.write())));
+  model = new RegionsProjectModel(getProjectOrThrow());
+  const action = { type: 'AddRecordingToProjectAction' as const, recording: { id: 'x', dataset: { regions } } };
+  for (const phase of ['do', 'undo', 'redo', 'undo'] as const) {
+    model.onAction(action, { type: phase });
+    expect(names()).toEqual(phase === 'undo' ? [kNoType] : ['Work', kNoType]);
+  }
 });
 
 test('types and the search are stored with the project', () => {

@@ -5,10 +5,13 @@ import type { Deserialize } from 'libs/persistence/load';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import type { Serialize } from 'libs/persistence/save';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import type { ActionPhase, RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { ComponentType } from 'react';
 import { createElement } from 'react';
@@ -51,6 +54,8 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
   readonly canToggleViewVisible = true;
   prototypes = new PrototypeRegions(this);
   regionsViewStore = new RegionsViewStore();
+  /** By the recordings that came in since the project was opened. */
+  private readonly typesBroughtAlong = new Map<string, readonly PrototypeRegion[]>();
 
   constructor(readonly project: FullProject) {
     super();
@@ -82,6 +87,18 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
 
   dispose(): void {
     this.regionsView?.dispose();
+  }
+
+  /** A recording that comes in brings the types of its regions along, and takes them away when that is undone. */
+  onAction({ type, recording }: RecordingAction, phase: ActionPhase): void {
+    if (type === 'DeleteRecordingAction') return;
+    const { id, dataset } = recording as Pick<Recording, 'id' | 'dataset'>;
+    if (phase.type !== 'undo') {
+      this.typesBroughtAlong.set(id, this.prototypes.takeOver(getDatasetRegions(dataset).typesInUse));
+      return;
+    }
+    for (const brought of this.typesBroughtAlong.get(id) ?? []) this.prototypes.remove(brought);
+    this.typesBroughtAlong.delete(id);
   }
 
   // The view

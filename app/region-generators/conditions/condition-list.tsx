@@ -20,7 +20,9 @@ import {
   describeMetadataKey,
   getMetadataKeyFromInput,
   kMetadataTests,
+  kNumberTests,
   kTextTests,
+  type MetadataTest,
 } from './annotation-conditions';
 
 const kTargets = ['name', 'tag', 'metadata'] as const;
@@ -105,11 +107,31 @@ function ConditionFields({ condition, keys, update }: FieldsProps & { keys: read
 }
 
 const kTestTitle = localise('annotation-conditions.test', 'How it is compared');
+const kTestLabels: Record<MetadataTest, string> = {
+  matches: localise('annotation-conditions.test.matches', 'matches'),
+  contains: localise('annotation-conditions.test.contains', 'contains'),
+  excludes: localise('annotation-conditions.test.excludes', 'excludes'),
+  equals: localise('annotation-conditions.test.equals', 'equals'),
+  'is less than': localise('annotation-conditions.test.less', 'is less than'),
+  'is greater than': localise('annotation-conditions.test.greater', 'is greater than'),
+};
+const kMetadataTestGroups = [
+  { label: localise('annotation-conditions.test.text', 'Text'), options: kTextTests },
+  { label: localise('annotation-conditions.test.number', 'Number'), options: kNumberTests },
+];
+const kPatternPlaceholders: Record<MetadataTest, string> = {
+  matches: localise('annotation-conditions.pattern.matches', 'The whole text'),
+  contains: localise('annotation-conditions.pattern.contains', 'Any part of the text'),
+  excludes: localise('annotation-conditions.pattern.excludes', 'What must not be in it'),
+  equals: localise('annotation-conditions.pattern.number', 'Number'),
+  'is less than': localise('annotation-conditions.pattern.number', 'Number'),
+  'is greater than': localise('annotation-conditions.pattern.number', 'Number'),
+};
 
 const Pattern = ({ title, condition, update }: FieldsProps<ConditionOn<'name' | 'metadata'>> & { title: string }) => (
   <FocusInput
     initialValue={condition.pattern}
-    placeholder={title}
+    placeholder={kPatternPlaceholders[condition.test]}
     title={title}
     ariaLabel={title}
     onValueCommitted={pattern => update({ ...condition, pattern })}
@@ -121,6 +143,7 @@ const NameConditionRow = ({ condition, update }: FieldsProps<ConditionOn<'name'>
     <Picker
       options={kTextTests}
       selected={condition.test}
+      describe={test => kTestLabels[test]}
       title={kTestTitle}
       onSelected={test => update({ ...condition, test })}
     />
@@ -189,7 +212,9 @@ function MetadataConditionRow({
       />
       <Picker
         options={kMetadataTests}
+        groups={kMetadataTestGroups}
         selected={condition.test}
+        describe={test => kTestLabels[test]}
         title={kTestTitle}
         onSelected={test => update({ ...condition, test })}
       />

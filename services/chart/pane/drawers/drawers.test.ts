@@ -8,7 +8,7 @@ import { rgbToWebGlColor, scaleAndShift2D, TraceDrawer } from './trace-drawer';
 import { reclaimWebGlChunks } from './web-gl-buffers';
 import { WebGlContextImpl } from './web-gl-context';
 
-/** Graphics memory as plain arrays, in which each value stands once. */
+/** Graphics memory as plain arrays, in which each value stands once, behind one place that stays empty. */
 class FakeGl {
   written: [place: number, ...values: number[]][] = [];
   private bound: { values: number[] } | undefined;
@@ -21,9 +21,10 @@ class FakeGl {
   bufferData = () => {};
   bufferSubData = (_: number, offset: number, data: Float32Array) => {
     const values = [...data].filter((__, i) => i % 4 === 0);
-    this.written.push([offset / 16, ...values]);
+    const place = offset / 16 - 1;
+    this.written.push([place, ...values]);
     values.forEach((value, i) => {
-      if (this.bound) this.bound.values[offset / 16 + i] = value;
+      if (this.bound) this.bound.values[place + i] = value;
     });
   };
 }

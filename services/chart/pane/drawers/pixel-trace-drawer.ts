@@ -2,6 +2,7 @@ import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
 import type { DrawnChunk } from 'libs/chart-dataset/drawn-chunks';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { PixelContext } from './pixel-context';
+import { runLengthFor } from './reduce-items';
 import { kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
 import { type DensePiece, type Pen, strokeDensePiece, strokeLine } from './stroke-line';
 
@@ -13,6 +14,8 @@ export class PixelTraceDrawer extends SignalDrawer {
   /** How many items lie within a pixel of the canvas. */
   private runLength = 1;
   private pixelsPerItem = 1;
+  /** In items, from the start of a run. */
+  private middleOfRun = 0;
   private place: PlaceInBlock | undefined;
   private pen: Pen = { reach: 1, color: 0 };
   // From the top of the frame.
@@ -42,7 +45,10 @@ export class PixelTraceDrawer extends SignalDrawer {
     context.limitTo(place.startClientPixel, place.columns, area);
     this.place = place;
     this.pixelsPerItem = pixelsPerItem;
-    this.runLength = Math.max(1, Math.floor(1 / pixelsPerItem + 1e-6));
+    // The same runs as on a graphics card: others would have other extremes.
+    const runLength = runLengthFor(1 / pixelsPerItem, place.areExtremes);
+    this.runLength = runLength;
+    this.middleOfRun = (place.areExtremes && runLength > 1 ? runLength : runLength - 1) / 2;
     this.pen = {
       reach: (kTraceWidth / 2) * devicePixelRatio + 0.5,
       color: (Math.round(b) << 16) | (Math.round(g) << 8) | Math.round(r),
@@ -104,7 +110,7 @@ export class PixelTraceDrawer extends SignalDrawer {
       next.bottom = next.bottomNearby = Number.NEGATIVE_INFINITY;
       if (start < end) {
         this.findPiece(next, items, start, runEnd, before, items[runEnd] ?? behind);
-        next.x = startX + (start + (runLength - 1) / 2) * pixelsPerItem;
+        next.x = startX + (start + this.middleOfRun) * pixelsPerItem;
         before = items[runEnd - 1] as number;
       }
       if (start > first && piece.top <= piece.bottom) {

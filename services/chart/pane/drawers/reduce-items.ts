@@ -6,13 +6,24 @@
 
 /** Both kinds of chunk, full ones and their runs, divide by this without a rest. */
 export const kMaxReduction = 64;
-/** Between this many and twice as many items are drawn for each pixel of the page: with fewer, strokes of a dense trace gape. */
+/** Between this many and twice as many items are drawn for each pixel of the canvas: so every column has a run of its own. */
 const kLeastItemsPerPixel = 2;
 
 export function reductionFor(itemsPerPixel: number): number {
   let reduction = 1;
   while (reduction < kMaxReduction && itemsPerPixel / reduction >= 2 * kLeastItemsPerPixel) reduction *= 2;
   return reduction;
+}
+
+/**
+ * Where there are several items for each pixel, one run of them is drawn as one column. Below four they are not reduced, but
+ * the engine's extremes still belong together in pairs.
+ */
+export function runLengthFor(itemsPerPixel: number, areExtremes: boolean): number {
+  const reduction = reductionFor(itemsPerPixel);
+  if (reduction > 1) return 2 * reduction;
+  const whole = Math.max(1, Math.floor(itemsPerPixel + 1e-6));
+  return areExtremes ? Math.min(2, whole) : whole;
 }
 
 export function reducedLength(items: number, reduction: number, isComplete: boolean): number {

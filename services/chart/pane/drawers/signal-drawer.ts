@@ -40,6 +40,8 @@ export interface PlaceInBlock {
   range: { min: number; max: number };
   /** Of the canvas. */
   pixelsPerItem: number;
+  /** Items are the extremes of runs of samples, two for each. */
+  areExtremes: boolean;
   format: DrawnChunks['format'];
   isFilling: boolean;
   numberOfChunks: number;
@@ -110,6 +112,7 @@ export abstract class SignalDrawer implements LaneTraceDrawer {
         const place = {
           ...{ startClientPixel, columns, offsetInBlock, ticksPerPixel, devicePixelRatio, area, range, isFilling },
           pixelsPerItem: (chunks.ticksPerItem / ticksPerPixel) * devicePixelRatio,
+          areExtremes: undrawn.samplesPerItem !== SamplesPerItem.k1To1,
           format: chunks.format,
           numberOfChunks: chunks.format.numberOfChunksForNumberOfSamples(),
         };

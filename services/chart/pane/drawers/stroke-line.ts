@@ -115,8 +115,9 @@ export function strokeDensePiece(frame: PixelFrame, piece: DensePiece, { reach, 
   const column = Math.floor(x + kRounding);
   const rise = Math.abs(end - start);
   const half = (bottom - top) / 2;
-  // From 0 for a line that goes one way to 1 for one that fills what lies between its extremes.
-  const filled = Math.min(1, bottom - top - rise);
+  // From 0 for a line that goes on one way to 1 for one that turns back, here or beside: that fills all between its extremes.
+  const beyond = top - piece.topNearby + piece.bottomNearby - bottom;
+  const filled = Math.min(1, Math.max(0, bottom - top - rise, rise - beyond - 1));
   const slope = (end - start) / piece.width;
   const middle = (top + bottom) / 2 + (1 - filled) * slope * (column + 0.5 - x);
   const solid = half - ((1 - filled) * rise) / 2;
@@ -135,7 +136,16 @@ export function strokeDensePiece(frame: PixelFrame, piece: DensePiece, { reach, 
   const highest = Math.max(middle - touched, piece.topNearby - reach);
   const lowest = Math.min(middle + touched, piece.bottomNearby + reach);
   const endRow = Math.min(frame.bottom, Math.floor(lowest + 0.5));
+  // Most of them are covered whole, which needs no second look.
+  const whole = solid + (reach - 1) / steepness;
+  const wholeTop = Math.ceil(Math.max(middle - whole, piece.topNearby - reach + 1) - 0.5);
+  const wholeEnd = Math.min(endRow, Math.floor(Math.min(middle + whole, piece.bottomNearby + reach - 1) + 0.5));
+  const opaque = 0xff000000 | color;
   for (let row = Math.max(frame.top, Math.ceil(highest - 0.5)); row < endRow; row++) {
+    if (row >= wholeTop && row < wholeEnd) {
+      for (let place = row * width + column; row < wholeEnd; row++, place += width) pixels[place] = opaque;
+      if (row >= endRow) break;
+    }
     const y = row + 0.5;
     const outside = Math.max(0, piece.topNearby - y, y - piece.bottomNearby);
     const distance = Math.max(outside, (Math.abs(y - middle) - solid) * steepness);

@@ -36,7 +36,19 @@ export class TraceDrawer extends SignalDrawer {
   private reduction = 1;
   private width = 0;
   private place: PlaceInBlock | undefined;
-  private uniforms = { transform: [] as number[], traceColor: [0, 0, 0], halfSize: [0, 0], radius: 0 };
+  private uniforms = {
+    transform: [] as number[],
+    traceColor: [0, 0, 0],
+    halfSize: [0, 0],
+    origin: [0, 0],
+    radius: 0,
+    /** How much further than one item the second extreme of a run stands from the first. */
+    spread: 0,
+    isDense: 0,
+    isPaired: 0,
+    /** In the chunk's buffer. Strokes look at the values beside theirs. */
+    lastItem: 0,
+  };
 
   constructor(
     traceInfoAccess: TracesLane,
@@ -103,17 +115,23 @@ export class TraceDrawer extends SignalDrawer {
     const { webGlContext } = this;
     const { startClientPixel, columns, devicePixelRatio, area, range, pixelsPerItem } = place;
     webGlContext.limitToColumns(startClientPixel, columns);
-    const { width, height } = webGlContext.viewportForLane(area);
+    const { left, bottom, width, height } = webGlContext.viewportForLane(area);
     this.width = width;
     this.place = place;
-    this.reduction = reductionFor(devicePixelRatio / pixelsPerItem);
+    this.reduction = reductionFor(1 / pixelsPerItem);
+    const isPaired = this.reduction > 1 || (place.areExtremes && pixelsPerItem <= 0.5);
     const scaleX = (2 * this.reduction * pixelsPerItem) / width;
     const scaleY = 2 / (range.max - range.min);
     this.uniforms = {
       transform: scaleAndShift2D(0, -1 - range.min * scaleY, scaleX, scaleY),
       traceColor: rgbToWebGlColor(signal.color),
       halfSize: [width / 2, height / 2],
+      origin: [left, bottom],
       radius: (kTraceWidth / 2) * devicePixelRatio,
+      spread: isPaired && place.areExtremes ? 1 : 1 - 1 / this.reduction,
+      isDense: pixelsPerItem < 1 ? 1 : 0,
+      isPaired: isPaired ? 1 : 0,
+      lastItem: 0,
     };
   }
 
@@ -126,14 +144,16 @@ export class TraceDrawer extends SignalDrawer {
     if (!holder) return 0;
     const held = holder.nonOverlappedDataLengthAsFloats;
     const first = Math.floor(firstInRange / reduction);
-    const end = Math.min(held + (holder.hasOverlap ? overlap : 0), Math.ceil(endInRange / reduction) + 1);
+    const known = held + (holder.hasOverlap ? overlap : 0);
+    const end = Math.min(known, Math.ceil(endInRange / reduction) + 1);
+    uniforms.lastItem = known - 1;
     uniforms.transform[12] = (2 * (startX - place.area.leftPix)) / this.width - 1;
     format.setContextToUseProgram(webGlContext);
     const program = format.getWebGlProgramInfo() as ProgramInfo;
     webGlContext.setBuffersAndAttributes(program, holder.buffer);
     webGlContext.setUniforms(program, uniforms);
     format.drawItems(first, end - first);
-    return Math.max(0, held - 1) * reduction;
+    return Math.max(0, held - 2) * reduction;
   }
 }
 

@@ -11,6 +11,9 @@ export const kSizeofYValueInBytes = 4;
 /** Each value is there once for every corner of the stroke that begins at it: WebGL 1 cannot repeat it by itself. */
 export const kVerticesPerItem = 4;
 export const kItemSizeInBytes = kVerticesPerItem * kSizeofYValueInBytes;
+/** Strokes look at the values beside them too. Those before the first and behind the last one may say anything. */
+export const kItemsBefore = 1;
+export const kItemsAround = 2;
 
 /** A buffer of values, and how much of it is in use. Lengths count values. */
 export class WebGlBufferHolder {

@@ -11,6 +11,8 @@ import {
 } from 'twgl.js';
 import {
   kItemSizeInBytes,
+  kItemsAround,
+  kItemsBefore,
   kVerticesPerItem,
   reclaimWebGlChunks,
   type WebGlBufferHandle,
@@ -136,12 +138,13 @@ export class WebGlContextImpl implements DrawingContext {
     this.getContext()?.viewport(left, bottom, width, height);
   }
 
-  /** The area in pixels of the lanes' canvas; answers what the canvas really takes of it. */
-  viewportForLane({ leftPix, topPix, width, height }: ClientArea): { width: number; height: number } {
+  /** The area in pixels of the lanes' canvas; answers what the canvas really takes of it, from its bottom left. */
+  viewportForLane({ leftPix, topPix, width, height }: ClientArea) {
     const top = Math.round(topPix) - this.frame.topPix;
     const whole = { width: Math.round(width), height: Math.round(height) };
-    this.viewport(leftPix, this.getHeight() - top - whole.height, whole.width, whole.height);
-    return whole;
+    const bottom = this.getHeight() - top - whole.height;
+    this.viewport(leftPix, bottom, whole.width, whole.height);
+    return { ...whole, left: leftPix, bottom };
   }
 
   /** The columns of the last frame, to the same place on the layer. The pixels stay on the graphics card. */
@@ -167,9 +170,12 @@ export class WebGlContextImpl implements DrawingContext {
     const gl = this.requireContext();
     const buffer = gl.createBuffer();
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
-    gl.bufferData(gl.ARRAY_BUFFER, spaceAsFloats * kItemSizeInBytes, gl.DYNAMIC_DRAW);
-    const values = { buffer, numComponents: 1, type: gl.FLOAT, normalize: false, stride: 0 };
-    const attribs = { yvalues: { ...values, offset: 0 }, ynext: { ...values, offset: kItemSizeInBytes } };
+    gl.bufferData(gl.ARRAY_BUFFER, (spaceAsFloats + kItemsAround) * kItemSizeInBytes, gl.DYNAMIC_DRAW);
+    const from = (item: number) => ({
+      ...{ buffer, numComponents: 1, type: gl.FLOAT, normalize: false, stride: 0 },
+      offset: (kItemsBefore + item) * kItemSizeInBytes,
+    });
+    const attribs = { ybefore: from(-1), yvalues: from(0), ynext: from(1), yafter: from(2) };
     return new WebGlBufferHolder({ numElements: spaceAsFloats * kVerticesPerItem, attribs }, spaceAsFloats);
   }
 
@@ -232,7 +238,7 @@ export class WebGlContextImpl implements DrawingContext {
       repeated[to++] = value;
     }
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer.attribs?.yvalues?.buffer ?? null);
-    gl.bufferSubData(gl.ARRAY_BUFFER, place * kItemSizeInBytes, repeated.subarray(0, length));
+    gl.bufferSubData(gl.ARRAY_BUFFER, (kItemsBefore + place) * kItemSizeInBytes, repeated.subarray(0, length));
   }
 
   // Programs

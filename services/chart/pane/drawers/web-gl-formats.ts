@@ -15,51 +15,119 @@ export const kClipsPerViewPort = 2.0;
 
 const kIndicesPerStroke = 6;
 
-/** Around the line between two points a rectangle, in pixels, with room for round and soft ends. */
+/** Beside a column of pixels, thinner lines are not seen. */
+const kLeastSeen = 0.2;
+
+/**
+ * Around the line between two points a rectangle, in pixels, with room for round and soft ends. How far the line turns back at
+ * either point decides how it looks where it is dense.
+ */
 const vertexStage = (stepX: number) => `
   attribute float xcoords;
   attribute float corner;
+  attribute float ybefore;
   attribute float yvalues;
   attribute float ynext;
+  attribute float yafter;
   uniform mat4 transform;
   uniform vec2 halfSize;
   uniform float radius;
-  varying vec2 place;
-  varying float span;
+  uniform float spread;
+  uniform float isDense;
+  uniform float isPaired;
+  uniform float lastItem;
+  varying vec4 ends;
+  varying vec2 columns;
+  varying vec2 heights;
+  varying float filled;
+
+  const float itemWidth = ${stepX.toFixed(1)};
+
+  bool isGap(float value) {
+    return !(abs(value) < 3.0e38);
+  }
+  vec2 toPixels(float item, float value) {
+    return (transform * vec4(item * itemWidth, value, 0.0, 1.0)).xy * halfSize;
+  }
+  /** Extremes of a run stand where it begins and where it ends: a line that only rises goes through both. */
+  vec2 pointOf(float item, float value) {
+    return toPixels(item + mod(item, 2.0) * spread, value);
+  }
+  float columnOf(float item) {
+    float middle = isPaired > 0.0 ? floor(item / 2.0) * 2.0 + (1.0 + spread) / 2.0 : item;
+    return floor(toPixels(middle, 0.0).x + halfSize.x + 0.01); // many lie on a border, or nearly so
+  }
+  float turnBack(float way, float wayBeside) {
+    return way * wayBeside < 0.0 ? min(abs(way), abs(wayBeside)) : 0.0;
+  }
 
   void main() {
-    if (!(abs(yvalues) < 3.0e38) || !(abs(ynext) < 3.0e38)) { // a gap in the data
+    if (isGap(yvalues) || isGap(ynext)) {
       gl_Position = vec4(2.0, 2.0, 0.0, 1.0);
       return;
     }
-    vec2 start = (transform * vec4(xcoords, yvalues, 0.0, 1.0)).xy * halfSize;
-    vec2 end = (transform * vec4(xcoords + ${stepX.toFixed(1)}, ynext, 0.0, 1.0)).xy * halfSize;
+    float item = xcoords / itemWidth;
+    vec2 start = pointOf(item, yvalues);
+    vec2 end = pointOf(item + 1.0, ynext);
     vec2 way = end - start;
+    heights = vec2(start.y, end.y) + halfSize.y;
+    filled = 0.0;
+    if (isDense > 0.0) {
+      columns = vec2(columnOf(item), columnOf(item + 1.0));
+      float before = item < 0.5 || isGap(ybefore) ? 0.0 : start.y - toPixels(0.0, ybefore).y;
+      float after = item > lastItem - 1.5 || isGap(yafter) ? 0.0 : toPixels(0.0, yafter).y - end.y;
+      filled = min(1.0, max(turnBack(way.y, before), turnBack(way.y, after)));
+    }
     float limit = halfSize.y * ${kClipsPerViewPort.toFixed(1)};
     vec2 from = start;
     if (way.y != 0.0) {
       if (abs(start.y) > limit) from = start + way * clamp((sign(start.y) * limit - start.y) / way.y, 0.0, 1.0);
       if (abs(end.y) > limit) end = start + way * clamp((sign(end.y) * limit - start.y) / way.y, 0.0, 1.0);
     }
-    span = distance(from, end);
+    ends = vec4(from + halfSize, end + halfSize);
+    float span = distance(from, end);
     vec2 along = span > 0.0001 ? (end - from) / span : vec2(1.0, 0.0);
     vec2 across = vec2(-along.y, along.x);
     float reach = radius + 0.5;
     float side = mod(corner, 2.0) * 2.0 - 1.0;
-    bool isEnd = corner > 1.5;
-    place = vec2(isEnd ? span + reach : -reach, side * reach);
-    gl_Position = vec4(((isEnd ? end + along * reach : from - along * reach) + across * side * reach) / halfSize, 0.0, 1.0);
+    vec2 place = (corner > 1.5 ? end + along * reach : from - along * reach) + across * side * reach;
+    gl_Position = vec4(place / halfSize, 0.0, 1.0);
   }`;
 
+/**
+ * Lines have soft borders. One that goes up and down within a pixel would look ragged so: of it, whole columns of pixels are
+ * covered, half the way to the next point in the one and the rest in the other.
+ */
 const kFragmentStage = `
   precision highp float;
   uniform vec3 traceColor;
+  uniform vec2 origin;
   uniform float radius;
-  varying vec2 place;
-  varying float span;
+  varying vec4 ends;
+  varying vec2 columns;
+  varying vec2 heights;
+  varying float filled;
+
+  float coverColumn(vec2 pixel, float column, float from, float to) {
+    float beside = abs(floor(pixel.x) - floor(column + 0.5));
+    float reach = radius + 0.5;
+    if (beside > 0.5 && reach - beside < ${kLeastSeen.toFixed(1)}) return 0.0;
+    float beyond = max(0.0, max(min(from, to) - pixel.y, pixel.y - max(from, to)));
+    return reach - length(vec2(beside, beyond));
+  }
 
   void main() {
-    float covered = radius + 0.5 - length(vec2(place.x - clamp(place.x, 0.0, span), place.y));
+    // From the stroke's ends: places between the corners of its rectangle are not exact.
+    vec2 pixel = gl_FragCoord.xy - origin;
+    vec2 way = ends.zw - ends.xy;
+    float along = clamp(dot(pixel - ends.xy, way) / max(dot(way, way), 1.0e-6), 0.0, 1.0);
+    float covered = radius + 0.5 - distance(pixel, ends.xy + way * along);
+    if (filled > 0.0) {
+      float middle = (heights.x + heights.y) / 2.0;
+      float first = coverColumn(pixel, columns.x, heights.x, middle);
+      float column = max(first, coverColumn(pixel, columns.y, middle, heights.y));
+      covered = mix(clamp(covered, 0.0, 1.0), clamp(column, 0.0, 1.0), filled);
+    }
     if (covered <= 0.0) discard;
     gl_FragColor = vec4(traceColor, min(covered, 1.0));
   }`;

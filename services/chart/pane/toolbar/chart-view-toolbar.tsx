@@ -14,32 +14,47 @@ const kMinimumWidth = 160;
 export const ChartViewToolbar = observer(function ChartViewToolbar({ chartView }: { chartView: ChartViewImpl }) {
   const foldable = getComponentsForLocation(chartView, 'toolbar-middle');
   return (
-    <Tools $canFold={foldable.length > 0}>
-      <ControlRowBetweenGroupSpacer />
-      {getComponentsForLocation(chartView, 'toolbar-middle-non-collapsible')}
-      <ProjectStorageWarningButton />
-      {foldable.length > 0 ? (
-        <ControlRowCollapsibleContent
-          identifier="chart"
-          minimumWidth={kMinimumWidth}
-          collapsedButtonHoverText={localise('chart-view.toolbar.more', 'More tools')}
-        >
-          {foldable}
-        </ControlRowCollapsibleContent>
-      ) : (
-        <Space />
-      )}
-      {getComponentsForLocation(chartView, 'toolbar-right')}
-    </Tools>
+    <Window $canFold={foldable.length > 0}>
+      <Tools $canFold={foldable.length > 0}>
+        <ControlRowBetweenGroupSpacer />
+        {getComponentsForLocation(chartView, 'toolbar-middle-non-collapsible')}
+        <ProjectStorageWarningButton />
+        {foldable.length > 0 ? (
+          <ControlRowCollapsibleContent
+            identifier="chart"
+            minimumWidth={kMinimumWidth}
+            collapsedButtonHoverText={localise('chart-view.toolbar.more', 'More tools')}
+          >
+            {foldable}
+          </ControlRowCollapsibleContent>
+        ) : (
+          <Space />
+        )}
+        {getComponentsForLocation(chartView, 'toolbar-right')}
+      </Tools>
+    </Window>
   );
 });
 
-/** All the room that the header has beside its title, which gives way where the tools cannot. */
+/**
+ * All the room that the header has beside its title, which gives way first. Tools that still have no room can be scrolled to;
+ * those at the right, with which one records, are seen.
+ */
+const Window = styled.div<{ $canFold: boolean }>`
+  display: flex;
+  flex: ${({ $canFold }) => ($canFold ? '1000 1 0' : '1000 0.001 auto')};
+  flex-direction: row-reverse;
+  align-self: stretch;
+  min-width: 0;
+  overflow: auto hidden;
+  scrollbar-width: none;
+`;
+
 const Tools = styled.div<{ $canFold: boolean }>`
   display: flex;
-  flex: 1000 1 0;
+  flex: 1 ${({ $canFold }) => ($canFold ? '1' : '0')} auto;
   align-items: center;
-  min-width: ${({ $canFold }) => ($canFold ? '0' : 'min-content')};
+  min-width: 0;
 `;
 
 const Space = styled.span`
