@@ -66,6 +66,12 @@ test('killed at any moment, a recording opens again with everything that was saf
       project.recoverDataIfNeeded(path.join(folder, 'Recordings'), folder, (_, found) => done(found)),
     );
     expect(recovered).toEqual({ dataErrors: [] });
+    if (!fs.existsSync(path.join(folder, id))) {
+      expect([last('commit'), last('samples'), blocks], 'only a recording without anything goes').toEqual(['', '', []]);
+      id = '';
+      await engine.stop();
+      continue;
+    }
     const { recording, rootStorage } = project.openRecordingSync(id);
     const dataset = recording?.getDatasetSys();
     if (!dataset || !rootStorage) throw new Error(`kill ${kill}: the recording does not open`);

@@ -93,11 +93,18 @@ export class SamplingErrors<Recording extends RecordingWithErrors = RecordingWit
   get warningNotifications(): readonly Notification[] {
     return this.store.anyNotificationsIn(kSamplingArea, this.recordingId);
   }
+  private get errorNotifications(): readonly Notification[] {
+    return this.warningNotifications.filter(({ options }) => options.severity === TMessageSeverity.kMessageError);
+  }
   /** While there are errors, nobody needs warnings. */
   get anySamplingNotifications(): readonly Notification[] {
-    const warnings = this.warningNotifications;
-    const errors = warnings.filter(({ options }) => options.severity === TMessageSeverity.kMessageError);
-    return errors.length > 0 ? errors : warnings;
+    const { errorNotifications } = this;
+    return errorNotifications.length > 0 ? errorNotifications : this.warningNotifications;
+  }
+  /** Of the latest error, without the advice that follows it. */
+  protected get errorMessage(): string | undefined {
+    const latest = this.errorNotifications.at(-1);
+    return latest && notificationMessage(latest.options).details?.split('\n')[0];
   }
   get samplingFailedReasons(): SamplingFailedReason[] {
     return this.anySamplingNotifications.map(({ options }) => ({ message: notificationMessage(options) }));

@@ -88,7 +88,13 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   }
   get disconnectedDeviceError(): boolean {
     const { deviceProxies } = this.recording.deviceManager;
-    return this.idle && deviceProxies.some(({ physicalDevice }) => physicalDevice?.info.connectionError);
+    // Its proxy has no physical device while it is away.
+    return this.idle && deviceProxies.some(({ lastUsedPhysicalDeviceInfo: { connectionError } }) => connectionError);
+  }
+
+  /** Why the last run ended, or did not begin, when nobody has asked for its end. */
+  get failure(): string | undefined {
+    return this.latestRequest?.isStart ? this.errorMessage : undefined;
   }
 
   // Requests

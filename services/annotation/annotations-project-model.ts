@@ -129,14 +129,18 @@ export class AnnotationsProjectModel
   canAddNextAnnotation(): boolean {
     return this.canAdd;
   }
+  /** Of the block that fills, as soon as it has data: the rest of what arrives changes nothing here. */
+  @computed private get liveBlock(): number | undefined {
+    const { blockLengths = [] } = this.dataset ?? {};
+    return blockLengths.at(-1) ? blockLengths.length - 1 : undefined;
+  }
   /** Watched by the menus, which must not be built again with all that arrives. */
   @computed private get canAdd(): boolean {
-    const { dataset, recording } = this;
+    const { dataset, recording, liveBlock } = this;
     if (!dataset || recording?.sessionRecording.samplingState !== SamplingState.kRunning) return false;
-    const last = dataset.blockLengths.length - 1;
-    if (!dataset.blockLengths[last]) return false;
+    if (liveBlock === undefined) return false;
     const { signals } = getSignalSetFromAnnotationDropdownOption(dataset, this.signalOption);
-    return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(last, last));
+    return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(liveBlock, liveBlock));
   }
 
   /** At the end of what has been sampled. Answers its id. */

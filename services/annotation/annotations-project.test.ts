@@ -2,6 +2,7 @@
 import 'libs/varn-annotations/supply-annotations';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { Signal } from 'libs/chart-dataset/signal';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
@@ -10,6 +11,7 @@ import { getDevices } from 'libs/varn-devices/devices';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { cast } from 'libs/varn-testing/partial-impl';
+import { autorun } from 'mobx';
 import {
   getAnnotationPresetsModel,
   kAnnotationPresetsModelId,
@@ -97,6 +99,11 @@ test('a key marks the live end while there is data, and once when it is struck t
   expect(model().canAddNextAnnotation()).toBe(false);
   await engine.clock.advance(1);
   expect(model().canAddNextAnnotation()).toBe(true);
+  const stopWatching = autorun(() => model().canAddNextAnnotation());
+  const look = vi.spyOn(Signal.prototype, 'hasDataInRange');
+  await engine.clock.advance(1);
+  expect(look, 'what arrives later changes nothing').not.toHaveBeenCalled();
+  stopWatching();
   model().setNextAnnotationName('Grip');
   model().addNextTimeLimitedAnnotation();
   model().addNextTimeLimitedAnnotation();

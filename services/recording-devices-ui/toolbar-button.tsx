@@ -78,7 +78,8 @@ export function warnOfBadDevices(recordingId: string, deviceManager: DeviceManag
   const clear = () => store.dismissNotifications(kBadDeviceNotificationId);
   const update = () => {
     clear();
-    if (!anyDeviceHasError(deviceManager, devices)) return;
+    // A run may have outlived the page that began it.
+    if (deviceManager.isSampling || !anyDeviceHasError(deviceManager, devices)) return;
     store.showNotification(kBadDeviceNotificationId, {
       location: 'sampling',
       title: kRecordingDevicesTitle,

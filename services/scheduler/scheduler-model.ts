@@ -74,6 +74,7 @@ export class SchedulerModel implements ProjectModel {
     if (type !== 'ProjectDidFullyCreate' && type !== 'ProjectDidFullyLoad') return;
     const [first] = project.recordings.recordingHolders;
     if (first && !this.state.sourceRecordingId) this.setSourceRecordingId(first.recordingId);
+    void this.sampler.endFormerMonitoring();
   }
   dispose(): void {
     this.sampler.dispose();

@@ -53,6 +53,8 @@ class FakeRecording {
   };
   readonly sessionRecording = {
     owner: this as FakeRecording,
+    failure: undefined,
+    clearSamplingErrors: () => {},
     get disconnectedDeviceError() {
       return this.owner.idle && unit.isUnplugged;
     },
@@ -356,13 +358,14 @@ test('an unplugged unit ends the schedule, which is offered again when the unit 
     (recordings[0] as FakeRecording).mode = undefined;
   });
   await run;
-  expect([scheduler.sampler.state.enabled, reports()]).toEqual([false, []]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([scheduler.sampler.state.enabled, reports()]).toEqual([false, ['The schedule has ended']]);
   runInAction(() => {
     unit.isUnplugged = false;
   });
   await vi.advanceTimersByTimeAsync(600);
-  expect(reports()).toEqual(['Schedule Disabled']);
-  getNotificationsStore().notifications[0]?.options.actions?.[0]?.performAction?.();
+  expect(reports()).toEqual(['The schedule has ended', 'Schedule Disabled']);
+  getNotificationsStore().notifications[1]?.options.actions?.[0]?.performAction?.();
   await runUntil('2026-05-04T11:00');
   expect(minutes()).toEqual(['4 09:00-4 09:30', '4 10:00-4 10:30']);
 });

@@ -7,7 +7,7 @@ import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { PromiseWithResolve } from 'libs/utility/promise';
 import { realTime } from 'libs/utility/real-time';
 import { getVarnApi } from 'libs/varn-api/varn-api';
-import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -17,6 +17,7 @@ import { type DateTime, Duration, Interval } from 'luxon';
 import { action, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import type { RecurringIntervalModel } from './recurring-interval-model';
+import { report, reportDisconnection, reportInterruption, reportNotRecording } from './schedule-reports';
 import {
   presentAutoRecordingWarning,
   presentManualRecordingWarning,
@@ -41,13 +42,20 @@ export interface Schedule {
 /** One for each time that the schedule is enabled. */
 class RunState {
   readonly enabledTime = realTime();
-  /** Whose recording was started. */
+  /** Whose recording was started. One that goes on after an interruption counts once. */
   @observable accessor blocksCompleted = 0;
+  private lastBlock = 0;
   @observableRef accessor samplingState: SamplingState | undefined;
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
 
   constructor(readonly enabled: boolean) {}
+
+  countBlock(start: DateTime): void {
+    if (this.lastBlock === +start) return;
+    this.lastBlock = +start;
+    this.blocksCompleted++;
+  }
 }
 
 /** Names the schedule among those who keep the computer awake. */
@@ -56,6 +64,8 @@ const kPowerSaveHolder = 'schedule';
 const kStopMonitoringMs = 1000;
 const kCreationMs = 5000;
 const kRetryMs = 1000;
+/** What refuses to start, as on a full disk, or ends again and again, is asked less and less often. */
+const kLongestRetryMs = 30_000;
 /** A recording that was just made, or a unit that another one has just left, may need a moment. */
 const kPatienceMs = 3000;
 const kReconnectDelayMs = 500;
@@ -174,6 +184,7 @@ export class SchedulerSampler implements BusyActivity {
       isInterrupted => {
         // Units lose their power while the computer sleeps.
         if (!isInterrupted || this.sleep) return;
+        reportDisconnection(this.sourceRecording);
         this.disableScheduler();
         this.showNotificationWhenDeviceFixed();
       },
@@ -241,30 +252,54 @@ export class SchedulerSampler implements BusyActivity {
     this.state.samplingState = state;
   }
 
-  /** Resolves at the end of the block, whether or not anything could be recorded. */
+  /**
+   * Resolves at the end of the block, whether or not anything could be recorded. A recording that a fault has ended is started
+   * again; one that the user has stopped waits for the user.
+   */
   private async record(recording: Recording, start: DateTime, end: DateTime, signal: AbortSignal): Promise<void> {
     const isOver = waitFor(end, signal);
     isOver.catch(() => {}); // heard of where it is awaited
+    const until = (isDone: () => boolean) => when(() => realTime() >= end || isDone(), { signal });
     const patience = realTime().plus(kPatienceMs);
+    let retryMs = kRetryMs;
+    let hasRecorded = false;
     let isReported = false;
-    while (realTime() < end && !recording.isRecording && !this.isManuallyStopped) {
+    while (realTime() < end) {
+      if (recording.isRecording) {
+        hasRecorded = true;
+        this.onBlockRecorded(start, end);
+        await until(() => !recording.isRecording);
+        const stopped = realTime();
+        if (stopped >= end) break;
+        const failure = this.isManuallyStopped ? undefined : recording.sessionRecording.failure;
+        this.updateSamplingState({ phase: failure ? SamplerPhase.Starting : SamplerPhase.ManuallyStopped });
+        if (!failure) {
+          await until(() => recording.isRecording);
+          continue;
+        }
+        await Promise.race([waitFor(stopped.plus(retryMs), signal), isOver]); // a unit that is gone ends the schedule
+        retryMs = Math.min(2 * retryMs, kLongestRetryMs);
+        if (!isReported) reportInterruption(recording, stopped, failure);
+        isReported = true;
+        if (realTime() >= end) break;
+      }
       // The answer may take as long as a question to the user is open.
-      if (canStart(recording)) await Promise.race([recording.setSampling(true), isOver]);
-      if (recording.isRecording) break;
+      const isAsked = canStart(recording);
+      if (isAsked) await Promise.race([recording.setSampling(true), isOver]);
+      if (recording.isRecording) continue;
       if (!isReported && recording.idle && realTime() > patience) {
         isReported = true;
         reportNotRecording(recording, start);
       }
-      await Promise.race([waitFor(realTime().plus(kRetryMs), signal), isOver]);
+      await Promise.race([waitFor(realTime().plus(retryMs), signal), isOver]);
+      if (isAsked) retryMs = Math.min(2 * retryMs, kLongestRetryMs);
     }
-    if (recording.isRecording) {
-      runInAction(() => {
-        this.state.blocksCompleted++;
-      });
-      const duration = end.diff(start);
-      this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time: start, duration });
-    } else if (!isReported && !this.isManuallyStopped) reportNotRecording(recording, start);
+    if (!hasRecorded && !isReported) reportNotRecording(recording, start);
     await isOver;
+  }
+  @action private onBlockRecorded(start: DateTime, end: DateTime): void {
+    this.state.countBlock(start);
+    this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time: start, duration: end.diff(start) });
   }
   private get isManuallyStopped(): boolean {
     return this.state.samplingState?.phase === SamplerPhase.ManuallyStopped;
@@ -286,13 +321,29 @@ export class SchedulerSampler implements BusyActivity {
     void sourceRecording.setSampling(true); // never fails, and may wait for the user
   }
 
-  private async stopMonitoring(): Promise<void> {
-    const { sourceRecording } = this;
-    if (!sourceRecording || this.isDisposed) return; // a project that closes stops its recordings
-    const { deviceManager } = sourceRecording;
+  private async stopMonitoring(recording = this.sourceRecording): Promise<void> {
+    if (!recording || this.isDisposed) return; // a project that closes stops its recordings
+    const { deviceManager } = recording;
     if (deviceManager.recordMode === RecordMode.kRecord) return;
-    await stopSampling(sourceRecording);
+    await stopSampling(recording);
     if (!this.isDisposed) deviceManager.recordMode = RecordMode.kRecord;
+  }
+
+  /** For a page that takes the place of one that has died with its schedule: nothing that is monitored is ever kept. */
+  async endFormerMonitoring(): Promise<void> {
+    const recordings = (this.schedule.project?.recordings.openedRecordings ?? []) as readonly Recording[];
+    for (const recording of recordings) {
+      if (recording.deviceManager.recordMode === RecordMode.kRecord) continue;
+      await when(() => recording.devicesRef?.searchStatus.type !== 'started'); // its signals wait for their names
+      await this.stopMonitoring(recording);
+      report(
+        localise('scheduler-sampler.failed', 'The schedule has ended'),
+        localise(
+          'scheduler-sampler.restarted',
+          'The window was restarted. Enable the schedule again to go on with it.',
+        ),
+      );
+    }
   }
 
   /** Leaves the recording of the block ready to start, and makes it the source of the next one. */
@@ -397,6 +448,8 @@ export class SchedulerSampler implements BusyActivity {
   }
   private offerToReenable(): void {
     if (this.state.enabled || this.isDisposed) return;
+    // That the unit was gone stands before the offer, and would take it along when it is dismissed.
+    this.sourceRecording?.sessionRecording.clearSamplingErrors(false);
     presentReenableScheduleWarning(() => {
       if (this.schedule.isErrorVisible) (getVarnApi('scheduler') as (() => void) | undefined)?.();
       else void this.runScheduler();
@@ -460,24 +513,3 @@ function canStart(recording: Recording): boolean {
 
 const noSource = (): Error =>
   new Error(localise('scheduler-sampler.no-source', 'The source recording is no longer in the project.'));
-
-function reportNotRecording({ name }: Recording, start: DateTime): void {
-  report(
-    localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
-    localise(
-      'scheduler-sampler.not-recording.details',
-      'Nothing is recorded into "${0}" for the block of ${1}: its recording unit is missing or in use. The schedule goes on trying until the block ends.',
-      name,
-      start.toLocal().toFormat('yyyy-MM-dd HH:mm:ss'),
-    ),
-  );
-}
-
-function report(title: string, message: string): void {
-  handleError(
-    () => {
-      throw new Error(message);
-    },
-    { type: 'notify and log', id: kProjectErrorNotificationId, title },
-  );
-}

@@ -49,6 +49,7 @@ export class Channels {
     private slots: number,
     /** The highest slot with data, plus one. */
     private readonly slotsWithData: () => number,
+    private readonly recordedName: (id: string) => string | undefined = () => undefined,
   ) {
     this.makeSlots();
   }
@@ -114,8 +115,9 @@ export class Channels {
       if (input && channel.unit && channel.unit.getTwoPointConversionValues().baseUnitPrefix !== input.basePrefix) {
         channel.unit = channel.unit.withBasePrefix(input.basePrefix);
       }
-      if (input && input.defaultName !== channel.defaultName) {
-        channel.defaultName = input.defaultName;
+      const defaultName = this.defaultNameOf(slot);
+      if (input && defaultName !== channel.defaultName) {
+        channel.defaultName = defaultName;
         if (!channel.wantedName) this.giveName(channel);
       }
     }
@@ -171,11 +173,18 @@ export class Channels {
       const id = String(slot);
       if (this.byId.has(id)) continue;
       const channel = emptyChannel(id);
-      channel.defaultName = this.inputs?.[slot]?.defaultName ?? `Input ${slot + 1}`;
+      channel.defaultName = this.defaultNameOf(slot);
       channel.input = this.inputs?.[slot];
       this.byId.set(id, channel);
       this.giveName(channel);
     }
+  }
+
+  /** Whoever opens a recording with data keeps the names that it finds, also those from before the hardware is found. */
+  private defaultNameOf(slot: number): string {
+    const input = this.inputs?.[slot];
+    const recordedName = !input || input.isUnseen ? this.recordedName(String(slot)) : undefined;
+    return recordedName ?? input?.defaultName ?? `Input ${slot + 1}`;
   }
 
   private slotOf(id: string): number | undefined {

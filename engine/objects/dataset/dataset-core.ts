@@ -73,6 +73,7 @@ export class DatasetCore extends Core implements SampledDataset {
   private sampledStore: number | undefined;
   /** Found on opening; it and all events behind it wait until somebody listens. */
   private unannounced: RecordedBlock | undefined;
+  private foundFilling: RecordedBlock | undefined;
   private readonly early: DatasetEvent[] = [];
   private readonly held: Core[];
   /** The recording that it is part of: who holds one holds the other. */
@@ -83,7 +84,11 @@ export class DatasetCore extends Core implements SampledDataset {
     super();
     this.owner = options.owner;
     this.id = options.id ?? `memory-${++lastNumber}`;
-    this.channels = new Channels(options.slots ?? 0, () => this.blocks.slotsWithData);
+    this.channels = new Channels(
+      options.slots ?? 0,
+      () => this.blocks.slotsWithData,
+      id => this.recordedName(id),
+    );
     // What the samples lie in must stay open as long as they are shown.
     this.held = (options.holds ?? []).map(core => core.retain());
     this.annotations.onChanged = () => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcCommentChange);
@@ -120,6 +125,12 @@ export class DatasetCore extends Core implements SampledDataset {
 
   afterEvents(work: () => void): void {
     this.events.add(work);
+  }
+
+  /** What the device called the channel when it was recorded last. */
+  private recordedName(channelId: string): string | undefined {
+    const { channels = [] } = this.blocks.blocks.at(-1)?.source.recorded ?? this.foundFilling ?? {};
+    return channels.find(({ id }) => id === channelId)?.defaultName;
   }
 
   unitToCome(channelId: string): UnitSysImpl | undefined {
@@ -258,6 +269,7 @@ export class DatasetCore extends Core implements SampledDataset {
 
   setFilling(recorded: RecordedBlock | undefined): void {
     this.unannounced = recorded;
+    this.foundFilling = recorded;
   }
 
   announceFilling(): void {

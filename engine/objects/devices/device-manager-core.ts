@@ -386,7 +386,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       const model = this.hardware.seen(record.hardware.serial)?.unit.model;
       for (const stream of record.streams) {
         const setup = channelSetup(record, stream, model, ticksPerSec);
-        inputs[stream.recordedSignal] = { ...setup, willSample: record.enabled && Boolean(stream.enabled.value) };
+        const willSample = record.enabled && Boolean(stream.enabled.value);
+        inputs[stream.recordedSignal] = { ...setup, willSample, isUnseen: !model };
       }
     }
     return Array.from(inputs);

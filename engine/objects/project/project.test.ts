@@ -99,6 +99,24 @@ test('structure and snapshot of a file are always of one moment, data recorded s
   expect(opened.rootStorage?.existsSync('incremental')).toBe(false);
 });
 
+test('a recording that was only being made when the program was killed leaves its name to the next one', async () => {
+  const first = await create();
+  await save(first.rootStorage, 'snapshot', 'text');
+  first.rootStorage.commit();
+  const recorded = await create();
+  const kEcg = [{ ...kRamp[0]!, setup: { defaultName: 'ECG' } }];
+  await recordBlock(engine, datasetOf(recorded.recording), kEcg, 100);
+  const unused = await create();
+  const copy = path.join(engine.folder, 'copy');
+  fs.cpSync(path.join(engine.folder, 'Recordings'), path.join(copy, 'Recordings'), { recursive: true });
+  project = new ProjectSys(copy);
+  await new Promise<void>(done => project.recoverDataIfNeeded(path.join(copy, 'Recordings'), copy, () => done()));
+  expect([first, recorded, unused].map(({ id }) => fs.existsSync(path.join(copy, id)))).toEqual([true, true, false]);
+  expect((await create()).id).toBe(unused.id);
+  // Nobody has saved the names, and the hardware has not been found yet.
+  expect(datasetOf(project.openRecordingSync(recorded.id).recording as RecordingSys).getChannelName('0')).toBe('ECG');
+});
+
 test.each([['../outside.vtxrec'], ['/etc/passwd'], ['Recordings/../../x.vtxrec'], ['C:\\x.vtxrec'], ['link/x.vtxrec']])(
   'the id %s is refused',
   id => {

@@ -222,7 +222,10 @@ export class Files {
     return target;
   }
 
-  /** Opens what a dead process left open, which brings it to its last commit and closes its unfinished block. */
+  /**
+   * Opens what a dead process left open, which brings it to its last commit and closes its unfinished block. A recording that
+   * was only being made goes, or the next one could not have its name.
+   */
   recover(recordings: string, project: string): RecoveryResult {
     const dataErrors: DataError[] = [];
     for (const [folder, ending] of [
@@ -242,11 +245,14 @@ export class Files {
         if (!names.includes(`${name}.lock`) && !names.includes(`${name}-journal`)) continue;
         try {
           const database = DatabaseFile.open(file);
+          let isUnused = false;
           try {
             new FileBlocks(database, this.cache);
+            isUnused = ending === '.vtxrec' && isEmpty(database);
           } finally {
             database.close();
           }
+          if (isUnused) removeIfPossible(file);
         } catch (error) {
           if (error instanceof ZorbelError && error.code === 'LOCKED') continue;
           const recordingId = path.relative(project, file).split(path.sep).join('/');
@@ -352,4 +358,10 @@ function removeIfPossible(file: string): void {
 
 function opened({ number, database }: OpenFile): OpenedFile {
   return { file: number, path: database.path };
+}
+
+/** Neither the page nor a device has written anything. Projects know a recording only when the page has. */
+function isEmpty(database: DatabaseFile): boolean {
+  const sql = 'select exists (select 1 from stream) or exists (select 1 from block) as isUsed';
+  return (database.prepare(sql).get() as { isUsed: number }).isUsed === 0;
 }

@@ -42,8 +42,9 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
       addition.add(project, holder);
       project.onAction({ type: addition.type, recording }, { type: isFirst ? 'do' : 'redo' });
     });
-    if (makesRecording) await storage.writeSnapshot(recording);
     await addition.completeEffects(recording);
+    // Last, just before the history knows of it: a file without a snapshot is one that nobody needs after a crash.
+    if (makesRecording) await storage.writeSnapshot(recording);
   } catch (error) {
     const { recordingHolder } = action;
     if (recordingHolder?.recording) removeRecording(project, recordingHolder, recordingHolder.recording, addition);

@@ -24,6 +24,7 @@ export function openTestShell(): TestShell {
       if (name === 'blockPowerSaveMode') shell.awake.add(holder);
       if (name === 'unblockPowerSaveMode') shell.awake.delete(holder);
     },
+    on: () => () => {},
   };
   const messageBox = async (box: MessageBox) => {
     shell.boxes.push(box);

@@ -1,0 +1,56 @@
+/** What a running schedule tells of its troubles. Nobody may be there to see them: each says when it was. */
+import { localise } from 'libs/localisation/localise';
+import { realTime } from 'libs/utility/real-time';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { DateTime } from 'luxon';
+
+const toText = (time: DateTime): string => time.toLocal().toFormat('yyyy-MM-dd HH:mm:ss');
+
+export function reportNotRecording({ name, sessionRecording }: Recording, start: DateTime): void {
+  report(
+    localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
+    localise(
+      'scheduler-sampler.not-recording.details',
+      'Nothing is recorded into "${0}" for the block of ${1}. ${2} The schedule goes on trying until the block ends.',
+      name,
+      toText(start),
+      sessionRecording.failure ??
+        localise('scheduler-sampler.not-recording.unit', 'Its recording unit is missing or in use.'),
+    ),
+  );
+}
+
+export function reportInterruption({ name }: Recording, time: DateTime, failure: string): void {
+  report(
+    localise('scheduler-sampler.interrupted', 'A scheduled recording was interrupted'),
+    localise(
+      'scheduler-sampler.interrupted.details',
+      '"${0}" stopped recording at ${1}. ${2} The schedule goes on with it as soon as it can, until the block ends.',
+      name,
+      toText(time),
+      failure,
+    ),
+  );
+}
+
+export function reportDisconnection(recording: Recording | undefined): void {
+  report(
+    localise('scheduler-sampler.failed', 'The schedule has ended'),
+    localise(
+      'scheduler-sampler.disconnected',
+      'A recording unit of "${0}" was disconnected at ${1}.',
+      recording?.name ?? '',
+      toText(realTime()),
+    ),
+  );
+}
+
+export function report(title: string, message: string): void {
+  handleError(
+    () => {
+      throw new Error(message);
+    },
+    { type: 'notify and log', id: kProjectErrorNotificationId, title },
+  );
+}
