@@ -125,7 +125,7 @@ export interface Facts {
   current: Path;
   /** The start program; its name tells an installed copy from a checkout. */
   executable: Path;
-  /** Of the engine service, for debuggers. */
+  /** Of the engine service, for debuggers. It starts with the first page, which is told a moment later. */
   processId: number;
   /** Of the Node.js that runs the main process. */
   nodeVersion: string;

@@ -23,7 +23,6 @@ function startService() {
   fs.writeFileSync(entry, service);
   const lost: unknown[] = [];
   const road = new EngineServiceRoad({ entry, facts: getHost().facts, onLost: code => lost.push(code) });
-  road.start();
   onTestFinished(async () => {
     await road.end(1000);
     fs.rmSync(folder, { recursive: true });
@@ -49,6 +48,7 @@ test('the service hears of every page and outlives it', async () => {
 
 test('a page that waits for an answer is set free when the service dies, and the next page has a new one', async () => {
   const { road, lost, ask } = startService();
+  road.connect(() => {});
   expect(await ask('die')).toEqual([undefined]);
   await vi.waitFor(() => expect(lost).toEqual([3]));
   expect(await ask('anybody?')).toEqual([undefined]);

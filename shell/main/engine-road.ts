@@ -30,6 +30,7 @@ export type FromEngineService =
 export interface EngineServiceOptions {
   entry: Path;
   facts: Facts;
+  onStarted?(processId: number): void;
   /**
    * The service has ended although nobody asked it to, with the code that a terminal would show. The next page gets a new
    * one.
@@ -47,9 +48,9 @@ export class EngineServiceRoad implements EngineRoad {
 
   constructor(private readonly options: EngineServiceOptions) {}
 
-  /** A page that finds no service starts it too. */
-  start(): void {
-    const { entry, facts, onLost } = this.options;
+  /** For the first page: whatever starts beside the browser holds it up. */
+  private start(): void {
+    const { entry, facts, onStarted, onLost } = this.options;
     if (!fs.existsSync(entry)) return;
     const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
     this.service = service;
@@ -66,11 +67,7 @@ export class EngineServiceRoad implements EngineRoad {
       if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
     this.post({ kind: 'start', facts });
-  }
-
-  /** For debuggers; without a service this process's own. */
-  get processId(): number {
-    return this.service?.pid ?? process.pid;
+    if (service.pid) onStarted?.(service.pid);
   }
 
   receive(message: unknown, bytes: Uint8Array | undefined, answer?: EngineAnswer): void {

@@ -67,6 +67,10 @@ export class Program {
     this.engine = new EngineServiceRoad({
       entry: path.join(facts.program, 'dist', 'node', 'engine-service.js'),
       facts,
+      onStarted: processId => {
+        this.host.facts.processId = processId;
+        this.bridge.send('engine-started', processId);
+      },
       onLost: code => {
         report(`The engine service has ended unexpectedly (${code}).`);
         // A page that comes later has another one.
@@ -95,13 +99,6 @@ export class Program {
       devServer: commandLine.devServer,
     });
     this.takeBrowser(this.options.firstBrowser, server);
-    // Whatever else starts beside the browser holds it up. The first page is asked for when it has the run's secret.
-    this.browser.admission
-      .finally(() => {
-        this.engine.start();
-        this.host.facts.processId = this.engine.processId;
-      })
-      .catch(() => {}); // a browser that ends tells so itself
     setTimeout(() => {
       readAhead(files).catch(error => report('The pages could not be read:', error));
     }, 5000).unref();

@@ -49,6 +49,9 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   setHost(host);
   setPageEngineRoad(bridge.engine);
   const hub = new MessageHub(bridge.messages);
+  bridge.messages.on('engine-started', processId => {
+    facts.processId = Number(processId);
+  });
   messages = new WindowMessages(mainWindowId, hub);
   hub.addMainWindow(messages);
   answerFromPage(hub, facts, host);
