@@ -3,6 +3,7 @@ import { Result } from 'libs/utility/result';
 import { findNativePackage, isProductionBuild, isTest } from 'libs/varn-config';
 import { getCompiledPluginsFolderPath } from 'libs/varn-config/app-paths';
 import { kRootPackagePath } from 'libs/varn-config/root-package-path';
+import { namesOfDisabledDeviceClasses } from 'libs/varn-devices/fake-device-preferences';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { generateWebWorkerScript, startEngineWorker, WorkerType } from 'libs/zorbel';
 import type { Path } from 'shell/host/host';
@@ -58,7 +59,7 @@ function createWebWorker(type: WorkerType, pluginsFolder: Path): Promise<VarnWor
     findNativePackage(''),
     type === WorkerType.kSampling,
     pluginsFolder,
-    [],
+    namesOfDisabledDeviceClasses(),
   );
   const worker = new VarnWorker(script, type);
   return new Promise((ready, fail) => worker.onMessage(error => (error ? fail(error) : ready(worker))));

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import {
   type AskAnswer,
@@ -67,11 +68,13 @@ export class Service {
     this.tell({ kind: 'event', name: event.name, body });
   }
 
-  /** A plug-in file runs only as it was when the user trusted it. */
+  /** A plug-in runs only as it was when the user trusted it, with all files that it can load. */
   mayRun(file: string): boolean {
     if (!this.offeredFiles) return true;
+    const folder = path.dirname(file) + path.sep;
+    const others = [...this.offeredFiles.keys()].filter(other => other.startsWith(folder) && other !== file);
     try {
-      return this.offeredFiles.get(file) === fs.readFileSync(file, 'utf8');
+      return [file, ...others].every(one => this.offeredFiles?.get(one) === fs.readFileSync(one, 'utf8'));
     } catch {
       return false;
     }

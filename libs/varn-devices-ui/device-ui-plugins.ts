@@ -3,8 +3,10 @@ import type { StreamRecord } from 'engine/devices/settings-tree';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
+import { throwPluginError } from 'libs/signal-calculation-functions/function-results';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import { type Feature, type FeatureType, getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { type PluginFeature, VarnPluginFeature } from 'libs/varn-plugins/plugin';
 import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
 import { describeDefaultStreamSettingsUI, streamDisplayName } from './default-stream-ui';
 import type { DeviceSettingsAccess, DeviceUIArea } from './device-ui-elements';
@@ -17,9 +19,7 @@ type Describe<Settings> = (
 ) => DeviceUIArea | undefined;
 
 /** What a plug-in or a service offers for a family of devices. It describes a panel again whenever a setting has changed. */
-export interface DeviceUI {
-  readonly name: string;
-  readonly type: FeatureType | readonly FeatureType[];
+export interface DeviceUI extends PluginFeature {
   matchesDevice(classGuid: string, internalName: string): boolean;
   describeStreamSettingsUI?: Describe<StreamRecord>;
   describeDeviceSettingsUI?: Describe<object>;
@@ -45,25 +45,7 @@ export class DefaultDeviceSettingsUI implements DeviceUI {
 }
 
 /** One such object in the store of features. A description that fails is reported, and there is no panel. */
-export class VarnDeviceUIFeature implements Feature {
-  readonly descriptor: Feature['descriptor'];
-
-  constructor(
-    pluginDescriptor: unknown,
-    readonly feature: DeviceUI,
-  ) {
-    const { name, type } = feature;
-    if (!name) {
-      throw new Error(
-        "Function plugin is missing required 'name' member. Add 'this.name = [your plugin name];' to plugin constructor.",
-      );
-    }
-    this.descriptor = { name, types: [type].flat(), pluginDescriptor };
-  }
-
-  get name(): string {
-    return this.descriptor.name;
-  }
+export class VarnDeviceUIFeature extends VarnPluginFeature<DeviceUI> {
   matchesDevice(classGuid: string, internalName: string): boolean {
     return this.feature.matchesDevice(classGuid, internalName);
   }
@@ -81,10 +63,9 @@ export class VarnDeviceUIFeature implements Feature {
   readonly describeDeviceSettingsUI: Describe<object> = (...args) =>
     this.describe('device settings', () => this.feature.describeDeviceSettingsUI?.(...args));
 
-  dispose(): void {}
-
   private describe(what: string, work: () => DeviceUIArea | undefined): DeviceUIArea | undefined {
-    return handleError(work, {
+    // What plug-ins offer answers its failures.
+    return handleError(() => throwPluginError(work()), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       errorMessage: message =>

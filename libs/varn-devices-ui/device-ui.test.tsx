@@ -19,6 +19,7 @@ import {
   type WebGlContextAccess,
 } from 'libs/varn-channels/data-driver/web-gl-context-access';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CancellableDeviceSettingsView } from './components/cancellable-device-settings-view';
@@ -75,7 +76,7 @@ const settingsOf = (index: number) => recording.dataset.signals.recorded[index]!
 test('a device is described by the first that claims it, and else as any other', () => {
   const describe = (name: string, matches: unknown) =>
     getFeaturesStore().add(
-      new VarnDeviceUIFeature('test', {
+      new VarnDeviceUIFeature(makePluginDescriptor('test'), {
         name,
         type: 'Device UI',
         matchesDevice: () => matches as boolean,

@@ -120,10 +120,15 @@ export class EditableView extends ReadonlyView {
     settingsAccess.uaUpdateSetting(descriptor, path, newValue, newDisplay);
   }
 
-  override async disposeAsync(): Promise<void> {
-    const { deviceManager } = this.deps;
+  /** For owners whose device manager goes on after the panel. */
+  async leave(): Promise<void> {
     await this.enteredArea?.onDidExitDeviceUI?.();
     this.dispose();
+  }
+
+  override async disposeAsync(): Promise<void> {
+    const { deviceManager } = this.deps;
+    await this.leave();
     if (deviceManager.isSampling) await deviceManager.setSampling(false);
     await deviceManager.dispose();
   }

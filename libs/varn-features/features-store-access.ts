@@ -29,6 +29,12 @@ export class FeaturesStore {
     this.features.push(feature);
   }
 
+  /** For one whose plug-in is loaded anew. */
+  remove(feature: Feature): void {
+    feature.dispose?.();
+    this.features = this.features.filter(other => other !== feature);
+  }
+
   get(name: string, type?: FeatureType | ''): Feature | undefined {
     return this.features.find(
       ({ descriptor }) => descriptor.name === name && (!type || descriptor.types.includes(type)),

@@ -1,6 +1,7 @@
 import { getPath } from 'libs/file-utility/path';
 import { getCompiledPluginsFolderPath } from 'libs/varn-config/app-paths';
 import { allSupportedQelTestDeviceClassNames } from 'libs/varn-devices/devices-interfaces';
+import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import { addOpenDeviceJSFile, enableMultipleMockSerialPorts } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 
@@ -10,9 +11,11 @@ const kTestDevice = `exports.getDeviceClasses = () =>
 `;
 
 /** A worker of the engine loads the test device plug-in. The next search finds its devices. */
-export function addTestDeviceToWorker(): void {
+export async function addTestDeviceToWorker(): Promise<void> {
   const file = getPath().join(getCompiledPluginsFolderPath(), 'TestDevice.js');
   getHost().writeText(file, kTestDevice);
+  // The engine runs no plug-in that was not offered.
+  await getHost().offerScript(file, new PluginsIO().fileMd5(kTestDevice));
   enableMultipleMockSerialPorts();
   addOpenDeviceJSFile(file);
 }

@@ -35,7 +35,7 @@ it('calculates over the first ticks of a recording of its own, then over the nex
 });
 
 it('brings test devices to the next search', async () => {
-  addTestDeviceToWorker();
+  await addTestDeviceToWorker();
   const names = (await findHardware(engine)).all.map(device => device.displayName);
   expect(names.filter(name => name.startsWith('Test'))).toHaveLength(5);
 });

@@ -2,9 +2,8 @@ import { kCallableFunctions } from 'engine/functions/scripts/run-text';
 import { start } from 'engine/functions/testing/recorded-signals';
 import { TStimAction } from 'engine/protocol/enums';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { addWaveforms } from './shipped-waveforms';
 import { makeWaveformCalculation, makeZeroWaveformCalc } from './stimulator-calculation';
-import { loadShippedWaveformsHere } from './testing/load-waveforms';
+import { addWaveforms, loadShippedWaveformsHere } from './testing/load-waveforms';
 import { getAllScriptWaveforms, type ScriptWaveform } from './util/stimulator-script-accessors';
 
 beforeAll(loadShippedWaveformsHere);

@@ -5,12 +5,16 @@ import { kCommonTxtMenuSetup, kCommonTxtMenuView, kStimulatorViewTitle } from 'l
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import {
+  getPluginPreference,
+  type PluginPreference,
+  togglePluginPreference,
+} from 'libs/varn-plugins/plugins-preferences';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-toolbar-button';
 import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorViewProperties } from './components/stimulator-view-properties';
 import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
-import { getPluginPreference, type PluginPreference, togglePluginPreference } from './util/plugin-preferences';
 import { getStimulatorViewAccess } from './util/stimulator-model-access';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 

@@ -54,6 +54,7 @@ export const laterCallNames = [
   'reveal',
   'openOutside',
   'holdAwake',
+  'readPlugins',
   'compilePlugin',
   'offerScript',
 ] as const satisfies CallName[];

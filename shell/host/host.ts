@@ -74,6 +74,8 @@ export interface Host {
   holdAwake(holder: string, on: boolean): void;
 
   // plug-ins
+  /** The scripts and data of all plug-ins that there are, in one go. Makes the user's plug-in folders when they are missing. */
+  readPlugins(): Promise<PluginFile[]>;
   /** The compiler's messages, one a line */
   compilePlugin(entry: Path, into: Path): Promise<string>;
   /** An address from which the page may load it */
@@ -94,6 +96,10 @@ export interface Entry {
   kind: Status['kind'];
   size?: number;
   modified?: number;
+}
+export interface PluginFile {
+  file: Path;
+  text: string;
 }
 export interface LongRun {
   progress?(share: number, entries: number, entriesBegun: number): void;

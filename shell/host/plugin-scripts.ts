@@ -6,8 +6,8 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import { appFoldersOf } from 'libs/varn-config/app-folders';
-import { PRODUCT_NAME } from 'libs/varn-config/build-kind';
-import type { Facts, Host, Path } from './host';
+import { kPluginSubfolders, pluginRoots } from 'libs/varn-config/plugin-folders';
+import type { Facts, Host, Path, PluginFile } from './host';
 import { HostError } from './host-error';
 import { toHostError } from './node-error';
 import { checkPath } from './refusals';
@@ -23,8 +23,16 @@ export interface OfferedScript {
 export function pluginCalls(
   facts: Facts,
   offered: Map<string, OfferedScript>,
-): Pick<Host, 'compilePlugin' | 'offerScript'> {
+): Pick<Host, 'readPlugins' | 'compilePlugin' | 'offerScript'> {
   return {
+    readPlugins: async () => {
+      const [builtIn, ofUser] = pluginRoots(facts);
+      const folders = [builtIn, ofUser].flatMap(root => kPluginSubfolders.map(name => path.join(root, name)));
+      // Where they cannot be made there are no plug-ins of the user.
+      for (const folder of folders.filter(one => one.startsWith(ofUser)))
+        await fs.mkdir(folder, { recursive: true }).catch(() => {});
+      return (await Promise.all(folders.map(readScripts))).flat();
+    },
     compilePlugin: async (entry, into) => {
       checkPath(entry);
       checkPath(into);
@@ -57,12 +65,24 @@ export function pluginCalls(
   };
 }
 
+/** In the order of the folder. Installed packages and hidden files are no part of a plug-in, and links are followed. */
+async function readScripts(folder: Path): Promise<PluginFile[]> {
+  const names = await fs.readdir(folder).catch(() => []);
+  const own = names.filter(name => name !== 'node_modules' && !name.startsWith('.'));
+  const found = own.map(async (name): Promise<PluginFile[]> => {
+    const file = path.join(folder, name);
+    try {
+      if ((await fs.stat(file)).isDirectory()) return await readScripts(file);
+      return /\.(ts|js|json)$/.test(name) ? [{ file, text: await fs.readFile(file, 'utf8') }] : [];
+    } catch {
+      return []; // a link to nothing, or a file that may not be read
+    }
+  });
+  return (await Promise.all(found)).flat();
+}
+
 function checkPluginFile(facts: Facts, file: Path): void {
-  const folders = [
-    path.join(facts.program, 'plugins'),
-    path.join(facts.documents, PRODUCT_NAME, 'Plugins'),
-    appFoldersOf(facts).compiledPlugins,
-  ];
+  const folders = [...pluginRoots(facts), appFoldersOf(facts).compiledPlugins];
   if (!folders.some(folder => file.startsWith(folder + path.sep))) {
     throw new HostError(`Refused: '${file}' lies in no plug-in folder`, 'EREFUSED', file);
   }

@@ -12,12 +12,12 @@ import {
 } from 'libs/components/warning-tooltip';
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
+import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { getAllScriptWaveforms } from '../util/stimulator-script-accessors';
-import { getUserPluginsPath } from '../util/user-plugins-path';
 import { ProtocolContextWrapper } from './contexts';
 import { EditorHeader } from './stage-controls';
 import { StimulatorPreview } from './stimulator-preview';

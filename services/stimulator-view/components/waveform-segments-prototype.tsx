@@ -1,7 +1,7 @@
 import { showLater } from 'libs/components/show-later';
+import { getPluginPreference } from 'libs/varn-plugins/plugins-preferences';
 import { observer } from 'mobx-react-lite';
 import type { ComponentProps } from 'react';
-import { getPluginPreference } from '../util/plugin-preferences';
 import type { WaveformSegments as Segments } from './segments/waveform-segments';
 
 const WaveformSegments = showLater(async () => (await import('./segments/waveform-segments')).WaveformSegments);

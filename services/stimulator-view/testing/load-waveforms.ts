@@ -2,13 +2,21 @@
 import fs from 'node:fs';
 import vm from 'node:vm';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
-import { addWaveforms } from '../shipped-waveforms';
+import { readPlugin } from 'libs/varn-plugins/load-plugin';
+import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
+
+const kFile = 'plugins/Stimulator Waveforms/Waveforms/Waveforms.js';
 
 export function loadShippedWaveformsHere(): void {
   (globalThis as { window?: unknown }).window ??= globalThis;
   if (getFeaturesStore().allOfType('Stimulator Waveform').length > 0) return;
-  const text = fs.readFileSync('plugins/Stimulator Waveforms/Waveforms/Waveforms.js', 'utf8');
   const module = { exports: {} };
-  vm.runInThisContext(`(function (module) {${text}\n})`)(module);
+  vm.runInThisContext(`(function (module) {${fs.readFileSync(kFile, 'utf8')}\n})`)(module);
   addWaveforms(module.exports);
+}
+
+export function addWaveforms(exports: object): void {
+  const result = readPlugin(makePluginDescriptor(kFile), { ...exports });
+  if (result.type === 'error') throw new Error(result.error.message);
+  for (const feature of result.plugin.features) getFeaturesStore().add(feature);
 }

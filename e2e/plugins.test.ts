@@ -1,0 +1,189 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { type App, startApp } from './harness';
+
+/** Where no graphics card draws, samples wait for the drawing. */
+const patiently = { timeout: 60_000 };
+const kChart = `__varn.project.getProjectModelById('Chart')?.chartView`;
+const kDataset = `${kChart}.recording.dataset`;
+const kCanvas = '[aria-label="Calculation canvas"]';
+const kStage = `${kChart}.recording.accessExtension('StimulatorModel').protocols[0].activeStage`;
+
+const kBlip = (name: string) => `
+  import { half } from './half';
+
+  class Blip {
+    name = 'Blip';
+    displayName = '${name}';
+    type = 'Stimulator Waveform';
+    inputs = [{ name: 'width', description: 'Width of the blip', type: 'number', unit: 's', default: 0.1 }];
+    outputs = [{ name: 'Waveform' }];
+    apply([width], play) {
+      return { Waveform: play.Train(1, 1, 0, 0, 0, play.Segment(half(2), width, 'Blip')) };
+    }
+    supportsCapabilities() {
+      return { supported: true };
+    }
+  }
+  export const features = () => [new Blip()];
+`;
+const kHalf = 'export const half = (x: number) => x / 2;';
+/** Runs in the engine. */
+const kCounter = `
+  import { half } from './half';
+
+  const model = { modelName: 'Counter', serial: 'CNT-1', inputs: [{ kind: 'inputAmp', name: 'Count' }] };
+  class Counter {
+    getDeviceClassName() { return 'CounterClass'; }
+    getDeviceModels() { return [model]; }
+    sample(input: number, seconds: number) { return half(seconds); }
+  }
+  export const getDeviceClasses = () => [new Counter()];
+`;
+const kTriple = `
+  exports.features = () => [{
+    name: 'Triple',
+    type: 'Channel Calculation Function',
+    inputs: [{ name: 'Source', type: 'source' }],
+    outputs: [{ name: 'Result' }],
+    apply: ([source], calculations) => ({ Result: calculations.Scale(source, 3) }),
+  }];
+`;
+
+function makeData(): string {
+  const data = fs.mkdtempSync(path.join(os.tmpdir(), 'varnel-e2e-'));
+  onTestFinished(() => fs.rmSync(data, { recursive: true, force: true, maxRetries: 5 }));
+  return data;
+}
+function put(data: string, file: string, text: string): void {
+  const target = path.join(data, 'home', 'Documents', 'Varnel Tarvix', 'Plugins', file);
+  fs.mkdirSync(path.dirname(target), { recursive: true });
+  fs.writeFileSync(target, text);
+}
+
+const has = (name: string) => `__varn.plugins.features.some(({ descriptor }) => descriptor.name === '${name}')`;
+const waiting = (name: string) => `${name}: Does not run until you authorize it`;
+
+async function authorize(app: App, name: string): Promise<void> {
+  await app.click(waiting(name), 'listitem');
+  await app.click('Authorize this plugin', 'button');
+}
+
+const middleOf = async (app: App, selector: string) => {
+  const element = await app.page.waitForSelector(selector, patiently);
+  await element?.scrollIntoView();
+  const { x, y, width, height } = (await element?.boundingBox()) ?? expect.fail(`${selector} is not shown`);
+  return { x: x + width / 2, y: y + height / 2 };
+};
+
+test('a waveform and a calculation function run once the user has said so, and are used', async () => {
+  const data = makeData();
+  put(data, 'Stimulator Waveforms/Blip/Blip.ts', kBlip('Blip'));
+  put(data, 'Stimulator Waveforms/Blip/half.ts', kHalf);
+  put(data, 'Calculations/Triple/Triple.js', kTriple);
+  const app = await startApp({ data });
+  const { page } = app;
+  // The list opens by itself.
+  await app.find(waiting('Triple'), 'listitem');
+  expect(await page.evaluate(`[${has('Pulse')}, ${has('Blip')}, ${has('Triple')}]`)).toEqual([true, false, false]);
+  await app.picture('plugins-waiting');
+  await authorize(app, 'Triple');
+  await page.waitForFunction(has('Triple'), patiently);
+  await authorize(app, 'Blip');
+  await page.waitForFunction(has('Blip'), patiently);
+  await app.picture('plugins-loaded');
+  await app.press('Escape');
+
+  await page.waitForFunction(`${kChart}?.recording.canSample`, patiently);
+  await app.menu('Commands', 'Start Recording');
+  await page.waitForFunction(`${kDataset}.blockLengths[0] > 3000`, patiently);
+  await page.evaluate(`${kChart}.recording.setSampling(false)`);
+  await page.waitForFunction(`!${kChart}.recording.isSampling`, patiently);
+
+  const [label] = await page.$$('::-p-xpath(//*[@data-testid="ui-test-signal" and text()="Pressure"])');
+  await label?.click({ button: 'right' });
+  await (await app.find('Edit Pressure')).hover();
+  await app.click('Add signal calculation');
+  await app.click('Choose calculation type: No calculation');
+  await (await app.find('Smoothing')).hover();
+  await app.click('Smooth');
+  await app.click('Customize...', 'button');
+  await app.click('Custom functions');
+  const from = await middleOf(app, '[role="listitem"][aria-label="Triple"]');
+  const smooth = await middleOf(app, `${kCanvas} [data-notch="SmoothSeconds output 0"]`);
+  const output = await middleOf(app, `${kCanvas} [data-testid="graph-node-content"]`);
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move((smooth.x + output.x - 55) / 2, (smooth.y + output.y) / 2, { steps: 8 });
+  await page.waitForSelector('[data-testid="insert-affordance"]', patiently);
+  await page.mouse.up();
+  await page.waitForSelector(`${kCanvas} [data-notch="Triple output 0"]`, patiently);
+  await app.picture('plugins-function');
+  await page.click('::-p-xpath((//*[@id="confirm"])[last()])'); // the panel below has one of its own
+  const mean = (kind: string) => `((dataset, signal) => {
+    let sum = 0;
+    for (let tick = 500; tick < 2500; tick++) sum += dataset.datasetSys.getSignalValue(0, signal.id.zorbelId, 0, tick);
+    return sum / 2000;
+  })(${kDataset}, ${kDataset}.signals.${kind})`;
+  const pressure = `${mean(`recorded.find(({ displayName }) => displayName === 'Pressure')`)}`;
+  await page.waitForFunction(`${kDataset}.signals.calculated.length === 1`, patiently);
+  await page.waitForFunction(`Math.abs(${mean('calculated[0]')} / ${pressure} - 3) < 0.1`, patiently);
+  await app.press('Escape');
+
+  await app.menu('View', 'Stimulator View');
+  await app.click('Edit Default protocol', 'button');
+  await page.waitForSelector('#stimulator-waveform', patiently);
+  await page.select('#stimulator-waveform', 'Blip');
+  await app.seeText('Width of the blip');
+  await app.picture('plugins-waveform');
+  await app.menu('File', 'Exit');
+  expect(await app.ended()).toBe(0);
+
+  // What is as it was runs without a question; what has changed does not.
+  put(data, 'Calculations/Triple/Triple.js', `${kTriple} // changed`);
+  await app.start();
+  await app.find(waiting('Triple'), 'listitem');
+  expect(await app.page.evaluate(`[${has('Blip')}, ${has('Triple')}]`)).toEqual([true, false]);
+  await app.page.waitForFunction(`${kStage}?.selectedWaveformId === 'Blip'`, patiently);
+  await authorize(app, 'Triple');
+  await app.page.waitForFunction(has('Triple'), patiently);
+  await app.menu('File', 'Exit');
+  expect(await app.ended()).toBe(0);
+  // What was made with it has waited for it.
+  await app.start();
+  await app.page.waitForFunction(`Math.abs(${mean('calculated[0]')} / ${pressure} - 3) < 0.1`, patiently);
+}, 600_000);
+
+test('plug-ins that fail keep neither the program nor the others, and say why', async () => {
+  const data = makeData();
+  put(data, 'Calculations/Broken/Broken.js', 'exports.features = ( => 3;');
+  put(data, 'Calculations/Loops/Loops.js', 'for (;;);');
+  put(data, 'Calculations/Throws/Throws.js', `throw new Error('Out of order');`);
+  put(data, 'Calculations/Triple/Triple.js', kTriple);
+  put(data, 'Devices/Faulty/Faulty.ts', 'export const getDeviceClasses: string = 3;');
+  put(data, 'Devices/Counter/Counter.ts', kCounter);
+  put(data, 'Devices/Counter/half.ts', kHalf);
+  const app = await startApp({ data });
+  for (const name of ['Broken', 'Loops', 'Throws', 'Faulty', 'Triple', 'Counter']) await authorize(app, name);
+  await app.page.waitForFunction(has('Triple'), patiently);
+  const expected = [
+    "Broken: SyntaxError: Unexpected token '=>'",
+    'Loops: The plug-in does not come to an end',
+    'Throws: Out of order',
+    'Faulty: Faulty.ts(1,14): error',
+  ];
+  for (const text of expected) {
+    await app.page.waitForSelector(`[role="listitem"][aria-label^="${text}"]`, patiently);
+  }
+  await app.picture('plugins-errors');
+  await app.menu('File', 'Exit');
+  expect(await app.ended()).toBe(0);
+  await app.start();
+  await app.page.waitForFunction(has('Triple'), patiently);
+  const devices = '__varn.project.devices.all.map(({ displayName }) => displayName)';
+  await app.page.waitForFunction(`${devices}.includes('Counter (simulated)')`, patiently);
+  // The user has seen them.
+  expect(await app.page.$('#plugins-list')).toBeNull();
+}, 600_000);

@@ -1,0 +1,58 @@
+import 'libs/varn-devices-ui/supply-stream-settings';
+import type { StreamRecord } from 'engine/devices/settings-tree';
+import { startEngine } from 'engine/testing/start-engine';
+import { findHardware, newRecording } from 'libs/device-manager/testing/recording-with-devices';
+import { UndoHistory } from 'libs/undohistory/undo-history';
+import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { type DeviceUI, VarnDeviceUIFeature } from 'libs/varn-devices-ui/device-ui-plugins';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
+import { expect, test, vi } from 'vitest';
+import { DeviceSettingsModel } from './device-settings-model';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+test('a setting that a plug-in describes for a device is changed in the recording, which outlives the panel', async () => {
+  (globalThis as { window?: unknown }).window ??= globalThis;
+  const engine = startEngine();
+  const devices = await findHardware(engine);
+  const recording = await newRecording(engine, devices);
+  const { deviceManager } = recording;
+  const history = new UndoHistory();
+  setProjectUndoHistory(history);
+  deviceManager.addPhysicalDevices(devices.all.filter(({ info }) => info.serial === 'Q4-0001'));
+  const settle = async () => {
+    await engine.settle();
+    await deviceManager.completeEffects();
+    await engine.settle();
+  };
+  await settle();
+  const describeDeviceSettingsUI: DeviceUI['describeDeviceSettingsUI'] = settings => {
+    const [first] = (settings as { streams: StreamRecord[] }).streams;
+    const setting = first?.inputSettings.range;
+    return { elements: setting ? [{ type: 'setting', controlType: 'list', setting }] : [], layout: 'default' };
+  };
+  const offered: DeviceUI = { name: 'Q4', type: 'Device UI', matchesDevice: () => true, describeDeviceSettingsUI };
+  getFeaturesStore().add(new VarnDeviceUIFeature(makePluginDescriptor('Q4'), offered));
+
+  const deviceId = deviceManager.deviceProxies[0]?.id ?? expect.fail('no device');
+  const panel = new DeviceSettingsModel({ deviceId, deviceManager });
+  panel.onDidFirstShow();
+  await vi.waitFor(() => expect(panel.ready).toBe(true));
+  const range = () => {
+    const [element] = panel.content.editable?.area.elements ?? [];
+    return element?.type === 'setting' ? element.setting : expect.fail('no setting');
+  };
+  const before = range().value;
+  panel.content.editable?.onDidSettingChange(range(), 2);
+  await settle();
+  expect([before === 2, range().value]).toEqual([false, 2]);
+  history.undo();
+  await settle();
+  expect(range().value).toBe(before);
+
+  await panel.disposeAsync();
+  expect([panel.content.activeType, deviceManager.disposed]).toEqual(['initializing', false]);
+  await recording.dispose();
+  await engine.stop();
+});

@@ -1,0 +1,127 @@
+import fs from 'node:fs';
+import path from 'node:path';
+import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
+import type { ModuleFunction } from 'libs/varn-plugins/module-evaluation';
+import { pageScripts } from 'libs/varn-plugins/offered-plugins';
+import { trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
+import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
+import { getHost, setHost } from 'shell/host/current-host';
+import { createNodeHost } from 'shell/host/node-host';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import 'services/channel-functions/channel-functions-service';
+import { compileTypescript, kHashHeader } from './compile-typescript';
+import { PluginsManagerModel } from './plugins-manager-model';
+
+let engine: TestEngine;
+beforeEach(() => {
+  (globalThis as { window?: unknown }).window ??= globalThis;
+  engine = startEngine();
+  const host = createNodeHost({ folder: engine.folder });
+  setHost(host);
+  // As the page does, but for the server between them.
+  pageScripts.load = async address => {
+    new Function(host.offered.get(address)?.script ?? '')();
+    return (globalThis as unknown as { __offered: Record<string, ModuleFunction> }).__offered[
+      address
+    ] as ModuleFunction;
+  };
+  pageScripts.endsInTime = async entry => entry !== 'Loops.js';
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(async () => {
+  getUserPreferencesStore().rxUserPreferences({});
+  await engine.stop();
+});
+
+const feature = (name: string, more = '') =>
+  `{ name: '${name}', type: 'Channel Calculation Function', inputs: [], apply: () => 1, ${more} }`;
+const offering = (...features: string[]) => `exports.features = () => [${features}];`;
+
+function write(name: string, text: string, isTrusted = true): string {
+  const file = path.join(getUserPluginsPath(), 'Calculations', path.parse(name).name, name);
+  fs.mkdirSync(path.dirname(file), { recursive: true });
+  fs.writeFileSync(file, text);
+  if (isTrusted) trustPlugin(makePluginDescriptor(file));
+  return file;
+}
+
+const plugins = ({ plugins }: PluginsManagerModel) => plugins.map(({ descriptor }) => descriptor.name);
+const errors = ({ pluginsWithErrors }: PluginsManagerModel) =>
+  pluginsWithErrors.map(({ descriptor, type }) => `${descriptor.name}: ${type}`);
+
+test('each plug-in that fails is listed, and the others are loaded', async () => {
+  write('Works.js', offering(feature('Works')));
+  write('Throws.js', `throw new Error('Out of order');`);
+  write('NoScript.js', 'exports.features = ( => 3;');
+  write('Loops.js', 'for (;;);');
+  write('Stranger.js', offering(feature('Stranger')), false);
+  const model = new PluginsManagerModel();
+  await model.loadPlugins();
+  expect(plugins(model).toSorted()).toEqual(['Waveforms', 'Works']);
+  expect(errors(model).toSorted()).toEqual([
+    'Loops: unknown',
+    'NoScript: unknown',
+    'Stranger: authentication',
+    'Throws: unknown',
+  ]);
+  expect(model.pluginsPopup.showing).toBe(true);
+  expect(getCalculationFunctionsCollection().byName('Works').name).toBe('Works');
+
+  // Only what is new opens the list.
+  model.pluginsPopup.show(false);
+  await model.loadPlugins();
+  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([4, false]);
+  write('Another.js', offering());
+  await model.loadPlugins();
+  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([5, true]);
+
+  // Another project of the same window has them, too. What has changed is loaded anew.
+  write('Works.js', offering(feature('Works', `description: 'Better'`), feature('More')));
+  const next = new PluginsManagerModel();
+  await next.loadPlugins();
+  expect(plugins(next).toSorted()).toEqual(['Waveforms', 'Works']);
+  expect(getFeaturesStore().get('Works')).toMatchObject({ description: 'Better' });
+  expect(getFeaturesStore().get('More')).toBeDefined();
+
+  getUserPreferencesStore().setUserPreference('loadplugins', false, false);
+  const none = vi.fn();
+  await next.loadPlugins(none);
+  expect(none).not.toHaveBeenCalled();
+});
+
+test('TypeScript is compiled when it has changed, and only then', async () => {
+  const compile = vi.spyOn(getHost(), 'compilePlugin');
+  const load = async () => {
+    const model = new PluginsManagerModel();
+    await model.loadPlugins();
+    return model.pluginsWithErrors.map(({ message }) => message);
+  };
+  const text = (type: string) => `const count: ${type} = 1; export const features = () => [${feature('Typed')}];`;
+  write('Typed.ts', text('string'));
+  expect(await load()).toEqual([expect.stringMatching(/^Typed\.ts\(1,7\): error TS2322: /)]);
+  expect(await load()).toHaveLength(1);
+  expect(compile).toHaveBeenCalledTimes(1);
+
+  const source = write('Typed.ts', text('number'));
+  expect(await load()).toEqual([]);
+  expect(compile).toHaveBeenCalledTimes(2);
+  expect(getFeaturesStore().get('Typed')).toBeDefined();
+  const [, output = ''] = compile.mock.lastCall ?? [];
+  const compiled = path.join(output, 'Typed.js');
+  expect(fs.readFileSync(compiled, 'utf8').split(kHashHeader)).toHaveLength(2);
+  expect(
+    fs.existsSync(path.join(output, '..', '..', '..', '..', 'plugins-staging', 'User', 'Calculations', 'Typed')),
+  ).toBe(false);
+
+  // As at the next start, and then with a compiled file that somebody has changed.
+  expect((await compileTypescript(makePluginDescriptor(source))).entryPoint).toBe(compiled);
+  expect(compile).toHaveBeenCalledTimes(2);
+  fs.appendFileSync(compiled, 'exports.features = () => [];');
+  expect((await compileTypescript(makePluginDescriptor(source))).errors).toEqual([]);
+  expect(compile).toHaveBeenCalledTimes(3);
+  expect(fs.readFileSync(compiled, 'utf8')).not.toContain('=> [];');
+}, 60_000);

@@ -1,0 +1,101 @@
+import { Glyph } from 'libs/components/glyph';
+import { List } from 'libs/components/list/components/list';
+import { ListContainer, ListHeaderRow, ListRow } from 'libs/components/list/components/list-row';
+import { Text } from 'libs/components/text/text';
+import { kCommonTxtErrors } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
+import type { PluginError } from 'libs/varn-plugins/plugins-error';
+import styled from 'libs/varn-styled-components';
+import { observer } from 'mobx-react-lite';
+import { PluginErrorView, type PluginsPopupModel } from './plugins-popup-model';
+
+/** Everything that was found in the plug-in folders. What needs the user stands first. */
+export const PluginsManager = observer(function PluginsManager({ model }: { model: PluginsPopupModel }) {
+  const { plugins, pluginsWithErrors } = model.manager;
+  const count = pluginsWithErrors.length;
+  return (
+    <Column id="plugins-list">
+      <Summary>
+        <Text weight="semibold" displayMode="inline">
+          {localise('plugins-manager.numPluginsLoaded', '${0} Plugin(s) loaded', plugins.length)}
+          {count > 0 && ','}
+        </Text>
+        {count > 0 && (
+          <Text weight="semibold" displayMode="inline" intent="warning">
+            {count} {kCommonTxtErrors}
+          </Text>
+        )}
+      </Summary>
+      {count > 0 && <PluginsErrors model={model} />}
+      {plugins.length > 0 && <List model={model.featuresList} />}
+    </Column>
+  );
+});
+
+const PluginsErrors = observer(function PluginsErrors({ model }: { model: PluginsPopupModel }) {
+  const { manager, featuresList, container } = model;
+  const { errorsAreExpanded } = featuresList;
+  return (
+    <Errors aria-label={kCommonTxtErrors}>
+      <ListHeaderRow
+        headerTitle={kCommonTxtErrors}
+        showExpansionIcon
+        isExpanded={errorsAreExpanded}
+        pointer="pointer"
+        onClick={() => featuresList.toggleErrorsAreExpanded()}
+      />
+      {errorsAreExpanded &&
+        manager.pluginsWithErrors.map((error, index) => {
+          const view = new PluginErrorView(manager, error);
+          return (
+            <ListRow
+              // biome-ignore lint/suspicious/noArrayIndexKey: one plug-in may have the same error twice
+              key={index}
+              rowHeight="normal"
+              aria-label={`${error.descriptor.name}: ${summaryOf(error)}`}
+              onClick={() => container?.navigateTo(view, view.propertiesId)}
+            >
+              <Names>
+                <Text forceSingleLine>{error.descriptor.name}</Text>
+                <Text forceSingleLine relativeSize={-2} intent="warning" title={error.message}>
+                  {summaryOf(error)}
+                </Text>
+              </Names>
+              <Glyph iconId="vki-caret-right" style={{ alignSelf: 'center', marginRight: 8, fontSize: 14 }} />
+            </ListRow>
+          );
+        })}
+    </Errors>
+  );
+});
+
+const summaryOf = ({ type, message }: PluginError): string =>
+  type === 'authentication'
+    ? localise('plugins-manager.waits', 'Does not run until you authorize it')
+    : message.replace(/^Error: /, '');
+
+const Column = styled.div`
+  display: flex;
+  flex-direction: column;
+  gap: 8px;
+`;
+
+const Summary = styled.div`
+  display: flex;
+  gap: 8px;
+  padding: 4px 0;
+`;
+
+const Errors = styled(ListContainer)`
+  flex: none;
+  max-height: 240px;
+`;
+
+const Names = styled.div`
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  justify-content: center;
+  min-width: 0;
+  padding: 0 8px;
+`;

@@ -1,0 +1,70 @@
+import type { GroupedListModel, ListItemGroup } from 'libs/components/list/components/list-models';
+import type { PluginError } from 'libs/varn-plugins/plugins-error';
+import {
+  isPropertiesPanelsContainer,
+  type PropertiesPanelsContainer,
+} from 'libs/varn-properties/models/panels-container';
+import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
+import { action, observable, observableRef } from 'mobx';
+import type { PluginsManagerModel } from './plugins-manager-model';
+
+/** The list of plug-ins that opens from the status bar. */
+export class PluginsPopupModel implements PropertiesPanel {
+  readonly desiredWidth = 380;
+  @observable accessor showing = false;
+  /** In which the list and the errors that open from it are shown. */
+  @observableRef accessor container: PropertiesPanelsContainer | undefined;
+  readonly featuresList: PluginsListModel;
+
+  constructor(readonly manager: PluginsManagerModel) {
+    this.featuresList = new PluginsListModel(manager);
+  }
+
+  @action onDidFirstShow(container: PropertiesPanelsContainer): void {
+    if (!isPropertiesPanelsContainer(container)) throw new Error('Plug-ins are listed in panels of properties.');
+    this.container = container;
+  }
+  @action show(value: boolean): void {
+    this.showing = value;
+  }
+  toggleShowPopup(): void {
+    this.show(!this.showing);
+  }
+  refresh(): void {
+    this.manager.refresh();
+  }
+}
+
+/** The plug-ins that are loaded, each with what it offers. */
+export class PluginsListModel implements GroupedListModel {
+  readonly options = { type: 'basic', maxHeight: 300 } as const;
+  readonly collapsed = observable.map<number, boolean>();
+  @observable accessor errorsAreExpanded = true;
+
+  constructor(readonly manager: PluginsManagerModel) {}
+
+  get groups(): ListItemGroup[] {
+    return this.manager.plugins.map(({ descriptor, features }) => ({
+      name: descriptor.name,
+      items: features.map(({ name }) => ({ id: name, name, selected: false })),
+    }));
+  }
+  @action toggleErrorsAreExpanded(): void {
+    this.errorsAreExpanded = !this.errorsAreExpanded;
+  }
+  @action onGroupClicked(index: number): void {
+    this.collapsed.set(index, !this.collapsed.get(index));
+  }
+}
+
+export const kPluginErrorPropertiesId = 'Plugin Error';
+
+/** One error, as its panel is opened on it. */
+export class PluginErrorView {
+  readonly propertiesId = kPluginErrorPropertiesId;
+
+  constructor(
+    readonly manager: PluginsManagerModel,
+    readonly error: PluginError,
+  ) {}
+}
