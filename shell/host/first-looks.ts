@@ -4,7 +4,17 @@ import type { CallName } from './host-calls';
 
 const readingCalls: readonly CallName[] = [
   ...(['exists', 'status', 'list', 'readText', 'driveType', 'addToLog'] as const),
-  ...(['loadText', 'measure', 'freeSpace', 'isZip', 'browse', 'places', 'holdAwake', 'offerScript'] as const),
+  ...([
+    'loadText',
+    'measure',
+    'freeSpace',
+    'isZip',
+    'browse',
+    'places',
+    'holdAwake',
+    'offerScript',
+    'readPlugins',
+  ] as const),
 ];
 /** Milliseconds. Who asks later than at the start wants to know how things are now. */
 const patience = 5000;
