@@ -7,6 +7,7 @@ import { startEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { getDevices } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
@@ -24,9 +25,7 @@ const kRuns = 5;
 export default async function measure(): Promise<Figure[]> {
   const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')) });
   openProjectWindow({ models: [{ id: kTableViewId, modelFactory: () => new TableProjectModel() }] });
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  await findHardware(engine, getDevices());
   const workspace = new WorkspaceProject(makeProjectFilePath(`${getHost().facts.documents}/Study`, 'Study'), true);
   await workspace.init();
   const project = workspace.projectModel;

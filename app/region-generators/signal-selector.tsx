@@ -20,7 +20,7 @@ interface NamedDataset {
 }
 
 /** By recording. Signals whose name is there more than once come first, one for each name. */
-export function groupSignals(datasets: readonly NamedDataset[]): Record<string, Signal[]> {
+function groupSignals(datasets: readonly NamedDataset[]): Record<string, Signal[]> {
   const latest = new Map<string, Signal>();
   const duplicated = new Set<string>();
   for (const signal of datasets.flatMap(({ dataset }) => dataset.signals.all)) {

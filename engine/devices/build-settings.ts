@@ -57,7 +57,7 @@ export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, featur
   };
 }
 
-export function hardwareRecord(model: DeviceModel): HardwareRecord {
+function hardwareRecord(model: DeviceModel): HardwareRecord {
   return {
     id: model.serial,
     modelName: model.modelName,

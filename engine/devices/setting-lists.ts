@@ -28,7 +28,7 @@ export function button(settingName: string, kvSettingId: number, more?: Partial<
 }
 
 /** 1000 and "Hz" give "1 kHz", 0.005 and "V" give "5 mV". */
-export function quantityText(value: number, unit: string): string {
+function quantityText(value: number, unit: string): string {
   if (value === 0) return `0 ${unit}`;
   const steps: [number, string][] = [
     [1e3, 'k'],

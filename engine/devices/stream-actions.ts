@@ -26,7 +26,7 @@ export interface StreamAction {
 
 export const kReadyInput: InputState = { offset: 0, zeroing: 'done', isPreviewed: false, restores: 0 };
 
-export const kMustZero = "You must press 'Zero', before recording data.";
+const kMustZero = "You must press 'Zero', before recording data.";
 const kMustSubjectZero = "You must press 'Subject zero', before recording data.";
 
 const kPodButtons: Partial<Record<InputKindName, Record<string, 'zero' | 'restore'>>> = {

@@ -6,10 +6,11 @@ import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { areReactionsPaused } from 'libs/utility/reaction-pauser';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findHardware, newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 vi.stubGlobal('window', {});

@@ -4,13 +4,14 @@ import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { DevicesImpl } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { simulation } from 'libs/zorbel/index';
 import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DeviceManager } from './device-manager';
-import { findHardware, newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 vi.stubGlobal('window', {});
@@ -113,9 +114,7 @@ test('a recording that is open before the hardware was searched finds it afterwa
   expect([proxy!.canSample, proxy!.displayName]).toEqual([false, 'Quellan Q4 (simulated)']);
   const events: string[] = [];
   devices.register(({ type }) => void events.push(type));
-  const done = search.searchForDevices();
-  await engine.clock.advance(0.5);
-  await done;
+  await findHardware(engine, search);
   await devices.completeEffects();
   expect(proxy!.canSample).toBe(true);
   expect(events).toEqual(['hardware scan completed', 'device manager settings arrived']);

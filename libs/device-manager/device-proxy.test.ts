@@ -1,13 +1,14 @@
 import { AlertTypes } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAlertMessagesForDevice, getAlertMessagesForOutputs } from './device-output-alerts';
 import type { DeviceProxy } from './device-proxy';
 import { getDeviceOverview } from './device-utilities';
-import { findHardware, newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 vi.stubGlobal('window', {});

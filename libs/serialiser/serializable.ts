@@ -23,7 +23,7 @@ export function serializable(typeOrValue: unknown, context?: MemberContext): Mem
   return (_value, memberContext) => declareMember(type, memberContext);
 }
 
-export function declareMember(type: PropSchema, context: MemberContext): void {
+function declareMember(type: PropSchema, context: MemberContext): void {
   const { name } = context;
   invariant(
     typeof name === 'string' && !context.static && !context.private,

@@ -25,7 +25,6 @@ class Legend extends Persistable {
 const events: ExtensionEvent[] = [];
 
 @persistableClass('Test-Host')
-// biome-ignore lint/correctness/useHookAtTopLevel: a mixin, not a hook
 class Host extends useExtensions([event => events.push(event)])(withExtensions()(Persistable)) {
   @varnSerializable({ dataType: 'data' }) accessor samples = 1;
 }

@@ -26,7 +26,7 @@ export const isObject = (value: unknown): value is object =>
   value !== null && (typeof value === 'object' || typeof value === 'function');
 
 /** Known by its members, which copies have, too. */
-export function isCalcSymbol(value: unknown): value is { isChannel: boolean; defaultOutputName: string } {
+function isCalcSymbol(value: unknown): value is { isChannel: boolean; defaultOutputName: string } {
   const { isChannel, defaultOutputName } = (value ?? {}) as { isChannel?: unknown; defaultOutputName?: unknown };
   return isChannel !== undefined && defaultOutputName !== undefined;
 }

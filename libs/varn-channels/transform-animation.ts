@@ -35,7 +35,7 @@ export function animate<T>(
 }
 
 /** For changes that must not be overwritten by what was begun before. */
-export function cancelAnimation(key: string | undefined): void {
+function cancelAnimation(key: string | undefined): void {
   const frame = key ? pendingFrames.get(key) : undefined;
   if (key === undefined || frame === undefined) return;
   cancelAnimationFrame(frame);
@@ -44,7 +44,7 @@ export function cancelAnimation(key: string | undefined): void {
 
 const limited = (time: number): number => Math.min(1, Math.max(0, time));
 
-export const interpolateLinearly: Interpolate<number> = (start, end, time) => start + (end - start) * limited(time);
+const interpolateLinearly: Interpolate<number> = (start, end, time) => start + (end - start) * limited(time);
 
 /** Slow at both ends. */
 export const interpolateCubically: Interpolate<number> = (start, end, time) => {

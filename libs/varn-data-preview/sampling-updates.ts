@@ -1,7 +1,8 @@
 import { SysEventType } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { ChartSampling } from 'libs/varn-recordings/chart-sampling';
-import type { SamplingEventsListener, StopInformation } from 'libs/varn-recordings/recording-interfaces';
+import type { SamplingEventsListener } from 'libs/varn-recordings/recording-interfaces';
+import { getStopInformation } from 'libs/varn-recordings/stop-information';
 import { runInAction } from 'mobx';
 
 /** Tells lanes of the sampling into a dataset that belongs to no recording, with every frame, until it is disposed. */
@@ -37,22 +38,11 @@ export class SamplingUpdates {
           break;
         }
         case SysEventType.kOnRecordEnd:
-          receiver.onRecordEnd(dataset, this.getStopInformation());
+          receiver.onRecordEnd(dataset, getStopInformation(dataset));
           break;
         case SysEventType.kOnSamplingStopped:
-          receiver.onRecordingStopped(dataset, this.getStopInformation());
+          receiver.onRecordingStopped(dataset, getStopInformation(dataset));
           this.frames.onRecordingStopped();
       }
     });
-
-  private getStopInformation(): StopInformation {
-    const { id, datasetSys } = this.dataset;
-    const recordedBlockIndex = datasetSys.numberOfBlocksSys - 1;
-    return {
-      datasetId: id,
-      isHardwareFailure: false,
-      recordedBlockIndex,
-      recordedTicks: recordedBlockIndex < 0 ? 0 : datasetSys.getBlockLengthTicks(recordedBlockIndex),
-    };
-  }
 }

@@ -6,11 +6,7 @@ import { fakeLayout } from 'libs/components/fake-layout';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
-import {
-  findHardware,
-  newRecording,
-  type RecordingWithDevices,
-} from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import {
@@ -18,6 +14,7 @@ import {
   setWebGlContextAccess,
   type WebGlContextAccess,
 } from 'libs/varn-channels/data-driver/web-gl-context-access';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { partialImpl } from 'libs/varn-testing/partial-impl';

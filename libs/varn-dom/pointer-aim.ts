@@ -27,7 +27,7 @@ export class PointerAim {
   }
 }
 
-export function headsTowards(from: Point, to: Point, submenu: DOMRect): boolean {
+function headsTowards(from: Point, to: Point, submenu: DOMRect): boolean {
   const edge = from.x < submenu.left ? submenu.left : from.x > submenu.right ? submenu.right : undefined;
   if (edge === undefined || to.x === from.x) return false;
   const share = (to.x - from.x) / (edge - from.x);

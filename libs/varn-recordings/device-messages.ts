@@ -16,7 +16,7 @@ export const kFixDisconnectionDialog = localise(
 );
 export const kOpenDevices = localise('recording.device-message.open-devices', 'Open devices');
 export const kStopSampling = localise('recording.device-message.stop', 'Stop Sampling');
-export const kContinueSampling = localise('recording.device-message.continue', 'Continue Sampling');
+const kContinueSampling = localise('recording.device-message.continue', 'Continue Sampling');
 
 /** What a message can do to the sampling that it is about. */
 export interface SamplingOfMessage {

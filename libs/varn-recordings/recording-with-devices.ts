@@ -20,8 +20,9 @@ import {
   tellOfForcedStop,
 } from './device-messages';
 import { RecordingPersistableBase } from './recording-base';
-import type { SamplingEventsListener, StopInformation } from './recording-interfaces';
+import type { SamplingEventsListener } from './recording-interfaces';
 import type { SessionRecording } from './sampling';
+import { getStopInformation } from './stop-information';
 
 /** How a recording follows the engine and its devices, and keeps connected to them. */
 export abstract class RecordingWithDevices extends RecordingPersistableBase {
@@ -87,12 +88,12 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
         break;
       }
       case SysEventType.kOnRecordEnd: {
-        const info = this.getStopInformation();
+        const info = getStopInformation(dataset);
         this.tellListeners(listener => listener.onRecordEnd(dataset, info));
         break;
       }
       case SysEventType.kOnSamplingStopped: {
-        const info = this.getStopInformation();
+        const info = getStopInformation(dataset);
         dataset.refreshSignalData(dataset.signals.ids);
         this.samplingState?.onRecordingStopped();
         this.sessionRecording.onSampingStopped(info);
@@ -108,17 +109,6 @@ export abstract class RecordingWithDevices extends RecordingPersistableBase {
         }
     }
   };
-
-  private getStopInformation(): StopInformation {
-    const { id, datasetSys } = this.dataset;
-    const recordedBlockIndex = datasetSys.numberOfBlocksSys - 1;
-    return {
-      datasetId: id,
-      isHardwareFailure: false,
-      recordedBlockIndex,
-      recordedTicks: datasetSys.getBlockLengthTicks(recordedBlockIndex),
-    };
-  }
 
   // Messages of devices. The device manager has marked those that end sampling, or may end it.
 

@@ -8,6 +8,7 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getProject, setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { Selection } from 'libs/varn-selection/selection';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
@@ -15,7 +16,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Recording } from './recording';
 import { IRecordingPlugin } from './recording-interfaces';
 import { handleLegacyRecording } from './recording-persist/legacy-recording';
-import { findHardware, newRecording, openTestShell } from './testing/new-recording';
+import { newRecording, openTestShell } from './testing/new-recording';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 const shell = openTestShell();
@@ -196,9 +197,7 @@ test('a recording that is made before the search gets its device afterwards', as
   early.setSuppressAddDefaultDevices(true);
   const numActions = history.actions.length;
   const find = async () => {
-    const done = search.searchForDevices();
-    await engine.clock.advance(0.5);
-    await done;
+    await findHardware(engine, search);
     await early.completeEffects();
   };
   await find();

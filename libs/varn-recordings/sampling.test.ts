@@ -2,12 +2,13 @@ import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { AlertTypes, RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Recording } from './recording';
 import { SamplingState } from './sampling';
-import { findHardware, newRecording, openTestShell } from './testing/new-recording';
+import { newRecording, openTestShell } from './testing/new-recording';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 const shell = openTestShell();

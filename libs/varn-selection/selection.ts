@@ -55,15 +55,9 @@ export class Selection extends Persistable {
   get startTickPos(): TickPosition {
     return this.state.startTickPos;
   }
-  @action setStartTickPos(position: TickPosition): void {
-    this.state.startTickPos = position;
-  }
   /** Before the start when the selection was made from right to left. */
   get endTickPos(): TickPosition {
     return this.state.endTickPos;
-  }
-  @action setEndTickPos(position: TickPosition): void {
-    this.state.endTickPos = position;
   }
   /** Also those to come. */
   get isAllChannels(): boolean {

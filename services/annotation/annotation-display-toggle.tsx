@@ -27,7 +27,7 @@ export const kToggleAnnotationsHelp = (
 );
 
 /** Hidden, with upright names, with level names, hidden. */
-export function stepAnnotationDisplay(chart: ChartProjectModel): void {
+function stepAnnotationDisplay(chart: ChartProjectModel): void {
   const { showAnnotations, annotationLabelState } = chart.displayConfig;
   if (!showAnnotations) {
     chart.uaSetDisplayConfig('showAnnotations', true);

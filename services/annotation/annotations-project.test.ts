@@ -1,13 +1,13 @@
 // Annotations in a whole project over the real engine: quick ones, presets, the list.
 import 'libs/varn-annotations/supply-annotations';
 import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { Signal } from 'libs/chart-dataset/signal';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { cast } from 'libs/varn-testing/partial-impl';
@@ -45,10 +45,7 @@ const frames = new TestFrames();
 const keys: string[] = [];
 let engine: TestEngine;
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
   const shortcuts = {
     registerLocalShortcut: (bits: number, key: string) => keys.push(`${bits} ${key}`) > 0,
     unregisterLocalShortcut: (bits: number, key: string) => void keys.splice(keys.indexOf(`${bits} ${key}`), 1),

@@ -1,10 +1,10 @@
 import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { getServicesAccess } from 'libs/service-api/services';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -26,10 +26,7 @@ const { uiStore, getReports } = openProjectWindow({
 new TestFrames(); // nothing is drawn here
 let engine: TestEngine;
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 

@@ -1,5 +1,6 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { findHardware, openTestShell } from 'libs/varn-recordings/testing/new-recording';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
+import { openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { ZorbelProjectImpl } from 'libs/zorbel';
 import { setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';

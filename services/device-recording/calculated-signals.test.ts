@@ -1,34 +1,26 @@
 import 'libs/signal-calculation/supply-calculations';
 import fs from 'node:fs';
-import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
-import { getDevices } from 'libs/varn-devices/devices';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Recordings } from './recordings';
+import { openStudy } from './testing/open-study';
 import { openProjectWindow } from './testing/project-window';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
-const { uiStore, getReports } = openProjectWindow();
+const mainWindow = openProjectWindow();
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 
 async function open(folder: string, isNew: boolean) {
-  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
-  expect([await workspace.init(), uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
-  await engine.settle();
-  const recording = (workspace.projectModel!.recordings as Recordings).openedRecordings[0]!;
-  return { workspace, recording, dataset: recording.dataset, history: workspace.actionsHistory! };
+  const study = await openStudy(mainWindow, engine, folder, isNew);
+  return { ...study, dataset: study.recording.dataset };
 }
 
 /** Names and values of the calculated signals. */

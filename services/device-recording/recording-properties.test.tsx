@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { fakeLayout } from 'libs/components/fake-layout';
 import { renderInTheme } from 'libs/components/render-in-theme';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -31,10 +31,7 @@ let model: RecordingPropertiesModel;
 
 fakeLayout();
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 beforeEach(async () => {

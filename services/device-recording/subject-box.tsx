@@ -116,7 +116,7 @@ const SignalsBox = observer(function SignalsBox(props: {
 });
 
 /** Chosen signals of other subjects move to this one. */
-export const SubjectSignalList = observer(function SubjectSignalList({
+const SubjectSignalList = observer(function SubjectSignalList({
   dataset,
   subject,
   signals,

@@ -88,7 +88,7 @@ export const MultipleSubjectsRow = observer(function MultipleSubjectsRow({ model
 });
 
 /** A new subject stands in this list alone until it has a signal. */
-export const MultipleSubjectsList = observer(function MultipleSubjectsList({
+const MultipleSubjectsList = observer(function MultipleSubjectsList({
   dataset,
   options,
 }: {

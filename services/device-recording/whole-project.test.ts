@@ -2,9 +2,9 @@ import fs from 'node:fs';
 import { describeRecord } from 'app/projects/same-record';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { DatabaseFile } from 'engine/service/storage/database-file';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getHost } from 'shell/host/current-host';
@@ -16,10 +16,7 @@ vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => 
 let engine: TestEngine;
 const { uiStore, getReports } = openProjectWindow();
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 

@@ -8,7 +8,7 @@ import { CentredButton } from 'services/project-access/import-modals/import-moda
 
 const dismiss = () => getAppModalAccess().dismissActiveModal();
 
-export const CannotDropMultipleFiletypesModalDialog = withModal(undefined, {
+const CannotDropMultipleFiletypesModalDialog = withModal(undefined, {
   type: ModalType.Centered,
   width: 450,
   height: 330,

@@ -15,7 +15,7 @@ const isForOthers = (path: Path): boolean =>
   isAnyProjectPackPath(path) || isRecordingFilePath(path) || isVarnelRecordingFilePath(path);
 
 /** Whether nobody else needs to see the drop. */
-export function handleDroppedFiles(paths: readonly Path[]): boolean {
+function handleDroppedFiles(paths: readonly Path[]): boolean {
   if (paths.length === 0) return false;
   if (!filePathsAreAllSameType(paths)) {
     showFilesOfDifferentTypes();

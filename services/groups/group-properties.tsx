@@ -1,13 +1,7 @@
 /** The properties view in which a group is named, filled, commented and deleted. */
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, Rows, RowValue } from 'libs/components/forms/form-rows';
-import { ListButton } from 'libs/components/list/components/list-button';
-import {
-  ListButtonCell,
-  ListContainer,
-  ListRow,
-  ListTitleAndSubtitleCell,
-} from 'libs/components/list/components/list-row';
+import { ListContainer } from 'libs/components/list/components/list-row';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
 import { StyledText } from 'libs/components/text/styled-text';
@@ -18,6 +12,7 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ActiveGroupModel } from './active-group-model';
 import { AddGroupMemberPopup } from './add-group-member-popup';
+import { GroupMemberRow } from './group-member-row';
 import type { GroupPropertiesModel } from './group-properties-model';
 
 const kLabelWidth = '100px';
@@ -71,24 +66,13 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
           </StyledText>
         )}
         {members.map(member => (
-          <ListRow
+          <GroupMemberRow
             key={members.indexOf(member)} // a subject may be there twice
-            rowHeight="single-line"
-            onlyShowButtonsOnHover
-            aria-label={member.displayName}
-          >
-            <ListTitleAndSubtitleCell titleText={member.displayName} indentType="flat-list" />
-            <ListButtonCell
-              content={
-                <ListButton
-                  icon="vki-remove"
-                  title={`Remove '${member.displayName}' from group`}
-                  intent="destructive"
-                  onClick={() => void group.uaRemoveSubjectFromGroup(member)}
-                />
-              }
-            />
-          </ListRow>
+            group={group}
+            member={member}
+            indentType="flat-list"
+            removeTitle={`Remove '${member.displayName}' from group`}
+          />
         ))}
       </Members>
       <Buttons>

@@ -13,6 +13,7 @@ import type { Group } from 'libs/varn-groups/group';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { GroupMemberRow } from './group-member-row';
 import { kGroupsPanelTitle } from './groups-interfaces';
 import type { GroupsProjectModel } from './groups-project-model';
 
@@ -90,24 +91,13 @@ const GroupRows = observer(function GroupRows({ model, group }: GroupsProps & { 
         members
           .toSorted((a, b) => (a.name < b.name ? -1 : 1))
           .map(member => (
-            <ListRow
+            <GroupMemberRow
               key={members.indexOf(member)} // a subject may be there twice
-              rowHeight="single-line"
-              onlyShowButtonsOnHover
-              aria-label={member.displayName}
-            >
-              <ListTitleAndSubtitleCell titleText={member.displayName} indentType="expanded-children" />
-              <ListButtonCell
-                content={
-                  <ListButton
-                    icon="vki-remove"
-                    title="Remove this subject from this group"
-                    intent="destructive"
-                    onClick={() => void group.uaRemoveSubjectFromGroup(member)}
-                  />
-                }
-              />
-            </ListRow>
+              group={group}
+              member={member}
+              indentType="expanded-children"
+              removeTitle="Remove this subject from this group"
+            />
           ))}
     </>
   );

@@ -46,9 +46,7 @@ export const ReleaseNotes = observer(function ReleaseNotes({ model }: { model: R
   );
 });
 
-export const ReleaseNotesDialog = withModal(undefined, { type: ModalType.Centered, width: 720, height: 600 })(
-  ReleaseNotes,
-);
+const ReleaseNotesDialog = withModal(undefined, { type: ModalType.Centered, width: 720, height: 600 })(ReleaseNotes);
 
 const Notes = styled.article`
   flex: 1;

@@ -1,3 +1,4 @@
+import { SignalColorPicker } from 'libs/channel-header/signal-color-picker';
 import { SignalName } from 'libs/channel-header/signal-name';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { Row } from 'libs/components/forms/form-rows';
@@ -20,7 +21,6 @@ import {
 } from './lane-settings-interfaces';
 import { ScalePropertiesModel, ScaleSettings } from './scale-settings';
 import { SectionsFromServices } from './sections-from-services';
-import { SignalColorPicker } from './signal-fields';
 import { availableSignalsList } from './signal-picker';
 
 /** The model of the panel of one channel. */

@@ -1,3 +1,4 @@
+import { SignalColorPicker } from 'libs/channel-header/signal-color-picker';
 import { SignalName } from 'libs/channel-header/signal-name';
 import { Row } from 'libs/components/forms/form-rows';
 import { Separator } from 'libs/components/forms/separator';
@@ -11,7 +12,6 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { kSignalPropertiesId } from './lane-settings-interfaces';
 import { SectionsFromServices } from './sections-from-services';
-import { SignalColorPicker } from './signal-fields';
 
 /** The model of the panel of one signal in one channel. */
 export class ChannelSignalPropertiesModel {

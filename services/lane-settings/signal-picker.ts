@@ -3,8 +3,8 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { FlatListModel, MultiColumnListModel } from 'libs/components/list/components/list-models';
 import { localise } from 'libs/localisation/localise';
 
-export const kRecordedColumn = localise('signal-picker.recorded', 'Recorded:');
-export const kCalculatedColumn = localise('signal-picker.calculated', 'Calculated:');
+const kRecordedColumn = localise('signal-picker.recorded', 'Recorded:');
+const kCalculatedColumn = localise('signal-picker.calculated', 'Calculated:');
 
 /** The signals of a dataset but for those excluded, in two columns. */
 export function availableSignalsList(

@@ -8,6 +8,7 @@ import { kCommonTxtUnknownSignal } from 'libs/localisation/common-text-constants
 import { localise } from 'libs/localisation/localise';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { kDeltaUISymbol } from 'libs/utility/time';
+import { MovingAverager, MovingTrender } from 'libs/varn-algorithms/moving-average';
 import { LazyEffects } from 'libs/varn-effects/lazy-effects';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DataRecord } from 'libs/window-manager/window-requests';
@@ -15,7 +16,6 @@ import { compareStructural, computed, reaction } from 'mobx';
 import { z } from 'zod';
 import { createSimpleCalculation, type SimpleCalculation } from './create-simple-calculation';
 import type { ValueForDelta } from './delta-value';
-import { MovingAverager, MovingTrender } from './moving-averager';
 import {
   kDefaultAveragingTimeMs,
   kDefaultDecimalPlaces,

@@ -1,8 +1,9 @@
 import 'libs/varn-delta/supply-delta';
 import 'libs/signal-calculation/supply-calculations';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { findHardware, newRecording } from 'libs/varn-recordings/testing/new-recording';
+import { newRecording } from 'libs/varn-recordings/testing/new-recording';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';

@@ -1,14 +1,11 @@
 import { InputHWType } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
-import {
-  findHardware,
-  newRecording,
-  type RecordingWithDevices,
-} from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type {
   ActionStatus,
   DeviceUIActionElement,

@@ -15,7 +15,7 @@ interface NeedsQuellanR {
 }
 
 /** Settings that the hardware has only together with a hub that filters the mains. */
-export const getSettingsThatNeedQuellanR = (stream: StreamRecord): readonly NeedsQuellanR[] =>
+const getSettingsThatNeedQuellanR = (stream: StreamRecord): readonly NeedsQuellanR[] =>
   getSupportedSetting(stream, 'RequiresKVRForFeature')?.options ?? [];
 
 /** A setting that the hardware has not is left out, unless the user could connect what it needs. */

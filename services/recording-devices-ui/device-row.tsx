@@ -112,7 +112,7 @@ const DeviceButtons = observer(function DeviceButtons({ item }: RowProps) {
 });
 
 /** Moves the device with its settings and signals to another unit of its kind. */
-export const CompatibleHardwarePicker = observer(function CompatibleHardwarePicker({ item }: RowProps) {
+const CompatibleHardwarePicker = observer(function CompatibleHardwarePicker({ item }: RowProps) {
   const [isOpen, setIsOpen] = useState(false);
   const disabled = item.isSearching || item.deviceManager.isSampling;
   return (

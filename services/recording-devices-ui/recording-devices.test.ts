@@ -1,14 +1,11 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
-import {
-  findHardware,
-  newRecording,
-  type RecordingWithDevices,
-} from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { PhysicalDeviceInfoModel } from 'libs/varn-devices/physical-device-info';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

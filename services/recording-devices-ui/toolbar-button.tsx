@@ -73,7 +73,7 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
 });
 
 /** One message at a time: it goes when a search finds all devices well. */
-export function warnOfBadDevices(recordingId: string, deviceManager: DeviceManager, devices: DevicesImpl): () => void {
+function warnOfBadDevices(recordingId: string, deviceManager: DeviceManager, devices: DevicesImpl): () => void {
   const store = getNotificationsStore();
   const clear = () => store.dismissNotifications(kBadDeviceNotificationId);
   const update = () => {

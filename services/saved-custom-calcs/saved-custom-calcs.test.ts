@@ -1,17 +1,14 @@
 import 'libs/signal-calculation/supply-calculations';
 import fs from 'node:fs';
-import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
-import { getDevices } from 'libs/varn-devices/devices';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
-import type { Recordings } from 'services/device-recording/recordings';
+import { openStudy } from 'services/device-recording/testing/open-study';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -23,28 +20,15 @@ vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
 const service = new ServiceImpl('saved calculations');
-const { uiStore, getReports } = openProjectWindow(service);
+const mainWindow = openProjectWindow(service);
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 
 async function open(folder: string, isNew: boolean) {
-  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
-  expect([await workspace.init(), uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
-  await engine.settle();
-  const { dataset } = (workspace.projectModel!.recordings as Recordings).openedRecordings[0]!;
-  const project = workspace.projectModel as FullProject;
-  return {
-    workspace,
-    project,
-    dataset,
-    history: workspace.actionsHistory!,
-    saved: getSavedCustomCalcsProjectModel(project),
-  };
+  const study = await openStudy(mainWindow, engine, folder, isNew);
+  return { ...study, dataset: study.recording.dataset, saved: getSavedCustomCalcsProjectModel(study.project) };
 }
 
 const classText = (name: string, call: string, factor = 2) => `class ${name} {

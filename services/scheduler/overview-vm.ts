@@ -22,7 +22,7 @@ export function getNumberOfRecordingsAtTimePoint({ utcStart, state }: RecurringI
 }
 
 /** Of all days. Nothing for a schedule without end. */
-export const getNumberOfRecordings = ({ state }: RecurringIntervalModel): number | undefined =>
+const getNumberOfRecordings = ({ state }: RecurringIntervalModel): number | undefined =>
   state.runForever ? undefined : Math.max(0, state.numberOfDays) * state.repeat.number;
 
 export const getNumberRecordingsUntilScheduleEnd = (model: RecurringIntervalModel, time: DateTime): number =>

@@ -3,7 +3,6 @@ import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { instances, is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
-import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { PromiseWithResolve } from 'libs/utility/promise';
 import { realTime } from 'libs/utility/real-time';
 import { getVarnApi } from 'libs/varn-api/varn-api';
@@ -16,6 +15,7 @@ import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { type DateTime, Duration, Interval } from 'luxon';
 import { action, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { getNextRecording, makesRecordings } from './next-recording';
 import type { RecurringIntervalModel } from './recurring-interval-model';
 import { report, reportDisconnection, reportInterruption, reportNotRecording } from './schedule-reports';
 import {
@@ -24,11 +24,9 @@ import {
   presentReenableScheduleWarning,
   presentStopRecordingWarning,
 } from './schedule-warnings';
-import { RecordingCreationPolicy, SamplerPhase, type SamplingState } from './scheduler-interfaces';
+import { SamplerPhase, type SamplingState } from './scheduler-interfaces';
 import type { SchedulerState } from './settings/scheduler-state';
 import type { SingleIntervalModel } from './single-interval-model';
-import { kDayMs } from './util/schedule-times';
-import { incrementScheduleName } from './util/scheduled-recording-name';
 
 /** Asked again at every use: the parts are replaced when a project is read. */
 export interface Schedule {
@@ -239,7 +237,7 @@ export class SchedulerSampler implements BusyActivity {
     });
     if (realTime() <= start) await this.startMonitoring();
     this.updateSamplingState({ phase: SamplerPhase.WaitingToStart, time: start });
-    await waitFor(start.minus(this.makesRecordings ? kCreationMs : kStopMonitoringMs), signal);
+    await waitFor(start.minus(makesRecordings(this.schedule) ? kCreationMs : kStopMonitoringMs), signal);
     this.updateSamplingState({ phase: SamplerPhase.Starting });
     const recording = await this.prepareRecording(start);
     await waitFor(start, signal);
@@ -352,7 +350,7 @@ export class SchedulerSampler implements BusyActivity {
     await this.stopMonitoring();
     const source = this.sourceRecording;
     if (!source) throw noSource();
-    const recording = await this.getNextRecording(source, start);
+    const recording = await getNextRecording(this.schedule, this.state, source, start);
     // They share their units, and nobody would stop it any more.
     if (recording !== source) await stopSampling(source);
     runInAction(() => {
@@ -361,50 +359,6 @@ export class SchedulerSampler implements BusyActivity {
       this.recordingCreationTime = realTime().diff(began);
     });
     return recording;
-  }
-
-  private get policy(): RecordingCreationPolicy {
-    const { state, recurringInterval } = this.schedule;
-    return state.mode === 'single'
-      ? RecordingCreationPolicy.useExisting
-      : recurringInterval.state.recordingCreationPolicy;
-  }
-  private get makesRecordings(): boolean {
-    return this.policy !== RecordingCreationPolicy.useExisting;
-  }
-
-  private async getNextRecording(source: Recording, start: DateTime): Promise<Recording> {
-    const { state, schedule } = this;
-    const { recurringInterval } = schedule;
-    const chosenFor = state.startOfSamplingForCurrentRecording;
-    const { policy } = this;
-    let startOfRecording: DateTime | undefined = start;
-    if (policy === RecordingCreationPolicy.every24Hrs) {
-      const isNewDay = !chosenFor || +start - +chosenFor >= kDayMs;
-      startOfRecording = isNewDay ? recurringInterval.getStartOfScheduleDay(start) : undefined;
-    }
-    if (!startOfRecording) return source;
-    state.startOfSamplingForCurrentRecording = startOfRecording;
-    // After a sleep, a block goes on where it was.
-    const isChosen = chosenFor !== undefined && +chosenFor === +startOfRecording;
-    if (policy === RecordingCreationPolicy.useExisting || isChosen) return source;
-    return (await this.createRecording(source, incrementScheduleName(source.name, startOfRecording))) ?? source;
-  }
-
-  /** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */
-  private async createRecording(source: Recording, name: string): Promise<Recording | undefined> {
-    // The settings dialog may be open, whose own history ends with it.
-    const history = new ModalProjectUndoHistory();
-    history.start();
-    const creation = this.schedule.project?.createSessionFromRecordingAsync(source, { name });
-    history.discard();
-    const result = await creation;
-    if (result?.value) return result.value as Recording;
-    report(
-      localise('scheduler-sampler.no-new-recording', 'The schedule could not make a new recording'),
-      localise('scheduler-sampler.no-new-recording.details', 'It records into "${0}" instead.', source.name),
-    );
-    return undefined;
   }
 
   private setChartViewRecording({ id: recordingId }: Recording): void {

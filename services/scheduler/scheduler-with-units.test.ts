@@ -2,10 +2,11 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { AlertTypes, RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { findHardware, newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
+import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { simulation } from 'libs/zorbel/index';
 import { DateTime, Duration } from 'luxon';

@@ -22,7 +22,7 @@ export interface NodeAndDiagram {
 
 const kEmptyNodes = { source: makeEmptySourceNode, parameter: makeEmptyParameterNode, output: makeEmptyOutputNode };
 
-export const makeNodeForEntity = (entity: DraggingEntity): GraphNode =>
+const makeNodeForEntity = (entity: DraggingEntity): GraphNode =>
   isDraggedFunction(entity) ? makeFunctionNode(entity) : kEmptyNodes[entity]();
 
 export function makeNodeDiagramForEntity(

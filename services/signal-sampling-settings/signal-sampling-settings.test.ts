@@ -1,12 +1,13 @@
 import 'libs/varn-devices-ui/supply-stream-settings';
 import { startEngine } from 'engine/testing/start-engine';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
-import { findHardware, newRecording } from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording } from 'libs/device-manager/testing/recording-with-devices';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { SignalSamplingSettingsCompositeAction } from './composite-action';
 import { gatherUniqueDeviceSettingChanges } from './device-setting-changes';

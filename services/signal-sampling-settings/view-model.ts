@@ -22,8 +22,6 @@ const withSettingsPanel =
   () =>
   <Base extends Constructor<ViewModelBase<ShownSettings>>>(BaseClass: Base) =>
     class WithSettingsPanel extends BaseClass {
-      readonly panelType = 'signal sampling settings';
-
       get content() {
         return this.state.content;
       }

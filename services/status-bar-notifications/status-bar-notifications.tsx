@@ -1,3 +1,4 @@
+import { NotificationPopup } from 'app/support/notification-popup';
 import {
   closeNotifications,
   notificationPluginsOf,
@@ -5,7 +6,6 @@ import {
   shownNotifications,
 } from 'app/support/shown-notifications';
 import { AppThemeProvider } from 'app/window/app-theme-provider';
-import { withPopup } from 'libs/components/hoc/with-popup';
 import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
 import type { NotificationDefinition, Service } from 'libs/service-api/service-api-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
@@ -65,6 +65,7 @@ const NotificationButton = observer(function NotificationButton({
         <NotificationPopup
           show={isShowing}
           component={component}
+          minWidth={280}
           notificationInfos={notificationInfos}
           popupId={popupId}
           headingId="notification-popup-heading"
@@ -80,21 +81,7 @@ const NotificationButton = observer(function NotificationButton({
   );
 });
 
-type ContentProps = Pick<ShownNotifications, 'notificationInfos'> & Pick<NotificationDefinition, 'component'>;
-
-const NotificationPopup = withPopup()(({ component: Content, notificationInfos }: ContentProps) => (
-  <Filled>
-    <Content notificationInfos={notificationInfos} />
-  </Filled>
-));
-
 const Anchor = styled.div`
   display: flex;
   align-items: stretch;
-`;
-
-const Filled = styled.div`
-  display: flex;
-  flex-direction: column;
-  min-width: 280px;
 `;

@@ -5,7 +5,7 @@ import type { PhysicalOutputDescriptor } from 'libs/zorbel-sys/zorbel-types';
 import { OutputMode } from './stimulator-enums';
 import { rangeIncludesSecondary, rangesAreEqual } from './util/stimulator-types-and-utilities';
 
-export const kUnitsOfModes: Readonly<Record<OutputMode, string>> = { Voltage: 'V', Current: 'A' };
+const kUnitsOfModes: Readonly<Record<OutputMode, string>> = { Voltage: 'V', Current: 'A' };
 export const modeOfRange = ({ units }: { units: string }): OutputMode =>
   units === kUnitsOfModes.Current ? OutputMode.Current : OutputMode.Voltage;
 

@@ -1,11 +1,9 @@
 import fs from 'node:fs';
-import { WorkspaceProject } from 'app/projects/workspace-project';
 import { UnitPrefix } from 'engine/protocol/enums';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { getDevices } from 'libs/varn-devices/devices';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { TestEngine } from 'engine/testing/start-engine';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
-import type { Recordings } from 'services/device-recording/recordings';
+import { openStudy } from 'services/device-recording/testing/open-study';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -16,23 +14,14 @@ import { getStimulatorModel, kStimulatorModelExtensionId } from './util/stimulat
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
-const { uiStore, getReports } = openProjectWindow();
+const mainWindow = openProjectWindow();
 beforeAll(async () => {
   loadShippedWaveformsHere();
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 
-async function open(folder: string, isNew: boolean) {
-  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
-  expect([await workspace.init(), uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
-  await engine.settle();
-  const recording = (workspace.projectModel!.recordings as Recordings).openedRecordings[0]!;
-  return { workspace, recording, history: workspace.actionsHistory! };
-}
+const open = (folder: string, isNew: boolean) => openStudy(mainWindow, engine, folder, isNew);
 
 /** Of what the first output gave out in a new block: levels with the milliseconds for which they lasted. */
 async function record(recording: Recording, during: () => unknown = () => {}): Promise<string> {
@@ -142,6 +131,6 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   await recovered.history.undo();
   expect(look()).toEqual([['Stage', 'Plateau'], 'Plateau', [2]]);
   expect(await record(recovered.recording)).toBe('1.5V 30, 0V 170');
-  expect(getReports()).toEqual([]);
+  expect(mainWindow.getReports()).toEqual([]);
   await recovered.workspace.close();
 });

@@ -1,14 +1,14 @@
 import 'libs/varn-annotations/supply-annotations';
 import 'libs/varn-regions/supply-regions';
 import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
@@ -34,10 +34,7 @@ const { uiStore, getReports } = openProjectWindow({
 });
 let engine: TestEngine;
 beforeAll(async () => {
-  engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 

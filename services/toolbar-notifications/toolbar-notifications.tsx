@@ -1,3 +1,4 @@
+import { NotificationPopup } from 'app/support/notification-popup';
 import {
   closeNotifications,
   notificationPluginsOf,
@@ -5,7 +6,6 @@ import {
   shownNotifications,
 } from 'app/support/shown-notifications';
 import { ControlColumnBetweenItemSpacer } from 'libs/components/control-column';
-import { withPopup } from 'libs/components/hoc/with-popup';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import type { NotificationDefinition } from 'libs/service-api/service-api-interfaces';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -68,6 +68,7 @@ const NotificationButton = observer(function NotificationButton({
         <NotificationPopup
           show={isShowing}
           component={component}
+          minWidth={350}
           notificationInfos={notificationInfos}
           popupId={popupId}
           headingId="toolbar-notification-popup-heading"
@@ -84,20 +85,6 @@ const NotificationButton = observer(function NotificationButton({
   );
 });
 
-type ContentProps = Pick<ShownNotifications, 'notificationInfos'> & Pick<NotificationDefinition, 'component'>;
-
-const NotificationPopup = withPopup()(({ component: Content, notificationInfos }: ContentProps) => (
-  <Filled>
-    <Content notificationInfos={notificationInfos} />
-  </Filled>
-));
-
 const Anchor = styled.div`
   display: flex;
-`;
-
-const Filled = styled.div`
-  display: flex;
-  flex-direction: column;
-  min-width: 350px;
 `;

@@ -18,23 +18,11 @@ export interface EngineRoad {
   offerPlugin?(file: Path, text: string): void;
 }
 
-/** The page's end: `getPageEngineRoad()`. */
+/** The page's end. */
 export interface PageEngineRoad {
   send(message: unknown, bytes?: Uint8Array): void;
   /** Blocks until the service has answered; throws a `HostError` "EHOST" when it does not. */
   ask(message: unknown, bytes?: Uint8Array): { message: unknown; bytes?: Uint8Array };
   /** One listener; messages wait for it. Each is delivered in a task of its own. */
   listen(listener: (message: unknown, bytes?: Uint8Array) => void): void;
-}
-
-let current: PageEngineRoad | undefined;
-
-/** Only the main page has one. */
-export function getPageEngineRoad(): PageEngineRoad {
-  if (!current) throw new Error('This page has no road to the engine.');
-  return current;
-}
-
-export function setPageEngineRoad(road: PageEngineRoad): void {
-  current = road;
 }

@@ -15,7 +15,7 @@ const id = 'page-start';
 export type ColourScheme = 'light' | 'dark' | 'light dark';
 
 /** For the head of a page: the ground of the theme before it is there, so that no other colour flashes up. */
-export function groundUntilThemed(scheme: ColourScheme): string {
+function groundUntilThemed(scheme: ColourScheme): string {
   const ground = 'html { background: light-dark(rgb(255, 255, 255), rgb(15, 18, 22)) }';
   const untilThemed = `html:not([data-theme]) { color-scheme: ${scheme} }`;
   return `<meta name="color-scheme" content="${scheme}"><style>${ground} ${untilThemed}</style>`;

@@ -4,7 +4,6 @@
  */
 import { createBridgeHost, preparePageBridge } from 'shell/host/bridge-host';
 import { setHost } from 'shell/host/current-host';
-import { setPageEngineRoad } from 'shell/host/engine-road';
 import type { Facts, Host } from 'shell/host/host';
 import { readPageStart } from 'shell/host/page-start';
 import { createCopyText } from './browser/clipboard';
@@ -47,7 +46,6 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   const bridge = await connect();
   host = createBridgeHost(facts, bridge, copyText, files);
   setHost(host);
-  setPageEngineRoad(bridge.engine);
   const hub = new MessageHub(bridge.messages);
   bridge.messages.on('engine-started', processId => {
     facts.processId = Number(processId);

@@ -15,17 +15,21 @@ export interface MainWindow {
   getReports(): string[];
 }
 
-export function openMainWindow(...services: Omit<Service, 'name'>[]): MainWindow {
+/** Its projects have notes for recordings, which need no engine. */
+export const openMainWindow = (...services: Omit<Service, 'name'>[]): MainWindow =>
+  openWindowWith({ models: [kNotesRecordingsProvider] }, ...services);
+
+/** One of the services must provide the recordings. */
+export function openWindowWith(...services: Omit<Service, 'name'>[]): MainWindow {
   const page = globalThis as { window?: unknown; addEventListener?: unknown };
   page.window ??= globalThis;
   page.addEventListener ??= () => {};
   new BusyChecker();
   const uiStore = new UIStore({ getProjectManager, getWindowManager: () => ({}) });
   setUIStore(uiStore);
-  const all = [{ models: [kNotesRecordingsProvider] }, ...services];
   runInAction(() => {
     const { services: list } = getServicesAccess();
-    list.splice(0, list.length, ...all.map((service, i) => ({ name: `service ${i}`, ...service })));
+    list.splice(0, list.length, ...services.map((service, i) => ({ name: `service ${i}`, ...service })));
   });
   const getReports = () =>
     getNotificationsStore().notifications.map(({ options }) => `${options.title}: ${options.details}`);

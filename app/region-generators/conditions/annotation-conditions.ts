@@ -18,8 +18,7 @@ export type TextTest = (typeof kTextTests)[number];
 export type NumberTest = (typeof kNumberTests)[number];
 export type MetadataTest = (typeof kMetadataTests)[number];
 
-export const isTextTest = (test: string): test is TextTest => kTextTests.some(known => known === test);
-export const isMetadataTest = (test: string): test is MetadataTest => kMetadataTests.some(known => known === test);
+const isTextTest = (test: string): test is TextTest => kTextTests.some(known => known === test);
 
 export const ConditionSchema = z.discriminatedUnion('target', [
   z.object({ target: z.literal('name'), test: z.enum(kTextTests), pattern: z.string() }),

@@ -38,7 +38,6 @@ const kBuilders = {
 } satisfies Record<string, () => SignalCycle>;
 
 export type SignalName = keyof typeof kBuilders;
-export const kSignalNames = Object.keys(kBuilders) as SignalName[];
 
 const built = new Map<SignalName, SignalCycle>();
 

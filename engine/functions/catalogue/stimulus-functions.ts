@@ -9,7 +9,7 @@ import {
   textInput,
 } from './descriptor';
 
-export const kMostSegments = 12;
+const kMostSegments = 12;
 
 /** What stimulus waveforms are made of. They stand in no list; waveform scripts call them. */
 export const kStimulusFunctions: readonly FunctionDescriptor[] = [

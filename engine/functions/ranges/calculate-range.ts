@@ -27,7 +27,7 @@ export interface RangeResult {
   isDelta: boolean;
 }
 
-export const kDefaultRangeClass = 'Mean';
+const kDefaultRangeClass = 'Mean';
 
 /** The class of this name; '' is the default one. Throws for a name that is not known. */
 export function findRangeClass(name: string): RangeClass {

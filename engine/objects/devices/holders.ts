@@ -159,7 +159,7 @@ export class Holders {
   }
 }
 
-export function isSameId(a: DeviceProxyId, b: DeviceProxyId): boolean {
+function isSameId(a: DeviceProxyId, b: DeviceProxyId): boolean {
   return a.classGuid === b.classGuid && a.className === b.className && a.indexInClass === b.indexInClass;
 }
 

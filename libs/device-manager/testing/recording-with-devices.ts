@@ -3,7 +3,7 @@ import type { RootStorageSys } from 'engine/protocol/types';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
-import { DevicesImpl } from 'libs/varn-devices/devices';
+import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { DeviceManager } from '../device-manager';
@@ -42,15 +42,6 @@ export class RecordingWithDevices implements RecordingOfDevices {
     this.sys.release();
     this.storage?.release();
   }
-}
-
-/** The registry of a window, after its search. */
-export async function findHardware(engine: TestEngine): Promise<DevicesImpl> {
-  const devices = new DevicesImpl();
-  const done = devices.searchForDevices();
-  await engine.clock.advance(0.5);
-  await done;
-  return devices;
 }
 
 /** New, in use, and without devices. */

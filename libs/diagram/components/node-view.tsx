@@ -135,7 +135,7 @@ function outlineOf({ node, diagram }: NodeProps): string {
 }
 
 /** The pieces of the outline, in the order in which it passes them. */
-export function calculateNotches({ node, diagram }: NodeProps): { inputNotches: string[]; outputNotches: string[] } {
+function calculateNotches({ node, diagram }: NodeProps): { inputNotches: string[]; outputNotches: string[] } {
   const { traits } = diagram;
   if (traits.nodeConnectionStyle !== 'bezier' || !traits.notchPositioning(node)) {
     return { inputNotches: [], outputNotches: [] };

@@ -21,7 +21,7 @@ export interface InteractivityOptions {
   allowSelection: boolean;
 }
 
-export const kDefaultInteractivityOptions: Readonly<InteractivityOptions> = {
+const kDefaultInteractivityOptions: Readonly<InteractivityOptions> = {
   regions: 'adjustable and selectable',
   annotations: 'adjustable and selectable',
   allowSelection: true,

@@ -1,7 +1,7 @@
 /** Recordings over the real engine with simulated units, in a window without its page. */
 import type { TestEngine } from 'engine/testing/start-engine';
 import { Dataset } from 'libs/chart-dataset/dataset';
-import { DevicesImpl } from 'libs/varn-devices/devices';
+import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import { setShell } from 'shell/page/current-shell';
@@ -32,15 +32,6 @@ export function openTestShell(): TestShell {
   };
   setShell({ messages, dialogs: { messageBox } } as unknown as Shell);
   return shell;
-}
-
-/** The registry of a window, after its search. */
-export async function findHardware(engine: TestEngine): Promise<DevicesImpl> {
-  const devices = new DevicesImpl();
-  const done = devices.searchForDevices();
-  await engine.clock.advance(0.5);
-  await done;
-  return devices;
 }
 
 /** Its project holds it alone, or with others that are passed in. */

@@ -19,6 +19,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel, NextAnnotation } from 'services/annotation/annotations-project-model';
+import { Line, Panel } from './annotation-panel-layout';
 
 const kAddText = localise('add-annotation-control.add', 'Add');
 const kAnnotationActionButtonWidth = '64px';
@@ -116,18 +117,6 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
     </Panel>
   );
 });
-
-const Panel = styled.div`
-  display: flex;
-  flex-direction: column;
-  gap: 8px;
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  gap: 8px;
-`;
 
 const NameField = styled(Input)`
   flex: 1;

@@ -8,9 +8,9 @@ import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotat
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
-import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
+import { Line, Panel } from './annotation-panel-layout';
 
 /** The annotation that was added last, for a name that takes longer to find than the moment lasts. */
 export const EditAnnotationControlPanel = observer(function EditAnnotationControlPanel({
@@ -50,15 +50,3 @@ export const EditAnnotationControlPanel = observer(function EditAnnotationContro
     </Panel>
   );
 });
-
-const Panel = styled.div`
-  display: flex;
-  flex-direction: column;
-  gap: 8px;
-`;
-
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  gap: 8px;
-`;

@@ -63,7 +63,7 @@ export const getRateLists = (
   );
 };
 
-export const RateColumns = ({ numberOfColumns, children }: { numberOfColumns: number; children: ReactNode }) => (
+const RateColumns = ({ numberOfColumns, children }: { numberOfColumns: number; children: ReactNode }) => (
   <Columns style={{ gridTemplateColumns: `repeat(${numberOfColumns}, minmax(88px, 1fr))` }}>{children}</Columns>
 );
 

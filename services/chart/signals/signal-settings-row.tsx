@@ -1,15 +1,13 @@
+import { SignalColorPicker } from 'libs/channel-header/signal-color-picker';
 import { SignalName } from 'libs/channel-header/signal-name';
 import type { Signal } from 'libs/chart-dataset/signal';
-import { hexToRgb } from 'libs/color/utility';
-import { ColorPicker, kSignalColorPickerHoverText, kSignalColorPickerTitle } from 'libs/components/colors/color-picker';
 import { Icon } from 'libs/components/icon';
 import { InlineICONButton } from 'libs/components/inline-icon-button';
-import { SignalBadge } from 'libs/components/signal-badge';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { localise } from 'libs/localisation/localise';
 import { ShowPropertiesViewInPopupButton } from 'libs/varn-properties/components/show-in-popup-button';
 import { allPropertiesPanelPlugins } from 'libs/varn-properties/models/properties-plugins';
-import styled, { useTheme } from 'libs/varn-styled-components';
+import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { getDisabledStates } from './disabled-states';
@@ -42,7 +40,7 @@ export const SignalSettingsRow = observer(function SignalSettingsRow(props: Sign
   const switchState = { streamEnabled, toggleDisabledReason: toggleInfo.disabledReason, deviceIsQuellan };
   const colorAndName = (
     <>
-      <SignalColor signal={signal} disabled={signalInfo.disabled} />
+      <SignalColorPicker signal={signal} disabled={signalInfo.disabled} />
       <SignalName model={signal} allSignals={allSignals} />
     </>
   );
@@ -90,27 +88,6 @@ export const SignalSettingsRow = observer(function SignalSettingsRow(props: Sign
     </>
   );
 });
-
-const SignalColor = observer(({ signal, disabled }: { signal: Signal; disabled: boolean }) => (
-  <ColorPicker
-    colors={useTheme().channelColors.map(hexToRgb)}
-    selectedIndex={Math.max(0, signal.colorIndex)}
-    onChange={index => void signal.uaSetColorIndex(index)}
-    popupTitle={kSignalColorPickerTitle}
-    hoverText={kSignalColorPickerHoverText}
-    disabled={disabled}
-    selectedItemRenderer={() => (
-      <Badge>
-        <SignalBadge componentSize="small" signalColor={signal.color} isCalculated={signal.isCalculated} margin="0" />
-      </Badge>
-    )}
-  />
-));
-
-/** Level with the arrow beside it. */
-const Badge = styled.span`
-  display: flex;
-`;
 
 interface SettingsButtonProps {
   signal: Signal;

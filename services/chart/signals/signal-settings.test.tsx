@@ -3,16 +3,13 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { fakeLayout } from 'libs/components/fake-layout';
 import { renderInTheme } from 'libs/components/render-in-theme';
-import {
-  findHardware,
-  newRecording,
-  type RecordingWithDevices,
-} from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { RecordingUserAction } from 'libs/undohistory/index';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getDisabledStates } from './disabled-states';

@@ -12,9 +12,9 @@ import {
 } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
-import type { Duration } from 'luxon';
+import type { DateTime, Duration } from 'luxon';
 import { observer } from 'mobx-react-lite';
-import { useMemo } from 'react';
+import { type ComponentProps, useMemo } from 'react';
 import type { RecurringIntervalModel } from '../recurring-interval-model';
 import { RecordingCreationPolicy } from '../scheduler-interfaces';
 import type { SchedulerSampler } from '../scheduler-sampler';
@@ -69,44 +69,22 @@ export const SingleInterval = observer(function SingleInterval({
   return (
     <>
       <Line>
-        <UILabel htmlFor="startRecordingDate">{kCommonTxtGeneralStart}:</UILabel>
-        <DateInput
+        <EndOfInterval
+          end="start"
+          label={kCommonTxtGeneralStart}
+          time={model.start}
+          onDate={date => vm.startDateInputChange(date)}
+          onTime={time => vm.startTimeInputChange(time)}
           {...fieldOf('start')}
-          date={model.start}
-          onValidDateChanged={date => vm.startDateInputChange(date)}
-          ariaLabel="single schedule start date"
-          id="startRecordingDate"
-          name="start-recording-date"
-          maxWidth={kDateWidth}
-        />
-        <TimeInput
-          {...fieldOf('start')}
-          dateTime={model.start}
-          onValidTimeChanged={time => vm.startTimeInputChange(time)}
-          ariaLabel="single schedule start time"
-          id="startRecordingTime"
-          name="start-recording-time"
-          maxWidth={kTimeWidth}
         />
         <Gap />
-        <UILabel htmlFor="endRecordingDate">{kCommonTxtGeneralEnd}:</UILabel>
-        <DateInput
+        <EndOfInterval
+          end="end"
+          label={kCommonTxtGeneralEnd}
+          time={model.end}
+          onDate={date => vm.endDateInputChange(date)}
+          onTime={time => vm.endTimeInputChange(time)}
           {...fieldOf('end')}
-          date={model.end}
-          onValidDateChanged={date => vm.endDateInputChange(date)}
-          ariaLabel="single schedule end date"
-          id="endRecordingDate"
-          name="end-recording-date"
-          maxWidth={kDateWidth}
-        />
-        <TimeInput
-          {...fieldOf('end')}
-          dateTime={model.end}
-          onValidTimeChanged={time => vm.endTimeInputChange(time)}
-          ariaLabel="single schedule end time"
-          id="endRecordingTime"
-          name="end-recording-time"
-          maxWidth={kTimeWidth}
         />
         <Gap />
         <UILabel>{kCommonTxtGeneralDuration}:</UILabel>
@@ -116,6 +94,41 @@ export const SingleInterval = observer(function SingleInterval({
     </>
   );
 });
+
+interface EndOfIntervalProps {
+  end: 'start' | 'end';
+  label: string;
+  time: DateTime;
+  onDate: ComponentProps<typeof DateInput>['onValidDateChanged'];
+  onTime: ComponentProps<typeof TimeInput>['onValidTimeChanged'];
+  disabled: boolean;
+  title: string | undefined;
+  isInvalid: boolean;
+}
+
+const EndOfInterval = ({ end, label, time, onDate, onTime, ...field }: EndOfIntervalProps) => (
+  <>
+    <UILabel htmlFor={`${end}RecordingDate`}>{label}:</UILabel>
+    <DateInput
+      {...field}
+      date={time}
+      onValidDateChanged={onDate}
+      ariaLabel={`single schedule ${end} date`}
+      id={`${end}RecordingDate`}
+      name={`${end}-recording-date`}
+      maxWidth={kDateWidth}
+    />
+    <TimeInput
+      {...field}
+      dateTime={time}
+      onValidTimeChanged={onTime}
+      ariaLabel={`single schedule ${end} time`}
+      id={`${end}RecordingTime`}
+      name={`${end}-recording-time`}
+      maxWidth={kTimeWidth}
+    />
+  </>
+);
 
 export function SamplingDuration({ duration }: { duration: Duration }) {
   if (duration.as('years') > 100) return <Text>{localise('single-interval.duration.long', 'too long')}</Text>;
@@ -266,7 +279,7 @@ const LengthInput = ({ name, amount, unit, error, disabled, onAmount, onUnit }: 
   </>
 );
 
-export function DaysHeading({ durationInDays, runForever }: { durationInDays: number; runForever: boolean }) {
+function DaysHeading({ durationInDays, runForever }: { durationInDays: number; runForever: boolean }) {
   const text = () => {
     if (runForever) return localise('recurring-recordings.duration.indefinite.label', 'Every day:');
     if (durationInDays === 1) return localise('recurring-recordings.duration.one.day.label', 'On the selected day:');
@@ -276,7 +289,7 @@ export function DaysHeading({ durationInDays, runForever }: { durationInDays: nu
   return <Text intent="muted">{text()}</Text>;
 }
 
-export const RecordingCreationPolicySelect = observer(function RecordingCreationPolicySelect({
+const RecordingCreationPolicySelect = observer(function RecordingCreationPolicySelect({
   model,
   disabled,
 }: {

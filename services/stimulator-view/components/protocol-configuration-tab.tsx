@@ -124,7 +124,7 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
 });
 
 /** A recording unit's own output that cannot be used against ground alone. */
-export const hasDifferentialOutput = ({ connectedOutputProxies }: Pick<StimulatorProtocol, 'connectedOutputProxies'>) =>
+const hasDifferentialOutput = ({ connectedOutputProxies }: Pick<StimulatorProtocol, 'connectedOutputProxies'>) =>
   connectedOutputProxies.some(
     ({ connectedDeviceProxy, lastUsedPhysicalOutputDescriptor: { type, attributes } }) =>
       connectedDeviceProxy?.isAPrimaryDevice &&

@@ -137,7 +137,7 @@ const optionOf = ({ units }: ProtocolVariable): UnitOption => ({
   availablePrefixes: [],
 });
 
-export function VariablePopoverBody({ variables, variable, commitText, commit, close }: VariablePopoverBodyProps) {
+function VariablePopoverBody({ variables, variable, commitText, commit, close }: VariablePopoverBodyProps) {
   const id = useId();
   const [name, setName] = useState(variable?.name ?? '');
   const [unit, setUnit] = useState(variable && optionOf(variable));

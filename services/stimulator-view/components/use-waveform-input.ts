@@ -4,7 +4,7 @@ import { type ChangeEvent, type KeyboardEvent, useEffect, useRef, useState } fro
 import type { EditedNumber } from './edited-number';
 
 /** Why a typed text cannot be the value. */
-export function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['displayRange']): string | undefined {
+function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['displayRange']): string | undefined {
   const value = text.trim() === '' ? Number.NaN : Number(text);
   if (!Number.isFinite(value)) return localise('waveform-input.not-a-number', 'Enter a number');
   if (rangeMin !== undefined && value < rangeMin) {

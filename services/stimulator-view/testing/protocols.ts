@@ -2,8 +2,9 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { findHardware, newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
+import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { makeOutputProxyInfos, type OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { StimulatorModel } from '../stimulator-model';
 import { kStimulatorModelExtensionId } from '../util/stimulator-model-access';

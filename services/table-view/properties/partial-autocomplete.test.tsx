@@ -53,6 +53,15 @@ test('Escape closes the list alone, and leaving the field commits what was typed
   expect(onValueCommit.mock.calls).toEqual([['1+work']]);
 });
 
+test('Enter does not take what was highlighted when Escape closed the list', () => {
+  const { field, press, type, onValueCommit } = open('1');
+  type('1+work');
+  press('ArrowDown');
+  fireEvent.keyUp(field, { key: 'Escape' });
+  press('Enter');
+  expect([field.value, onValueCommit.mock.calls]).toEqual(['1+work', [['1+work']]]);
+});
+
 test('a name is completed with the blanks and signs in it, and the caret goes on behind it', () => {
   const name = '`Left leg::EMG (raw)::V::Peak to Peak`';
   const { field, press, type } = open('', [name, kColumns[0]]);

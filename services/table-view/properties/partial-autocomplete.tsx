@@ -131,7 +131,7 @@ export const withPartialAutocomplete =
         if (event.key !== 'Escape' || !isShown) return;
         event.stopPropagation();
         event.preventDefault(); // only the list closes
-        setIsRequested(false);
+        hide(); // with its highlight, or Enter would still take what the user has turned down
       };
 
       return (

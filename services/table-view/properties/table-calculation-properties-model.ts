@@ -1,7 +1,7 @@
 import { localise } from 'libs/localisation/localise';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { action, observable, reaction } from 'mobx';
+import { action, observable } from 'mobx';
 import {
   isCyclicMeasurementsTableSettings,
   type TableCyclicMeasurementsSettings,
@@ -25,7 +25,6 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
   /** Changes of settings that are under way. The preview stays meanwhile. */
   private changesInProgress = 0;
   private readonly shown = new ShownPreview();
-  private stopFollowing: (() => void) | undefined;
 
   constructor(
     readonly channel: TableChannelDescriptor,
@@ -33,8 +32,7 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
   ) {}
 
   onDidFirstShow(): void {
-    this.stopFollowing?.();
-    this.stopFollowing = reaction(
+    this.shown.follow(
       () => [
         this.dataAccess.data.listenToDataInvalidation(),
         this.previewRegionIndex,
@@ -42,13 +40,10 @@ export class TableCalculationPropertiesImpl implements PropertiesPanel {
         this.rangeCalcsForColumn.length,
       ],
       () => this.updatePreview(),
-      { fireImmediately: true },
     );
   }
   dispose(): void {
-    this.stopFollowing?.();
-    this.stopFollowing = undefined;
-    this.shown.show(undefined);
+    this.shown.dispose();
   }
 
   // Settings

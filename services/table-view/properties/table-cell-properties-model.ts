@@ -1,7 +1,6 @@
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { reaction } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -12,7 +11,6 @@ import { ShownPreview, TableDataPreviewModel } from './table-data-preview';
 /** Of the panel on the selected cell. It follows the selection while it is shown, and may be shown again. */
 export class TableCellPropertiesImpl implements PropertiesPanel {
   private readonly shown = new ShownPreview();
-  private stopFollowing: (() => void) | undefined;
 
   constructor(
     readonly project: FullProject,
@@ -20,17 +18,13 @@ export class TableCellPropertiesImpl implements PropertiesPanel {
   ) {}
 
   onDidFirstShow(): void {
-    this.stopFollowing?.();
-    this.stopFollowing = reaction(
+    this.shown.follow(
       () => [this.anyActiveCell, this.calculation !== undefined, this.dataAccess.data.listenToDataInvalidation()],
       () => this.updatePreview(),
-      { fireImmediately: true },
     );
   }
   dispose(): void {
-    this.stopFollowing?.();
-    this.stopFollowing = undefined;
-    this.shown.show(undefined);
+    this.shown.dispose();
   }
 
   get anyActiveCell(): CellDescriptor | undefined {

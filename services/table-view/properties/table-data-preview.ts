@@ -80,12 +80,23 @@ export class TableDataPreviewModel extends DataPreviewBase {
   }
 }
 
-/** The preview of a panel: one at a time, which goes when another takes its place. */
+/** The preview of a panel: one at a time, which goes when another takes its place. May be used again after its disposal. */
 export class ShownPreview {
   @observableRef accessor current: TableDataPreviewModel | undefined;
+  private stopFollowing: (() => void) | undefined;
 
+  /** Updates at once, and whenever something has changed that `dependencies` reads. */
+  follow(dependencies: () => unknown[], update: () => void): void {
+    this.stopFollowing?.();
+    this.stopFollowing = reaction(dependencies, update, { fireImmediately: true });
+  }
   @action show(preview: TableDataPreviewModel | undefined): void {
     this.current?.dispose();
     this.current = preview;
+  }
+  dispose(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+    this.show(undefined);
   }
 }

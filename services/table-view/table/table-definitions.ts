@@ -70,8 +70,6 @@ export interface SummaryCellId {
   readonly summaryCalcName: string;
 }
 
-export type TableCellId = StandardCellId | CalculatedCellId | SummaryCellId;
-
 /** What stands behind the cells of a column. */
 interface RangeCalculationBase {
   readonly isCalculating: boolean;

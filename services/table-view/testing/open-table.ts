@@ -2,12 +2,11 @@
 import 'libs/varn-annotations/supply-annotations';
 import 'libs/varn-regions/supply-regions';
 import { WorkspaceProject } from 'app/projects/workspace-project';
-import { startEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { requireExists } from 'libs/utility/assert';
-import { getDevices } from 'libs/varn-devices/devices';
+import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
@@ -33,10 +32,7 @@ export async function openTable({ subjects, groups = {} }: Options) {
       { id: kTableViewId, modelFactory: () => new TableProjectModel() },
     ],
   });
-  const engine = startEngine();
-  const search = getDevices().searchForDevices();
-  await engine.clock.advance(0.5);
-  await search;
+  const engine = await startEngineWithDevices();
   const folder = `${getHost().facts.documents}/Table`;
   getHost().makeFolder(folder, 'make');
   const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Table'), true);

@@ -154,7 +154,7 @@ const NameField = observer(function NameField({
 });
 
 /** Whether a typed text is the beginning of a path and not of a name. */
-export function isPathStart(text: string, separator: string): boolean {
+function isPathStart(text: string, separator: string): boolean {
   return separator === '/' ? /^(\/|~\/)/.test(text) : /^(~?[\\/]|[a-z]:[\\/])/i.test(text);
 }
 

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import type { Entry } from 'shell/host/host';
 import { Icon } from 'shell/page/icons';
-import { keyframes, styled } from 'styled-components';
+import { css, keyframes, styled } from 'styled-components';
 import type { FileDialogModel, SortKey } from './file-dialog-model';
 
 const rowHeight = 24;
@@ -165,6 +165,21 @@ const Header = styled.div`
   background: var(--backgroundColor-3);
 `;
 
+/** Of the header's cells and of those below them. */
+const columnWidths = css`
+  &[data-column='size'] {
+    width: 90px;
+  }
+  &[data-column='modified'] {
+    width: 160px;
+  }
+  @container (max-width: 560px) {
+    &[data-column='modified'] {
+      display: none;
+    }
+  }
+`;
+
 const HeaderCell = styled.button`
   display: flex;
   align-items: center;
@@ -182,17 +197,9 @@ const HeaderCell = styled.button`
     flex: 1;
   }
   &[data-column='size'] {
-    width: 90px;
     justify-content: flex-end;
   }
-  &[data-column='modified'] {
-    width: 160px;
-  }
-  @container (max-width: 560px) {
-    &[data-column='modified'] {
-      display: none;
-    }
-  }
+  ${columnWidths}
 `;
 
 const Body = styled.div`
@@ -264,17 +271,9 @@ const Cell = styled.span`
     color: inherit;
   }
   &[data-column='size'] {
-    width: 90px;
     text-align: right;
   }
-  &[data-column='modified'] {
-    width: 160px;
-  }
-  @container (max-width: 560px) {
-    &[data-column='modified'] {
-      display: none;
-    }
-  }
+  ${columnWidths}
 `;
 
 const NameCell = styled.span`

@@ -1,4 +1,3 @@
-/** How the panels of channels and signals show a signal's colour and name, both of which can be changed there. */
 import type { Signal } from 'libs/chart-dataset/signal';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import { ColorPicker, kSignalColorPickerHoverText, kSignalColorPickerTitle } from 'libs/components/colors/color-picker';
@@ -6,7 +5,13 @@ import { SignalBadge } from 'libs/components/signal-badge';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 
-export const SignalColorPicker = observer(function SignalColorPicker({ signal }: { signal: Signal }) {
+interface SignalColorPickerProps {
+  signal: Signal;
+  disabled?: boolean;
+}
+
+/** Shows a signal's badge, and changes its colour. */
+export const SignalColorPicker = observer(function SignalColorPicker({ signal, disabled }: SignalColorPickerProps) {
   return (
     <ColorPicker
       colors={getAllChannelColorSelectorColors()}
@@ -14,6 +19,7 @@ export const SignalColorPicker = observer(function SignalColorPicker({ signal }:
       onChange={index => void signal.uaSetColorIndex(index)}
       popupTitle={kSignalColorPickerTitle}
       hoverText={kSignalColorPickerHoverText}
+      disabled={disabled}
       selectedItemRenderer={() => (
         <Badge>
           <SignalBadge componentSize="small" signalColor={signal.color} isCalculated={signal.isCalculated} margin="0" />

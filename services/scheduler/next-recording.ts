@@ -1,0 +1,60 @@
+/** Which recording a block of a schedule goes into: the present one or, where the schedule wants that, a new one like it. */
+import { localise } from 'libs/localisation/localise';
+import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { DateTime } from 'luxon';
+import { report } from './schedule-reports';
+import { RecordingCreationPolicy } from './scheduler-interfaces';
+import type { Schedule } from './scheduler-sampler';
+import { kDayMs } from './util/schedule-times';
+import { incrementScheduleName } from './util/scheduled-recording-name';
+
+const policyOf = ({ state, recurringInterval }: Schedule): RecordingCreationPolicy =>
+  state.mode === 'single' ? RecordingCreationPolicy.useExisting : recurringInterval.state.recordingCreationPolicy;
+
+export const makesRecordings = (schedule: Schedule): boolean =>
+  policyOf(schedule) !== RecordingCreationPolicy.useExisting;
+
+interface PresentChoice {
+  /** Of the block, or the day, for which the present recording was chosen. */
+  startOfSamplingForCurrentRecording: DateTime | undefined;
+}
+
+export async function getNextRecording(
+  schedule: Schedule,
+  choice: PresentChoice,
+  source: Recording,
+  start: DateTime,
+): Promise<Recording> {
+  const { recurringInterval } = schedule;
+  const chosenFor = choice.startOfSamplingForCurrentRecording;
+  const policy = policyOf(schedule);
+  let startOfRecording: DateTime | undefined = start;
+  if (policy === RecordingCreationPolicy.every24Hrs) {
+    const isNewDay = !chosenFor || +start - +chosenFor >= kDayMs;
+    startOfRecording = isNewDay ? recurringInterval.getStartOfScheduleDay(start) : undefined;
+  }
+  if (!startOfRecording) return source;
+  choice.startOfSamplingForCurrentRecording = startOfRecording;
+  // After a sleep, a block goes on where it was.
+  const isChosen = chosenFor !== undefined && +chosenFor === +startOfRecording;
+  if (policy === RecordingCreationPolicy.useExisting || isChosen) return source;
+  const name = incrementScheduleName(source.name, startOfRecording);
+  return (await createRecording(schedule, source, name)) ?? source;
+}
+
+/** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */
+async function createRecording({ project }: Schedule, source: Recording, name: string): Promise<Recording | undefined> {
+  // The settings dialog may be open, whose own history ends with it.
+  const history = new ModalProjectUndoHistory();
+  history.start();
+  const creation = project?.createSessionFromRecordingAsync(source, { name });
+  history.discard();
+  const result = await creation;
+  if (result?.value) return result.value as Recording;
+  report(
+    localise('scheduler-sampler.no-new-recording', 'The schedule could not make a new recording'),
+    localise('scheduler-sampler.no-new-recording.details', 'It records into "${0}" instead.', source.name),
+  );
+  return undefined;
+}
