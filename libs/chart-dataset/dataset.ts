@@ -351,6 +351,8 @@ export class Dataset extends DatasetContents {
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnInputHardwareChanged:
+        // Hardware that has just been found names its inputs, which were numbered until then.
+        if (this.getNumberOfBlocks() === 0) this.refreshRecordedSignalNames();
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnUpdateChannels:

@@ -4,7 +4,7 @@ import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getAvailableDevices, SysEventType } from 'libs/zorbel/index';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Dataset } from './dataset';
 import type { DatasetEvent } from './dataset-contents';
 import { setRecordingLookup } from './recording-lookup';
@@ -81,6 +81,13 @@ test('signals keep their names, subjects and colours when devices come and go', 
   await addDevice('Q4-0001');
   expect(look()).toEqual(before);
   expect(ids.map(id => dataset.signals.get(id))).toEqual(held);
+});
+
+test('hardware that is found later names the inputs of a recording without data', () => {
+  const name = vi.spyOn(dataset.datasetSys, 'getChannelName').mockImplementation(id => `Found ${id}`);
+  dataset.onSysEvent(null, SysEventType.kOnInputHardwareChanged);
+  name.mockRestore();
+  expect(at(2).displayName).toBe('Found 2');
 });
 
 test('tells what came and went when the change of the devices is complete', async () => {

@@ -113,6 +113,29 @@ function storedAndRead(action: object) {
   return read;
 }
 
+test('a default device brings its signals to the chart, also when it is added again to what it has recorded', async () => {
+  const told: (readonly object[])[] = [];
+  recording.dataset.register(event => void (event.type === 'recorded signals changed' && told.push(event.added)));
+  await devices().uaAddAnyDefaultDevices();
+  expect(told.flat()).toHaveLength(recording.dataset.signals.length);
+  const first = storedAndRead(history.nextUndo!);
+  const sampling = devices().setSampling(true);
+  await engine.clock.advance(1);
+  await sampling;
+  await devices().setSampling(false);
+  await engine.settle();
+  expect(recording.dataset.blocks).toHaveLength(1);
+  told.length = 0;
+  await first.performDo();
+  expect(told).not.toEqual([]);
+
+  await devices().uaClearAllDevices();
+  told.length = 0;
+  await devices().uaAddAnyDefaultDevices();
+  await storedAndRead(history.nextUndo!).performDo();
+  expect(told, 'data that were there before have their lanes').toEqual([]);
+});
+
 test('outputs have their subjects again when a clearing is undone', async () => {
   await add('Q4-0001');
   const { subjects } = recording.dataset;

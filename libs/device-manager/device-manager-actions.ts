@@ -222,6 +222,8 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
   @serializable(list(objectOrRef())) accessor addedDeviceHolders: PersistableDeviceHolder[] = [];
   @serializable accessor isDefaultDevice = false;
   @serializable accessor devicesDescription: string | undefined;
+  /** There was data that had its lanes already. Absent in actions stored before this was noted. */
+  @serializable accessor addedToData: boolean | undefined;
   /** Hardware is never stored: an action that was read puts its devices back. */
   devicesToAdd: readonly PhysicalDevice[] | undefined;
 
@@ -237,7 +239,10 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
 
   do(): Promise<void> {
     return this.change(devices => {
-      if (this.devicesToAdd) this.addHardware(devices, this.devicesToAdd);
+      if (this.devicesToAdd) {
+        this.addedToData = this.hasData;
+        this.addHardware(devices, this.devicesToAdd);
+      }
       devices.addDeviceHolders(this.addedDeviceHolders);
       this.getRecording().dataset.updateSignalsFromSys(true);
     });
@@ -260,14 +265,20 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
     this.updateDescriptions();
   }
 
+  private get hasData(): boolean {
+    return this.getRecording().dataset.blocks.length > 0;
+  }
+
   /** The chart lays its lanes out once, when everything is there. */
   private async change(change: (devices: DeviceManager) => void): Promise<void> {
     pauseReactions();
     try {
       await changeDevices(this.getRecording(), change);
       const { dataset } = this.getRecording();
-      // The default device of an imported recording must not add empty lanes to its chart.
-      dataset.sendDelayedEvents({ discardSignalsChangedEvents: this.isDefaultDevice && dataset.blocks.length > 0 });
+      // The default device of an imported recording must not add empty lanes to its chart. When a lost session is done again,
+      // what was recorded after the device had come is there before it.
+      const addedToData = this.addedToData ?? this.hasData;
+      dataset.sendDelayedEvents({ discardSignalsChangedEvents: this.isDefaultDevice && addedToData });
     } finally {
       unpauseReactions();
     }

@@ -1,5 +1,6 @@
 import { type LinearScaling, type Scaling, transformsAreEqual } from 'libs/chart-dataset/linear-scaling';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { runInAction } from 'mobx';
 import type { ChannelView } from './channel-view';
 import { kChannelAdjustment } from './channels-constants';
 import { throttle } from './throttle';
@@ -18,6 +19,9 @@ export class AllLanesAutoscale {
   private latestRun = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private range: [left?: TickPositionRecord, right?: TickPositionRecord] = [];
+  private endFitting: (() => void) | undefined;
+  /** Ends when the lanes have the scales of the latest run. Only for a range that was given: the view may have none yet. */
+  fitting: Promise<void> | undefined;
 
   constructor(private readonly stack: Stack) {}
 
@@ -28,8 +32,14 @@ export class AllLanesAutoscale {
   }
   private readonly run = throttle(() => {
     this.endPending();
+    let end = () => {};
+    const isFitting = new Promise<void>(done => {
+      end = done;
+    });
+    this.fitting = this.range.every(position => position !== undefined) ? isFitting : undefined;
+    this.endFitting = end;
     // The borders of the view may just be changing.
-    this.timer = setTimeout(() => void this.fit(this.latestRun, ...this.range));
+    this.timer = setTimeout(() => void this.fit(this.latestRun, ...this.range).then(end));
   }, kPeriodMs);
 
   /** Also drops a request that waits for its turn. */
@@ -40,6 +50,7 @@ export class AllLanesAutoscale {
 
   private endPending(): void {
     clearTimeout(this.timer);
+    this.endFitting?.();
     this.latestRun = (this.latestRun + 1) % Number.MAX_SAFE_INTEGER;
   }
 
@@ -58,6 +69,10 @@ export class AllLanesAutoscale {
           if (!transformsAreEqual(transform, before[index] ?? transform)) changes[index]?.show(transform);
         });
       };
+      if (lanes.every(({ blocksView }) => blocksView.width === 0)) {
+        runInAction(() => show(after)); // nobody sees them glide
+        return;
+      }
       const key = [id, dataset.id, 'channels.transform'].join('.');
       animate<readonly Scaling[]>(before, after, kTransformAnimationMs, interpolateLinearTransforms, show, key);
     } catch (error) {

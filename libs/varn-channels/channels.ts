@@ -362,6 +362,17 @@ class ChannelsModel extends ChannelsPersistable {
   autoscaleAll(left?: TickPositionRecord, right?: TickPositionRecord): void {
     this.allLanesAutoscale.request(left, right);
   }
+  /** Ends when the lanes have the scales that were asked for, or their data take too long. */
+  async completeAutoscale(): Promise<void> {
+    const fittings = [this.allLanesAutoscale.fitting, ...this.collection.items.map(({ fitting }) => fitting)];
+    if (fittings.every(fitting => fitting === undefined)) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const patience = new Promise(done => {
+      timer = setTimeout(done, kFittingMs);
+    });
+    await Promise.race([Promise.all(fittings), patience]);
+    clearTimeout(timer);
+  }
   /** Ends what `autoscaleAll` has begun or has still to do. */
   cancelAutoscaleAll(): void {
     this.allLanesAutoscale.cancel();
@@ -386,6 +397,8 @@ class ChannelsModel extends ChannelsPersistable {
     }
   };
 }
+
+const kFittingMs = 1000;
 
 interface SignalsData {
   type: string;

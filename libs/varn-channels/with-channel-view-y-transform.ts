@@ -50,6 +50,8 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
     readonly scale = new ChannelScale(this);
     private latestScaleChange: ScaleChange | undefined;
     private stopWaiting: (() => void) | undefined;
+    /** Ends when the lane has the scale that was asked for last, unless that waits for the lane to be shown. */
+    fitting: Promise<void> | undefined;
 
     get activeSignalIndex(): number {
       return this.channelViewYState.activeSignalIndex;
@@ -176,11 +178,12 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
 
     /**
      * Glides to the scale that shows all data between the two positions, by default those at the borders of the view, once
-     * the lane has a width and its signals. With a completion the lane keeps its scale, and the caller gets the new one.
+     * the lane has its signals, and a width where the borders count. With a completion the lane keeps its scale, and the
+     * caller gets the new one.
      */
     autoScale(left?: TickPositionRecord, right?: TickPositionRecord, onComplete?: AutoscaleCompletion): void {
       if (!onComplete) this.beginScaleChange();
-      const isReady = () => this.blocksView.width > 0 && this.signalsAreReady;
+      const isReady = () => (this.blocksView.width > 0 || Boolean(left && right)) && this.signalsAreReady;
       if (isReady()) {
         this._autoScale(left, right, onComplete);
         return;
@@ -205,7 +208,7 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
       const visible = this.visibleRange();
       const { blockHeaderTypes, dataAccess } = this.dataset;
       const range = { left: left ?? visible.left, right: this.withinData(right ?? visible.right) };
-      void this.fetchAllAutoscaleRanges(range, blockHeaderTypes, dataAccess, onComplete);
+      this.fitting = this.fetchAllAutoscaleRanges(range, blockHeaderTypes, dataAccess, onComplete);
     }
 
     private visibleRange(): TickRange {
@@ -267,6 +270,10 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
       });
       if (!Number.isFinite(transform.factor)) return;
       const change = this.beginScaleChange();
+      if (this.blocksView.width === 0) {
+        runInAction(() => change.show(transform)); // nobody sees it glide
+        return;
+      }
       const { dataset, channelsRef, descriptorId } = this;
       // Several stacks may show the same channel.
       const key = [this._typeId_, dataset.id, 'channelViewYState.transform', descriptorId, channelsRef.id].join('.');

@@ -63,6 +63,10 @@ export class ChartViewPersistable {
     this.state.subjectSetRef = subjectSet && new SubjectSet(subjectSet);
   }
 
+  /** A scale that was asked for is stored, not the one before it. */
+  async onBeforeSerializeAsync(): Promise<void> {
+    await this.state._main?.completeAutoscale();
+  }
   write(serialize: Serialize): object {
     const { _main, subjectSetRef, channelDescriptors } = this.state;
     return {

@@ -1,9 +1,10 @@
 import 'libs/varn-devices-ui/supply-stream-settings';
 import type { StreamRecord } from 'engine/devices/settings-tree';
 import { startEngine } from 'engine/testing/start-engine';
-import { findHardware, newRecording } from 'libs/device-manager/testing/recording-with-devices';
+import { newRecording } from 'libs/device-manager/testing/recording-with-devices';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { type DeviceUI, VarnDeviceUIFeature } from 'libs/varn-devices-ui/device-ui-plugins';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';

@@ -99,6 +99,8 @@ export class StimulatorProtocolOutputs {
   @observable accessor selectedOutputMode = OutputMode.Voltage;
   @observableRef accessor selectedOutputRange: OutputRange | undefined;
   @observableRef private accessor outputs: readonly OutputProxy[] = [];
+  /** For the outputs that the first protocol of a recording gets by itself. */
+  awaitsDevices = false;
   /** Its mode, range or limit is not that of the protocol: volts could come out as amperes. */
   private hardwareHasRefused = false;
 
@@ -426,6 +428,7 @@ export class StimulatorProtocolOutputs {
   }
 
   async untieOutput(output: OutputId): Promise<void> {
+    this.awaitsDevices = false; // the user took it away in a session that is done again, before the output is back
     await handleErrorAsync(() => this.detachOutput(output), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
@@ -453,9 +456,12 @@ export class StimulatorProtocolOutputs {
     try {
       // A new recording may have yet to get its devices.
       await this.recording.completeEffects();
+      if (!this.awaitsDevices) return;
       for (const output of this.outputManager.getPrimaryDeviceOutputs()) await this.tieOutput(output);
     } catch (error) {
       log(`Could not automatically attach device output to initial protocol ${error}`);
+    } finally {
+      this.awaitsDevices = false;
     }
   }
 

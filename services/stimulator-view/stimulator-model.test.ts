@@ -225,6 +225,21 @@ test('outputs wait for their hardware, and go and come back with the devices', a
   expect([state(protocol), protocol.isActive]).toEqual(['on 1', true]);
 });
 
+test('the first protocol gets its output also when the program was killed before it had one', async () => {
+  const created = new StimulatorModel(here.recording);
+  void created.createInitialProtocol();
+  const record = structuredClone(created.write());
+  await here.engine.settle();
+  const [restored, changed] = [1, 2].map(() => StimulatorModel.read(here.recording, record));
+  // What the user did next is done again before the hardware is found.
+  await changed!.protocols[0]!.protocolOutputs.untieOutput(here.outputs[0]!);
+  await here.engine.settle();
+  const models = [restored!, changed!];
+  expect(models.map(({ protocols }) => protocols.map(state))).toEqual([['off 0'], ['off ']]);
+  expect(JSON.stringify(models.map(model => model.write()))).not.toContain('awaitsDevices');
+  for (const model of [created, ...models]) model.dispose();
+});
+
 test('earlier records are read', async () => {
   const protocol = await addProtocol(0);
   const { stages, variables, currentLimit, addAnnotations, ...common } = protocol.write();

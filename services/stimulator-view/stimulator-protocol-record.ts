@@ -36,6 +36,8 @@ export const StimulatorProtocolSchema = z.object({
   stageIdCounter: z.number(),
   variables: VariablesSchema,
   addAnnotations: AddAnnotationsSchema,
+  /** Stored before the new recording had its devices, whose outputs it gets by itself. */
+  awaitsDevices: z.boolean().optional(),
 });
 export type StoredStimulatorProtocol = z.input<typeof StimulatorProtocolSchema>;
 

@@ -75,6 +75,7 @@ export class StimulatorProtocol implements Stimulator {
   @observableRef accessor viewState = { panelTileIsExpanded: true };
   /** There while the first protocol of a recording waits for the devices. */
   @observableRef accessor deviceSearchCompleteDisposer: (() => void) | undefined;
+  private endAwaitingDevices: (() => void) | undefined;
   stageIdCounter: number;
   readonly waveform: StimulatorProtocolWaveform;
   private readonly endListeningForHardware: () => void;
@@ -161,6 +162,7 @@ export class StimulatorProtocol implements Stimulator {
       outputs.chooseMode(stored.selectedOutputMode ?? outputs.defaultOutputMode);
     });
     void protocol.waveform.setProvider(protocol.activeStage);
+    if (stored.awaitsDevices) protocol.attachRestoredDevices();
     return protocol;
   }
   static upgrade = upgradeProtocol;
@@ -182,6 +184,7 @@ export class StimulatorProtocol implements Stimulator {
       stageIdCounter: this.stageIdCounter,
       variables: this.variables.write(),
       addAnnotations: this.addAnnotations,
+      ...(protocolOutputs.awaitsDevices && { awaitsDevices: true }),
     };
   }
 
@@ -546,6 +549,7 @@ export class StimulatorProtocol implements Stimulator {
   /** For the first protocol of a recording, which gets the devices that a new recording gets by itself. */
   private attachInitialDevices(): void {
     const { protocolOutputs } = this;
+    protocolOutputs.awaitsDevices = true;
     if (getDevices().searchStatus.type === 'succeeded') {
       void protocolOutputs.attachInitialDevices();
       return;
@@ -567,7 +571,18 @@ export class StimulatorProtocol implements Stimulator {
     });
   }
 
+  /** The program has ended before the devices came, or before they were saved: then they are added again. */
+  private attachRestoredDevices(): void {
+    const { protocolOutputs, outputManager } = this;
+    protocolOutputs.awaitsDevices = true;
+    this.endAwaitingDevices = when(
+      () => outputManager.deviceProxies.length > 0 && this.recording.devicesRef?.searchStatus.type === 'succeeded',
+      () => void protocolOutputs.attachInitialDevices(),
+    );
+  }
+
   dispose(): void {
+    this.endAwaitingDevices?.();
     this.endWaitingForSilence?.();
     this.deviceSearchCompleteDisposer?.();
     this.endListeningForHardware();

@@ -105,6 +105,7 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   // It is not among the blocks yet, so a structure written now must not say that it is gone.
   if (filling && filling.number > 0) dataset.lastBlock = Math.min(dataset.lastBlock, filling.number - 1);
   dataset.setFilling(filling && withUnits(filling, stored.get(filling.number)?.units[0]?.units));
+  nameNumbered(dataset, filling ?? shown.at(-1));
   dataset.nextCalculated = structure?.nextCalculated ?? 1;
   dataset.lastComment = structure?.lastComment ?? 0;
   dataset.calculations.storedUnits = toUnits(structure?.calculatedUnits ?? {});
@@ -120,6 +121,19 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
     if (comment.id > dataset.lastComment && isShown) dataset.annotations.restore(comment, source);
   }
   dataset.lastComment = Math.max(dataset.lastComment, ...loaded.comments.map(({ id }) => id));
+}
+
+/**
+ * A recording that was saved before its hardware was found has numbers for the names of its inputs. What was recorded since
+ * knows better.
+ */
+function nameNumbered({ channels }: DatasetCore, latest: RecordedBlock | undefined): void {
+  for (const { id, defaultName } of latest?.channels ?? []) {
+    const channel = channels.find(id);
+    if (!channel || channel.defaultName !== `Input ${Number(id) + 1}`) continue;
+    channel.defaultName = defaultName;
+    channels.rename(channel, channel.wantedName);
+  }
 }
 
 /** What the page before had set for the block. */

@@ -1,0 +1,28 @@
+import { ProjectSys } from 'engine/objects/zorbel';
+import { TChanPropFlags } from 'engine/protocol/enums';
+import type { RecordingSys } from 'engine/protocol/types';
+import { recordBlock } from 'engine/testing/sample-into';
+import { startEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
+import { afterAll, expect, test } from 'vitest';
+
+const engine = startEngine();
+afterAll(() => engine.stop());
+
+const inputs = (...names: string[]) => names.map(defaultName => ({ value: () => 0, setup: { defaultName } }));
+
+test('inputs that had numbers for names when the recording was saved have those under which they recorded since', async () => {
+  const { id, recording, rootStorage } = await createRecording(engine);
+  const dataset = recording!.getDatasetSys()!;
+  await recordBlock(engine, dataset, inputs('Input 1', 'Input 2', 'Input 3', 'Force'), 10);
+  dataset.setChannelNameSys('1', 'Left arm', TChanPropFlags.kChanPropUserName);
+  const stream = rootStorage!.openStream('snapshot');
+  await new Promise<void>(done => stream.writeFile('text', null, () => done()));
+  rootStorage!.commit();
+  await recordBlock(engine, dataset, inputs('ECG', 'EMG', 'ECG', 'Flow'), 10);
+  for (const object of [stream, dataset, recording!, rootStorage!]) object.release();
+
+  const again = new ProjectSys(engine.folder).openRecordingSync(id).recording as RecordingSys;
+  const names = ['0', '1', '2', '3'].map(channel => again.getDatasetSys()!.getChannelName(channel));
+  expect(names).toEqual(['ECG', 'Left arm', 'ECG (1)', 'Force']);
+});

@@ -1,0 +1,66 @@
+import fs from 'node:fs';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine } from 'engine/testing/start-engine';
+import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { getDevices } from 'libs/varn-devices/devices';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, expect, test, vi } from 'vitest';
+import { ChartProjectModel } from './chart-project-model';
+import { getChartViewAccess } from './models/chart-view-access';
+import { kChartViewId } from './models/chart-view-interfaces';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+openProjectWindow({ models: [{ id: kChartViewId, modelFactory: () => new ChartProjectModel() }] });
+const frames = new TestFrames();
+const engine = startEngine();
+afterAll(() => engine.stop());
+
+async function open(folder: string, isNew = false) {
+  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
+  expect(await workspace.init()).toBe(true);
+  const project = workspace.projectModel!;
+  const recording = project.recordings.openedRecordings[0] as Recording;
+  const { main } = getChartViewAccess(project)!.getViewForDataset(recording.id)!;
+  const scaleOf = (lane: number) => {
+    const { factor, offset } = main.collection.items[lane]!.channelViewYState.transform;
+    return { factor, offset };
+  };
+  return { workspace, recording, main, scaleOf };
+}
+
+test('killed twice before the chart is seen again, a lane keeps the scale that was fitted to its data', async () => {
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+  const folder = `${getHost().facts.documents}/Study`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, recording, main, scaleOf } = await open(folder, true);
+  main.resize(500, 400);
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(3);
+  await recording.setSampling(false);
+
+  main.lanes[1]!.uaAutoScale();
+  workspace.actionsHistory!.commitAnyUnfinishedAction(true);
+  await main.completeAutoscale();
+  for (const ms of [0, 300]) frames.show(ms);
+  const scale = scaleOf(1);
+  expect(scale.factor).not.toBe(1);
+
+  let last = { workspace, folder };
+  for (const kill of [1, 2]) {
+    const copy = `${folder} after kill ${kill}`;
+    fs.cpSync(last.folder, copy, { recursive: true });
+    await last.workspace.close();
+    const again = await open(copy);
+    expect(again.scaleOf(1)).toEqual(scale);
+    last = { workspace: again.workspace, folder: copy };
+  }
+  await last.workspace.close();
+});
