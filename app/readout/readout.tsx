@@ -21,6 +21,7 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
   const { value, color, isTrendingUp, trendVisible } = data;
   const fonts = model.calculateFontSize();
   const signalColor = rgbToCss(color);
+  const hasTrend = trendVisible && /\d/.test(value); // else it says that there are no data
   return (
     <Menu items={() => model.compactModeMenuItems}>
       <Container data-testid="readout-container">
@@ -31,7 +32,7 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
           >
             {value.replace('-', '−')}
           </Value>
-          {trendVisible && (
+          {hasTrend && (
             <Trend
               iconId={isTrendingUp ? 'vki-dvm-trend-up' : 'vki-dvm-trend-down'}
               color={signalBadgeIsVisible ? signalColor : theme.foreground}

@@ -1,5 +1,6 @@
 import type { Signal } from 'libs/chart-dataset/signal';
 import { FocusInput } from 'libs/components/focus-input';
+import { localise } from 'libs/localisation/localise';
 import { kSanitiseCharacterBlacklistRegex } from 'libs/utility/css-string-sanitise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -18,6 +19,7 @@ export const SignalName = observer(function SignalName(props: SignalNameProps) {
   return (
     <Row className={className} data-testid="signal-name-input">
       <FocusInput
+        ariaLabel={localise('signal-name.label', 'Signal name')}
         title={allSignals ? model.getUniqueDisplayName(allSignals) : model.displayName}
         initialValue={model.editableName ?? ''}
         placeholder={model.displayName}

@@ -192,21 +192,22 @@ test('means, results and events of ranges are those of the samples; a closed rec
   await eventTextureForSignalsInRange(dataset, lanes, signals.ids, left, right, 24, texture);
 });
 
-test('event marks: each lane is emptied before others add to it, and a lane without signals at once', async () => {
+test('event marks: each lane is emptied before others add to it, all from where the view was at first', async () => {
   await recordBlock(engine, dataset.datasetSys, kChannels, 100);
   dataset.onSysEvent(null, SysEventType.kOnSetupChannels);
   const sent: string[] = [];
   vi.spyOn(dataset.dataAccess, 'getEventTextureImpl').mockImplementation(async (id, clear, block, ...rest) => {
-    sent.push(`${clear ? 'clear' : 'add'} ${id.zorbelId} in ${block}`);
+    sent.push(`${clear ? 'clear' : 'add'} ${id.zorbelId} in ${block} from ${rest[2]}`);
+    scrollable.leftEdgeVirtualPixel += 5;
     await new Promise(resolve => setImmediate(resolve));
     sent.push('done');
-    rest.at(-1);
   });
+  const scrollable = { leftEdgeVirtualPixel: 10 };
   const [rising] = dataset.signals.ids as [SignalId];
   const lane = (...ids: SignalId[]) => ({ hasSignalId: (id: SignalId) => ids.includes(id) });
   const lanes = {
     lanes: [lane(rising), lane()],
-    blocksView: { blockPixelMap: { ticksPerPixel: 2, getBlockDataStartPix: () => 0 } },
+    blocksView: { scrollable, blockPixelMap: { ticksPerPixel: 2, getBlockDataStartPix: () => 0 } },
   };
   const texture = new Uint8Array(8).fill(7);
   const [left, right] = [
@@ -214,7 +215,7 @@ test('event marks: each lane is emptied before others add to it, and a lane with
     { blockIndex: 1, offsetInBlock: 50 },
   ];
   await eventTextureForSignalsInRange(dataset, lanes, [rising], left, right, 4, texture);
-  expect(sent).toEqual(['clear 0 in 0', 'done', 'add 0 in 1', 'done']);
+  expect(sent).toEqual(['clear 0 in 0 from 10.5', 'done', 'add 0 in 1 from 10.5', 'done']);
   expect([...texture]).toEqual([7, 7, 7, 7, 0, 0, 0, 0]);
 
   const asked = vi.spyOn(dataset.dataAccess, 'getEventDataImpl');

@@ -29,11 +29,15 @@ export async function eventTextureForSignalsInRange(
   texture: Uint8Array,
 ): Promise<void> {
   const { blockPixelMap, scrollable } = blocksView;
+  // The later requests wait for the first, and the view may scroll meanwhile: all must count from the same place.
+  const { ticksPerPixel } = blockPixelMap;
+  const leftEdge = (scrollable?.leftEdgeVirtualPixel ?? 0) + 0.5;
   const rowOf = (lane: number) => texture.subarray(lane * stride, (lane + 1) * stride);
   const clearing: (() => Promise<void>)[] = [];
   const appending: (() => Promise<void>)[] = [];
   const updated = new Set<number>();
   for (const { blockIndex, startOffset, endOffset } of blockTickRangesForRange(blockLengths, left, right)) {
+    const blockStart = blockPixelMap.getBlockDataStartPix(blockIndex);
     for (const signalId of signalIds) {
       if (signalId.zorbelId === undefined) continue;
       lanes.forEach((lane, index) => {
@@ -45,9 +49,9 @@ export async function eventTextureForSignalsInRange(
             signalId,
             isFirst,
             blockIndex,
-            blockPixelMap.getBlockDataStartPix(blockIndex),
-            1 / blockPixelMap.ticksPerPixel,
-            (scrollable?.leftEdgeVirtualPixel ?? 0) + 0.5,
+            blockStart,
+            1 / ticksPerPixel,
+            leftEdge,
             startOffset,
             endOffset,
             rowOf(index),

@@ -8,6 +8,7 @@ import { formatTimeForString, type TimeType } from 'libs/utility/time';
 import {
   kBase10NiceDeltas,
   kGraphScaleNumberHeight,
+  kGraphScaleNumberHeightForShortChannels,
   kMaxTimeDecimalPlaces,
   kTimeNiceDeltas,
   MAJOR_INDICATOR_BUFFER_RATIO,
@@ -216,6 +217,14 @@ export function getMinorIndicatorPositions(
   const fromTop = positionOnScale(sizeInPixels, highValue, lowValue, unitsPerPixel);
   const values = [...roundValues(highValue, lowValue, minor)];
   return values.filter(value => value > lowValue && value % major !== 0).map(value => Math.round(fromTop(value)));
+}
+
+/** The least distance between the numbers of a scale. They stand closer in a short lane, and where one alone would be left, which tells no scale. */
+export function getNumberDistance(topValue: number, bottomValue: number, length: number, isShort = false): number {
+  if (isShort) return kGraphScaleNumberHeightForShortChannels;
+  const unitsPerPixel = Math.abs(topValue - bottomValue) / length;
+  const marks = getMajorIndicatorLabelsAndPositions('vertical', length, topValue, bottomValue, unitsPerPixel);
+  return marks.length > 1 ? kGraphScaleNumberHeight : kGraphScaleNumberHeightForShortChannels;
 }
 
 /** The power of ten that the numbers of a vertical scale leave out, as "x e3", for showing it beside them. */

@@ -27,6 +27,12 @@ it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: st
   ],
   ['no range', { topValue: 1 }, 0, []],
   ['a short lane', { topValue: 5, bottomValue: 0, sizeInPixels: 30, closerIndicators: true }, 2, ['5', '0']],
+  [
+    'more than one number wherever it can',
+    { topValue: 150, bottomValue: -150, sizeInPixels: 70 },
+    3,
+    ['100', '0', '-100'],
+  ],
   ['marks alone', { topValue: 1, bottomValue: -1, showLabels: false }, 5, []],
   ['values too close for their decimals', { topValue: 1.000002, bottomValue: 1.000001 }, 6, []],
 ])('draws %s', (_what, props, marks, texts) => {

@@ -4,14 +4,11 @@ import styled from 'libs/varn-styled-components';
 import { memo } from 'react';
 import {
   getMajorIndicatorLabelsAndPositions,
+  getNumberDistance,
   type IndicatorLabel,
   type ScaleOrientation,
 } from './beautiful-indicators';
-import {
-  kGraphScaleNumberHeight,
-  kGraphScaleNumberHeightForShortChannels,
-  kGraphScaleZIndex,
-} from './graph-scale-constants';
+import { kGraphScaleNumberHeight, kGraphScaleZIndex } from './graph-scale-constants';
 import { Indicator } from './indicator';
 
 const kNumberRightOffset = 7;
@@ -60,7 +57,7 @@ function getMarks(props: GraphScaleProps): IndicatorLabel[] {
   const { orientation, sizeInPixels, topValue, bottomValue, closerIndicators } = props;
   if (topValue === undefined || bottomValue === undefined) return [];
   const unitsPerPixel = Math.abs(topValue - bottomValue) / sizeInPixels;
-  const room = closerIndicators ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
+  const room = getNumberDistance(topValue, bottomValue, sizeInPixels, closerIndicators);
   return getMajorIndicatorLabelsAndPositions(orientation, sizeInPixels, topValue, bottomValue, unitsPerPixel, room);
 }
 

@@ -144,9 +144,12 @@ it('fits a lane whose signals differ in their units to values that were computed
   vi.spyOn(pressure, 'getUnit').mockReturnValue(Some(unit));
   compute(true);
   expect([lane.getUnitName(0), autoScale.mock.calls.length]).toEqual(['mixed units', 0]);
-  compute();
   await glide();
   expect([autoScale.mock.calls.length, lane.signalTransform(pressure)]).toEqual([1, expect.any(LinearScaling)]);
+  compute(true);
+  compute();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(autoScale).toHaveBeenCalledTimes(2);
 });
 
 it('is stored with its lane', () => {

@@ -42,6 +42,7 @@ import { ChannelsPersistable } from './channels-persistable';
 import { ChannelsView } from './channels-view';
 import { type DisplayConfig, kDefaultDisplayConfig } from './display-config';
 import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactivity';
+import { NewSignalsFit } from './new-signals-fit';
 import { keepSelectedChannels } from './selected-channels';
 import { LanesSelections } from './selections/lanes-selections';
 import { kMixedUnits } from './with-channel-view-y-transform';
@@ -82,6 +83,7 @@ class ChannelsModel extends ChannelsPersistable {
   private lanesSelections: LanesSelections | undefined;
   private stopListening: (() => void) | undefined;
   private readonly allLanesAutoscale = new AllLanesAutoscale(this);
+  private readonly newSignalsFit = new NewSignalsFit();
 
   constructor(subjectSet?: SubjectSet) {
     super();
@@ -208,6 +210,7 @@ class ChannelsModel extends ChannelsPersistable {
     this.isDisposed = true;
     this.stopListening?.();
     this.allLanesAutoscale.cancel();
+    this.newSignalsFit.cancel();
     this.view?.dispose();
     this.data?.dispose();
     this.annotations?.dispose();
@@ -388,12 +391,15 @@ class ChannelsModel extends ChannelsPersistable {
   /** A lane with mixed units has no scale by which to compare new values, so it is fitted to them. */
   private readonly onSysEvent = (_error: unknown, type: SysEventType, data?: object): void => {
     const { type: kind, channelIds, appended } = (data ?? {}) as Partial<SignalsData>;
-    // What is only appended, as while sampling, must not set the lane in motion again and again.
-    if (type !== SysEventType.kOnUpdateChannels || kind !== 'signals data' || appended) return;
+    if (type !== SysEventType.kOnUpdateChannels || kind !== 'signals data') return;
+    // While sampling, the lanes must not be set in motion again and again.
+    if (appended && this.dataset.blocks.at(-1)?.isFilling) return;
     const signals = (channelIds ?? []).flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
     for (const lane of this.lanes) {
       const isConcerned = signals.some(({ id }) => lane.hasSignal(id));
-      if (isConcerned && lane.scale.getUnitName(kWholeChannel) === kMixedUnits) lane.autoScale();
+      if (!isConcerned || lane.scale.getUnitName(kWholeChannel) !== kMixedUnits) continue;
+      if (appended) this.newSignalsFit.request(lane, signals);
+      else lane.autoScale();
     }
   };
 }

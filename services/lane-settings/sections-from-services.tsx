@@ -6,6 +6,7 @@ import {
   matchingPropertySections,
   type PropertiesSection,
 } from 'libs/varn-properties/models/properties-plugins';
+import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { Fragment, type ReactElement } from 'react';
 
@@ -50,10 +51,15 @@ export const SectionsFromServices = observer(function SectionsFromServices({
       ))}
       {categories.map(([category, ofCategory]) => (
         <Row key={category}>
-          <RowLabel as="span">{`${category}:`}</RowLabel>
+          <Category as="span">{`${category}:`}</Category>
           <RowInlineValues>{ofCategory.map(draw)}</RowInlineValues>
         </Row>
       ))}
     </>
   );
 });
+
+/** Services write it as a word within a text. */
+const Category = styled(RowLabel)`
+  text-transform: capitalize;
+`;

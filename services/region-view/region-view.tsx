@@ -199,6 +199,7 @@ const Controls = ({ model, region }: RowProps) => (
   <Buttons>
     <ButtonGroup>
       <StandardButton
+        size="small"
         text="Copy"
         title="Copy region data"
         aria-label="Copy region data"
@@ -206,6 +207,7 @@ const Controls = ({ model, region }: RowProps) => (
         onClick={() => model.onCopyRegion()}
       />
       <StandardButton
+        size="small"
         text="Export"
         title="Export region data"
         aria-label="Export region data"
@@ -215,6 +217,7 @@ const Controls = ({ model, region }: RowProps) => (
     </ButtonGroup>
     <ButtonGroup>
       <StandardButton
+        size="small"
         text={jumpToRegionText}
         title={jumpToRegionText}
         aria-label={jumpToRegionText}
@@ -222,6 +225,7 @@ const Controls = ({ model, region }: RowProps) => (
         onClick={() => model.onJumpToRegion()}
       />
       <StandardButton
+        size="small"
         text="Remove"
         title="Remove region"
         aria-label="Remove region"
@@ -253,17 +257,17 @@ const Block = styled.span`
   color: ${({ theme }) => theme.textColor(2)};
 `;
 
-/** In a narrow panel the second group stands below the first. */
+/** Small, so that they stand in one line and in view also on a low screen. In a narrower panel the second group goes below the first. */
 const Buttons = styled.div`
   display: flex;
   flex: none;
   flex-wrap: wrap;
-  gap: 8px;
+  gap: 4px;
 `;
 
 const ButtonGroup = styled.div`
   display: flex;
-  gap: 8px;
+  gap: 4px;
 
   &:last-child {
     margin-left: auto;

@@ -43,6 +43,7 @@ export const EditAnnotationControlPanel = observer(function EditAnnotationContro
           key={`${lastAddedRecordingId} ${id}`}
           ariaLabel={label}
           placeholder={label}
+          isPrompt
           initialValue={annotation.name}
           onValueCommitted={name => annotations?.contains(annotation.id) && void annotation.uaSetName(name)}
         />

@@ -13,7 +13,9 @@ import type { SelectionPropertiesConfigurableModel } from './selection-table-mod
 
 const kSpinnerSize = 12;
 /** The same in all rows, so that the numbers stand below each other. */
-const kUnitsWidth = '40px';
+const kUnitsWidth = '38px';
+/** As in other dense rows; at the usual size a value such as -0.003528 has no room beside its units. */
+const kRelativeSize = -1;
 
 /** A row for each signal of the selection, and a column for each value that the user has chosen. */
 export const SelectionProperties = observer(function SelectionProperties({
@@ -108,10 +110,17 @@ interface ContentProps {
 
 const SingeLineContent = ({ value, units, isDelta }: ContentProps) => (
   <OneLine>
-    <Text title={value} forceSingleLine intent={isDelta ? 'info' : 'standard'}>
+    <Text title={value} forceSingleLine intent={isDelta ? 'info' : 'standard'} relativeSize={kRelativeSize}>
       {value}
     </Text>
-    <Text title={units} forceSingleLine intent="muted" leftIndent={8} elementWidth={kUnitsWidth}>
+    <Text
+      title={units}
+      forceSingleLine
+      intent="muted"
+      leftIndent={8}
+      elementWidth={kUnitsWidth}
+      relativeSize={kRelativeSize}
+    >
       {units}
     </Text>
   </OneLine>
@@ -144,10 +153,12 @@ const Table = styled.table`
   border: 1px solid ${({ theme }) => theme.panelBorder};
   border-spacing: 0;
   background: ${({ theme }) => theme.listItemBackgroundColor};
+  font-size: 12px;
   table-layout: fixed;
 `;
 
 const HeadCell = styled.th<{ $isName?: boolean }>`
+  ${({ $isName }) => $isName && 'width: 30%;'}
   padding: 4px;
   overflow: hidden;
   border-bottom: 1px solid ${({ theme }) => theme.panelBorder};

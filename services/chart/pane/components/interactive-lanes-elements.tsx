@@ -113,6 +113,7 @@ function makeHandlers(channels: LaidOutChannels, interactiveLayout: boolean) {
       const { annotations } = channels;
       if (channels.dataLaneAt(y)) annotations?.setAnnotationHovered(annotations.annotationAtPosition(x), y);
     },
+    onMouseLeave: () => channels.annotations?.setAnnotationHovered(undefined, 0),
     onMouseClick(event: MouseEvent, x: number, y: number) {
       if (!event.altKey) {
         void interactive?.mouseClick(event, x, y);

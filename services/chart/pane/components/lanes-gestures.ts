@@ -16,6 +16,7 @@ export interface LanesGestureProps {
   onDrag?(x: number, y: number, event: MouseEvent): void;
   onDragFinish?(): void;
   onMouseMove?(x: number, y: number): void;
+  onMouseLeave?(): void;
   onMouseUp?(x: number, y: number): void;
   onMouseClick?(event: ReactMouseEvent, x: number, y: number): void;
   onDoubleClick?(x: number, y: number): void;
@@ -157,7 +158,15 @@ export class LanesGestures {
   // Moves
 
   readonly enter = (): void => this.setMouseOver(true);
-  readonly leave = (): void => this.setMouseOver(false);
+  readonly leave = (): void => {
+    // A move from before would tell of a place where the pointer no longer is.
+    if (this.moveFrame !== undefined && !this.state.isDragging) {
+      cancelAnimationFrame(this.moveFrame);
+      this.moveFrame = undefined;
+    }
+    this.setMouseOver(false);
+    this.props.onMouseLeave?.();
+  };
   private setMouseOver(isOver: boolean): void {
     const { lanes } = this.props;
     if (hasChannelsInteractivity(lanes)) lanes.setMouseOver(isOver);

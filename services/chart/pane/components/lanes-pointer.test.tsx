@@ -93,6 +93,18 @@ it('a drag held beyond the border scrolls with each frame until it comes back', 
   expect(selected()).toMatch(/^500 to /);
 });
 
+it('an annotation is pointed at only while the pointer is over the lanes', () => {
+  const annotation = chart.annotations.add(500);
+  const pointedAt = () => chart.lanes.annotations?.hoveredAnnotation;
+  fireEvent.mouseOver(area());
+  move(50, 150);
+  expect(pointedAt()).toBe(annotation);
+  fireEvent.mouseMove(area(), at(51, 150)); // its frame would come after the pointer has left
+  fireEvent.mouseLeave(area());
+  frames.show();
+  expect(pointedAt()).toBeUndefined();
+});
+
 it('a press at a separator changes the height of the lane above it', () => {
   press(50, 104);
   expect(document.body.style.cursor).toBe('row-resize');

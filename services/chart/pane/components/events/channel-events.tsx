@@ -134,6 +134,9 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
       fillChannelSection(bytes, channels.lanes, stride);
       painter?.uploadChannelSection();
     }
+    draw();
+  };
+  const draw = () => {
     painter?.draw({ mouse, xOffset: leftScroll(eventsModel) - lastLeft, stride, themeId: getActiveThemeId() });
   };
 
@@ -147,6 +150,11 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
   canvas.addEventListener('webglcontextlost', onLost);
   canvas.addEventListener('webglcontextrestored', onRestored);
   const disposers = [
+    // The view may scroll later in the frame than these marks are drawn, and they must stay on their traces.
+    reaction(
+      () => leftScroll(eventsModel),
+      () => isShown && draw(),
+    ),
     reaction(
       () => [
         eventsModel.visibleEventSignals,
@@ -173,6 +181,9 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
     eventsModel.onMouseMove = (x, y) => {
       mouse = [x, y];
     };
+    eventsModel.onMouseLeave = () => {
+      mouse = kPointerElsewhere;
+    };
   }
   wake();
 
@@ -185,6 +196,7 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
     painter?.dispose();
     if (hasChannelsEventInteractivity(eventsModel)) {
       eventsModel.onMouseMove = () => {};
+      eventsModel.onMouseLeave = () => {};
       eventsModel.onClick = () => Promise.resolve(false);
     }
   };

@@ -15,23 +15,28 @@ const kRingRows = 9;
 export class PixelEventsPainter implements PaintsEvents {
   private readonly frame = new PixelFrame();
   private lastFrame = '';
+  /** As they were when they were complete: new ones are written while the former still show. */
+  private readonly events: Uint8Array;
 
   constructor(
     private readonly canvas: HTMLCanvasElement,
     private readonly context: CanvasRenderingContext2D,
     private readonly bytes: Uint8Array,
-  ) {}
+  ) {
+    this.events = new Uint8Array(bytes.length - kEventTextureDataOffset);
+  }
 
   uploadChannelSection(): void {
     this.lastFrame = '';
   }
   uploadDataSection(): void {
+    this.events.set(this.bytes.subarray(kEventTextureDataOffset));
     this.lastFrame = '';
   }
   dispose(): void {}
 
   draw({ mouse, xOffset, stride, themeId }: EventsFrame): void {
-    const { canvas, context, frame, bytes } = this;
+    const { canvas, context, frame, bytes, events } = this;
     const { clientWidth: width, clientHeight: height } = canvas;
     const now = [...mouse, xOffset, stride, themeId, width, height].join();
     if (now === this.lastFrame) return;
@@ -48,7 +53,7 @@ export class PixelEventsPainter implements PaintsEvents {
       const isFirstRow = row === 0 || bytes[row - 1] !== lane;
       if (!isFirstRow && row % 5 > 2) continue;
       for (let column = 0; column < width; column++) {
-        const strength = (bytes[kEventTextureDataOffset + lane * stride + column] as number) / 255;
+        const strength = (events[lane * stride + column] as number) / 255;
         if (strength === 0) continue;
         const x = Math.round(column - xOffset);
         const isFocused = isMouseHere && Math.abs(mouse[0] - column - 0.5) < 2.5;

@@ -216,7 +216,7 @@ const HoverLabel = styled.span`
   z-index: ${kGraphScaleZIndex + 1};
   display: none;
   width: max-content;
-  padding: 1px 4px;
+  padding: 1px 2px;
   border: 1px solid ${({ theme }) => theme.uiColor(2)};
   border-radius: 2px;
   background: ${({ theme }) => theme.backgroundColor(9)};
@@ -252,7 +252,7 @@ const FullRow = styled.div<RowProps>`
 
   &:hover > ${HoverLabel} {
     display: block;
-    left: 10px;
+    left: 12px; /* beside the badge, with the text where the name is */
   }
 `;
 

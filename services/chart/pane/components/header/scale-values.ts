@@ -1,10 +1,6 @@
 /** What the scale of a lane shows in a block. */
 import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
-import { getScaleExponent } from 'libs/graph-scale/beautiful-indicators';
-import {
-  kGraphScaleNumberHeight,
-  kGraphScaleNumberHeightForShortChannels,
-} from 'libs/graph-scale/graph-scale-constants';
+import { getNumberDistance, getScaleExponent } from 'libs/graph-scale/beautiful-indicators';
 import type { ChannelScale } from 'libs/varn-channels/channel-scale';
 import { kLaneBorderSizePix } from 'libs/varn-channels/channels-constants';
 import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
@@ -25,7 +21,8 @@ export function getShownRange(scale: Scale, blockIndex: number): ValueRange | un
 /** With the power of ten that the numbers leave out, as "x e4 mV". */
 export function getUnitOfNumbers(scale: Scale, blockIndex: number, closerIndicators = false): string {
   const shown = getShownRange(scale, blockIndex);
-  const room = closerIndicators ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
-  const factor = shown && getScaleExponent(shown.max, shown.min, getScaleLength(scale), room);
+  const length = getScaleLength(scale);
+  const room = shown && getNumberDistance(shown.max, shown.min, length, closerIndicators);
+  const factor = shown && getScaleExponent(shown.max, shown.min, length, room);
   return [factor, scale.getUnitName(blockIndex)].filter(Boolean).join(' ');
 }

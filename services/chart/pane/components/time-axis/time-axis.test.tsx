@@ -48,6 +48,8 @@ it('labels each block, and the labels follow the view', () => {
   ]);
   act(() => chart.lanes.scrollable?.setLeftEdge(50));
   expect(labels()).toEqual(['0.5 at 0', '1 at 50', '1.5 at 100', '0 at 155', '0.5 at 205', '1 at 255']);
+  const visibilities = screen.getAllByTestId('time-axis-number').map(({ style }) => style.visibility);
+  expect(visibilities, 'a text that would be cut off reads as another time').toEqual(['hidden', '', '', '', '', '']);
 });
 
 it('a drag selects time in all lanes, and a double click adds an annotation', () => {

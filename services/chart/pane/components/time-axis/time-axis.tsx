@@ -14,7 +14,7 @@ import { withLanesEvents } from '../with-lanes-events';
 import type { TimeAxisModel } from './models/time-axis';
 import { kFontCharWidth, kFontSize, kTimeAxisHeight } from './time-axis-constants';
 import { getContextMenuItems } from './time-axis-menu';
-import { getTimeLabels, type TimeLabel } from './time-labels';
+import { getTimeLabels } from './time-labels';
 import { TimeReadout } from './time-readout';
 
 /** Of a mark one pixel wide, whose pixel begins at the position. */
@@ -34,21 +34,28 @@ export const TimeAxis = observer(function TimeAxis({ model, headerWidth = 0 }: T
   return (
     <Strip data-testid="time-axis" {...hoverHelp(kHelp)}>
       <Spacer style={{ width: headerWidth }} />
-      {hasData && <Labels ref={placedBy<HTMLDivElement>(element => drawLabels(element, getTimeLabels(model)))} />}
+      {hasData && <Labels ref={placedBy<HTMLDivElement>(element => drawLabels(element, model))} />}
       <TimeReadout readout={model.readout} isShown={() => model.showReadout} />
     </Strip>
   );
 });
 
 /** The labels move with every frame of a scroll, so their elements are used again. */
-function drawLabels(container: HTMLElement, labels: readonly TimeLabel[]): void {
+function drawLabels(container: HTMLElement, model: TimeAxisModel): void {
+  const labels = getTimeLabels(model);
+  const { width } = model.lanes.blocksView;
   labels.forEach(({ label, position, blockIndex }, index) => {
     const element = (container.children[index] as HTMLElement | undefined) ?? addLabel(container);
     const number = element.lastElementChild as HTMLElement;
     element.style.transform = `translateX(${Math.round(position) - kHalfTickWidth}px)`;
     if (number.textContent !== label) number.textContent = label;
     // The first zero would be cut off at the left border.
-    number.style.marginLeft = blockIndex === 0 && label === '0' ? `${Math.round(kFontCharWidth / 2)}px` : '0px';
+    const isFirstZero = blockIndex === 0 && label === '0';
+    number.style.marginLeft = isFirstZero ? `${Math.round(kFontCharWidth / 2)}px` : '0px';
+    // What is left of a text at a border reads as another time: of 1:39 it is 39.
+    const halfWidth = (label.length * kFontCharWidth) / 2;
+    const isCut = position < halfWidth || position > width - halfWidth;
+    number.style.visibility = isCut && !isFirstZero ? 'hidden' : '';
   });
   while (container.children.length > labels.length) container.lastElementChild?.remove();
 }
