@@ -37,7 +37,7 @@ fs.mkdirSync(output, { recursive: true });
 const { stdout, stderr, error, status } = spawnSync(
   process.execPath,
   // What the computer has installed is no part of the plug-in.
-  [compiler, '--ignoreConfig', '--pretty', 'false', '--types', '', ...words, path.basename(entry), libraries],
+  [compiler, '--ignoreConfig', '--pretty', 'false', '--types', '', ...words, `./${path.basename(entry)}`, libraries],
   { cwd: path.dirname(entry), encoding: 'utf8', maxBuffer: Number.POSITIVE_INFINITY },
 );
 if (error) throw error;

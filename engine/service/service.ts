@@ -68,16 +68,12 @@ export class Service {
     this.tell({ kind: 'event', name: event.name, body });
   }
 
-  /** A plug-in runs only as it was when the user trusted it, with all files that it can load. */
-  mayRun(file: string): boolean {
-    if (!this.offeredFiles) return true;
+  /** The plug-in as the user trusts it, with all files that it can load. Nothing for one that is not. */
+  trustedScripts(file: string): ReadonlyMap<string, string> | undefined {
+    if (!this.offeredFiles) return new Map([[file, fs.readFileSync(file, 'utf8')]]);
     const folder = path.dirname(file) + path.sep;
-    const others = [...this.offeredFiles.keys()].filter(other => other.startsWith(folder) && other !== file);
-    try {
-      return [file, ...others].every(one => this.offeredFiles?.get(one) === fs.readFileSync(one, 'utf8'));
-    } catch {
-      return false;
-    }
+    const scripts = new Map([...this.offeredFiles].filter(([other]) => other.startsWith(folder)));
+    return scripts.has(file) ? scripts : undefined;
   }
 
   /** A page has come, perhaps in place of one that died; its numbers begin anew. */

@@ -14,7 +14,7 @@ import { checkApplyMember, checkInputsMember } from './calculation-plugin-checks
 export interface CalculationPluginFeature extends PluginFeature {
   readonly description?: string;
   readonly categories?: readonly string[];
-  readonly inputs: readonly FunctionInput[];
+  readonly inputs: ArrayLike<FunctionInput>;
   /** Found by a trial without values when absent. */
   readonly outputs?: readonly FunctionOutput[];
   readonly supportsCapabilities?: unknown;
@@ -37,13 +37,13 @@ export class VarnPluginCalculationFunction
     return this.feature.description ?? '';
   }
   get categories(): readonly string[] {
-    return this.feature.categories ?? ['Custom'];
+    return [this.feature.categories ?? 'Custom'].flat();
   }
   get supportsCapabilities(): unknown {
     return this.feature.supportsCapabilities;
   }
   get inputs(): readonly FunctionInput[] {
-    return this.feature.inputs.map(input => ({ ...input, attributes: jsInputToCalcParamAttributes(input) }));
+    return Array.from(this.feature.inputs, input => ({ ...input, attributes: jsInputToCalcParamAttributes(input) }));
   }
   get outputs(): readonly FunctionOutput[] {
     if (this.feature.outputs) return this.feature.outputs;
@@ -60,7 +60,9 @@ export class VarnPluginCalculationFunction
 
   /** Parameters that are absent get their defaults, those too many are dropped. */
   getInputsWithDefaults(params: readonly unknown[]): unknown[] {
-    return this.feature.inputs.map((input, index) => (params[index] === undefined ? input.default : params[index]));
+    return Array.from(this.feature.inputs, ({ default: own }, index) =>
+      params[index] === undefined ? own : params[index],
+    );
   }
   apply(params: readonly unknown[], functions: object): unknown {
     return this.feature.apply(this.getInputsWithDefaults(params), functions);

@@ -20,7 +20,8 @@ type Describe<Settings> = (
 
 /** What a plug-in or a service offers for a family of devices. It describes a panel again whenever a setting has changed. */
 export interface DeviceUI extends PluginFeature {
-  matchesDevice(classGuid: string, internalName: string): boolean;
+  /** Plug-ins may have forgotten it: then it is for no device. */
+  matchesDevice?(classGuid: string, internalName: string): boolean;
   describeStreamSettingsUI?: Describe<StreamRecord>;
   describeDeviceSettingsUI?: Describe<object>;
   dispose?(): void;
@@ -46,8 +47,9 @@ export class DefaultDeviceSettingsUI implements DeviceUI {
 
 /** One such object in the store of features. A description that fails is reported, and there is no panel. */
 export class VarnDeviceUIFeature extends VarnPluginFeature<DeviceUI> {
+  /** What plug-ins offer answers its failures with a record, and must not get the device for it. */
   matchesDevice(classGuid: string, internalName: string): boolean {
-    return this.feature.matchesDevice(classGuid, internalName);
+    return this.feature.matchesDevice?.(classGuid, internalName) === true;
   }
   get hasDeviceSettingsUI(): boolean {
     return this.feature.describeDeviceSettingsUI !== undefined;
@@ -81,9 +83,8 @@ export const isPluginDeviceUI = (object: DeviceUI | VarnDeviceUIFeature): object
 export const getDeviceUIPlugins = (): VarnDeviceUIFeature[] =>
   getFeaturesStore().allOfType('Device UI') as VarnDeviceUIFeature[];
 
-/** A plug-in that fails answers with a record of its error, and must not get the device for it. */
 export const getDeviceUIPluginMatching = (classGuid: string, internalName: string): VarnDeviceUIFeature | undefined =>
-  getDeviceUIPlugins().find(plugin => plugin.matchesDevice(classGuid, internalName) === true);
+  getDeviceUIPlugins().find(plugin => plugin.matchesDevice(classGuid, internalName));
 
 export function getDeviceUIMatching(classGuid?: string, internalName?: string): DeviceUI | VarnDeviceUIFeature {
   const plugin = classGuid && internalName ? getDeviceUIPluginMatching(classGuid, internalName) : undefined;

@@ -8,10 +8,11 @@ import { runOfferedPlugin } from './offered-plugins';
 import { type DeviceClass, type LoadedFeature, type PluginFeature, VarnDeviceFeature, type VarnPlugin } from './plugin';
 import { findPublicPluginLib, kPublicPluginLibs } from './plugin-api-access';
 import { addPluginInstantiator, instantiatePluginFeature } from './plugin-feature-factory';
-import { isPluginError, makePluginError, type PluginFailure, pluginFailure, stackOf } from './plugins-error';
+import { isPluginError, makePluginError, type PluginFailure, pluginFailure, stackOf, textOf } from './plugins-error';
 import type { PluginDescriptor } from './plugins-util';
 
 type Exports = Record<string, unknown>;
+type EntryPoints = Partial<Record<string, (...args: unknown[]) => unknown>>;
 type ModuleResult = { readonly type: 'plugin loaded'; readonly plugin: Exports } | PluginFailure;
 export type PluginResult = { readonly type: 'plugin loaded'; readonly plugin: VarnPlugin } | PluginFailure;
 type FeatureResult = { readonly type: 'feature loaded'; readonly feature: LoadedFeature } | PluginFailure;
@@ -38,7 +39,7 @@ export function defaultModuleloader(descriptor: PluginDescriptor): ModuleResult 
       failure = error;
     }
   }
-  return pluginFailure(descriptor, 'unknown', String(failure), stackOf(failure));
+  return pluginFailure(descriptor, 'unknown', textOf(failure), stackOf(failure));
 }
 
 export function readPlugin(
@@ -47,9 +48,13 @@ export function readPlugin(
   buildFeature: FeatureBuilder = instantiatePluginFeature,
 ): PluginResult {
   // A copy: compilers write exports that cannot be replaced.
-  const entryPoints = { ...exported } as Partial<Record<string, (...args: unknown[]) => unknown>>;
+  const entryPoints = { ...exported } as EntryPoints;
   wrapObjectWithErrorHandling(entryPoints, descriptor);
-  if (entryPoints.features) return readFeatures(descriptor, entryPoints.features(kPublicPluginLibs), buildFeature);
+  const { features } = entryPoints;
+  if (features) {
+    const offered = typeof features === 'function' ? features(kPublicPluginLibs) : undefined;
+    return readFeatures(descriptor, offered, buildFeature);
+  }
   if (!entryPoints.getDeviceClasses && !entryPoints.getDeviceUIClasses) {
     return pluginFailure(
       descriptor,
@@ -57,10 +62,7 @@ export function readPlugin(
       'Plugin does not contain a required export: getDeviceClasses(), getDeviceUIClasses() or features()',
     );
   }
-  const classes = entryPoints.getDeviceClasses?.() ?? [];
-  const panels = entryPoints.getDeviceUIClasses?.() ?? [];
-  for (const list of [classes, panels]) if (isPluginError(list)) return { type: 'error', error: list };
-  return readDevicePlugin(descriptor, classes as DeviceClass[], panels as DeviceUI[]);
+  return readDevicePlugin(descriptor, entryPoints);
 }
 
 function readFeatures(descriptor: PluginDescriptor, offered: unknown, buildFeature: FeatureBuilder): PluginResult {
@@ -97,16 +99,16 @@ export function loadFeatureOrReturnError(
     wrapObjectWithErrorHandling(feature, descriptor);
     return { type: 'feature loaded', feature: buildFeature(descriptor, feature) };
   } catch (error) {
-    return pluginFailure(descriptor, 'invalid or incomplete feature', String(error));
+    return pluginFailure(descriptor, 'invalid or incomplete feature', textOf(error));
   }
 }
 
-function readDevicePlugin(
-  descriptor: PluginDescriptor,
-  classes: readonly DeviceClass[],
-  panels: readonly DeviceUI[],
-): PluginResult {
+function readDevicePlugin(descriptor: PluginDescriptor, entryPoints: EntryPoints): PluginResult {
   try {
+    const offered = [entryPoints.getDeviceClasses?.() ?? [], entryPoints.getDeviceUIClasses?.() ?? []];
+    const failure = offered.find(isPluginError);
+    if (failure) return { type: 'error', error: failure };
+    const [classes, panels] = offered as [DeviceClass[], DeviceUI[]];
     const enabled = classes.filter(one => !one.getDeviceClassName || !deviceClassDisabled(one.getDeviceClassName()));
     if (enabled.some(one => !one.getDeviceClassName)) {
       return pluginFailure(
@@ -115,7 +117,8 @@ function readDevicePlugin(
         'Plugin device implementation is incomplete. Missing getDeviceClassName() member.',
       );
     }
-    for (const one of enabled) wrapObjectWithErrorHandling(one, descriptor);
+    // A panel is asked about every device: one that throws would take the panels of all others with it.
+    for (const one of [...enabled, ...panels]) wrapObjectWithErrorHandling(one, descriptor);
     const features: LoadedFeature[] = [
       ...enabled.map(one => new VarnDeviceFeature(descriptor, one, ['Device Class'])),
       ...panels.map(panel => new VarnDeviceUIFeature(descriptor, panel)),
@@ -123,7 +126,7 @@ function readDevicePlugin(
     if (panels.length > 0) addDeviceUIInstantiator();
     return { type: 'plugin loaded', plugin: { descriptor, features } };
   } catch (error) {
-    return pluginFailure(descriptor, 'invalid or incomplete feature', String(error), stackOf(error));
+    return pluginFailure(descriptor, 'invalid or incomplete feature', textOf(error), stackOf(error));
   }
 }
 
@@ -139,9 +142,9 @@ export function wrapObjectWithErrorHandling(object: object, descriptor: PluginDe
       } catch (error) {
         const stack = stackOf(error);
         console.error(
-          `Error encountered while processing function: ${name} in plugin ${descriptor.name}: ${error} ${stack}`,
+          `Error encountered while processing function: ${name} in plugin ${descriptor.name}: ${textOf(error)} ${stack}`,
         );
-        return makePluginError(descriptor, 'error calling function', String(error), stack);
+        return makePluginError(descriptor, 'error calling function', textOf(error), stack);
       }
     };
     Object.defineProperty(object, name, { value: guard, configurable: true, enumerable: true, writable: true });

@@ -14,6 +14,7 @@ export interface PluginFeature {
   readonly name: string;
   readonly type: FeatureType | readonly FeatureType[];
   readonly displayName?: string;
+  readonly description?: string;
 }
 
 /** One object that a plug-in offers. Fails, with a message for the author of the plug-in, for one without a name. */
@@ -29,6 +30,12 @@ export class VarnPluginFeature<Offered extends PluginFeature = PluginFeature> im
       throw new Error(
         "Function plugin is missing required 'name' member. Add 'this.name = [your plugin name];' to plugin constructor.",
       );
+    }
+    // Lists that show them would not be drawn at all.
+    for (const member of ['name', 'displayName', 'description'] as const) {
+      if (typeof (feature[member] ?? '') !== 'string') {
+        throw new Error(`Function plugin has a '${member}' member that is not a text.`);
+      }
     }
     this.descriptor = { name, types: [type].flat(), pluginDescriptor };
   }

@@ -35,4 +35,13 @@ export const pluginFailure = (...error: Parameters<typeof makePluginError>): Plu
 
 export const isPluginError = (value: unknown): value is PluginError => isIPluginError(value);
 
+/** Plug-ins can throw anything, also what has no text. */
+export function textOf(error: unknown): string {
+  try {
+    return String(error);
+  } catch {
+    return 'Error';
+  }
+}
+
 export const stackOf = (error: unknown): string | undefined => (error instanceof Error ? error.stack : undefined);

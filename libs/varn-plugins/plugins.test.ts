@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { VarnDeviceUIFeature } from 'libs/varn-devices-ui/device-ui-plugins';
 import { getHost, setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
@@ -116,6 +117,7 @@ test('a plug-in runs only after the user has said so, for all of its files as th
 it.each<[string, object, object]>([
   ['missing entry point', {}, { message: expect.stringContaining('does not contain a required export') }],
   ['invalid features entry', { features: () => fail('Out of order') }, { stackDetails: expect.any(String) }],
+  ['invalid features entry', { features: [{ name: 'one' }] }, {}],
   ['no features found', { features: () => [] }, {}],
   [
     'invalid or incomplete feature',
@@ -124,15 +126,25 @@ it.each<[string, object, object]>([
   ],
   ['incomplete device implementation', { getDeviceClasses: () => [{}] }, {}],
   ['error calling function', { getDeviceClasses: () => fail('No port') }, { message: 'Error: No port' }],
+  ['error calling function', { getDeviceClasses: () => fail(Object.create(null)) }, { message: 'Error' }],
+  ['invalid or incomplete feature', { getDeviceClasses: [] }, {}],
   ['invalid or incomplete feature', { getDeviceUIClasses: () => [{}] }, {}],
 ])('answers "%s" for %o', (type, exported, details) => {
   const result = readPlugin(makePluginDescriptor('Mine.js'), { ...exported });
   expect(result).toMatchObject({ type: 'error', error: { type, ...details } });
 });
 
-const fail = (message: string): never => {
-  throw new Error(message);
+const fail = (thrown: string | object): never => {
+  throw typeof thrown === 'string' ? new Error(thrown) : thrown;
 };
+
+test('a panel that fails, or forgets to say for which devices it is, gets none', () => {
+  const panels = [{ name: 'Throws', matchesDevice: () => fail('No device') }, { name: 'Forgets' }, { name: 'Fits' }];
+  Object.assign(panels[2] ?? {}, { matchesDevice: () => true });
+  const result = readPlugin(makePluginDescriptor('Mine.js'), { getDeviceUIClasses: () => panels });
+  const { features } = result.type === 'error' ? expect.fail(result.error.message) : result.plugin;
+  expect(features.map(one => (one as VarnDeviceUIFeature).matchesDevice('guid', 'Q4'))).toEqual([false, false, true]);
+});
 
 test('functions of plug-ins answer their failures, but for those with "__" in their names', () => {
   class Base {

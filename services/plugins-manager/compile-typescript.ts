@@ -25,6 +25,8 @@ const kMessagesFile = 'messages.txt';
 export interface CompileResult {
   readonly errors: readonly PluginError[];
   readonly entryPoint?: Path;
+  /** The compiled files as they were checked. */
+  readonly compiled?: PluginsIO;
 }
 
 interface CompileCheck {
@@ -47,7 +49,7 @@ export async function compileTypescript(
   try {
     check = pluginNeedsCompilation(descriptor, io);
     if (!check.needsCompilation) {
-      return { errors: toErrors(check.messages), entryPoint: check.existingEntryPoint };
+      return { errors: toErrors(check.messages), entryPoint: check.existingEntryPoint, compiled: io };
     }
     console.log(`Change to plugin '${descriptor.name}' detected, recompiling.`);
     if (cleanupStaging) deleteTypescriptPluginToStaging(descriptor);
@@ -70,8 +72,9 @@ export async function compileTypescript(
   const entryPoint = findCompiledPluginEntryPoint(descriptor);
   if (!entryPoint) throw new Error('Unable to find compiled plugin entry point');
   // Not with the files as they were read before.
-  writeFileHash(new PluginsIO(), entryPoint, check.sourceHash);
-  return { errors: [], entryPoint };
+  const compiled = new PluginsIO();
+  writeFileHash(compiled, entryPoint, check.sourceHash);
+  return { errors: [], entryPoint, compiled };
 }
 
 /** A compiled plug-in that is not as it was when it was first run is made anew. */

@@ -2,7 +2,8 @@ import { MessageWithIcon } from 'libs/components/message-texts';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
-import { trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import { PluginIntegrity, trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import {
   isPropertiesPanelsContainer,
   type PropertiesPanelsContainer,
@@ -24,9 +25,9 @@ export class PluginErrorViewModel implements PropertiesPanel {
   }
 
   /** The user's word, for the plug-in as it is now: it is loaded at once. */
-  authorize(): void {
+  async authorize(): Promise<void> {
     const { manager, error } = this.view;
-    trustPlugin(error.descriptor);
+    trustPlugin(error.descriptor, new PluginIntegrity(await PluginsIO.readAll()));
     manager.refresh();
     this.container?.navigateTo(manager.pluginsPopup, kPluginsManagerId);
   }
@@ -54,7 +55,7 @@ export function PluginError({ model }: { model: PluginErrorViewModel }) {
                 'A plugin is a program: it can read and change everything that you can. Authorize it only if you know where it comes from.',
               )}
             </Text>
-            <StandardButton text={kAuthorize} title={kAuthorize} onClick={() => model.authorize()} />
+            <StandardButton text={kAuthorize} title={kAuthorize} onClick={() => void model.authorize()} />
             <MessageWithIcon
               iconType="vki-info-inverse"
               iconSize={16}

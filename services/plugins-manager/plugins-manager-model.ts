@@ -81,7 +81,9 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
     errors: readonly PluginError[],
     refreshFunctions: () => unknown = refreshCalculationFunctions,
   ): void {
-    const byName = new Map([...this.plugins, ...loaded].map(plugin => [plugin.descriptor.name, plugin]));
+    // One that had failed and is now again as it was loaded is in neither list.
+    const all = [...this.plugins, ...getRegisteredPlugins(), ...loaded];
+    const byName = new Map(all.map(plugin => [plugin.descriptor.name, plugin]));
     this.plugins = [...byName.values()];
     this.updatePluginsWithErrors(errors);
     refreshFunctions();

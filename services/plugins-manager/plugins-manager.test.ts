@@ -1,13 +1,16 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { readPreferences } from 'app/user-preferences/preferences-file';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { loadPluginClass } from 'libs/varn-plugins/load-plugin';
 import type { ModuleFunction } from 'libs/varn-plugins/module-evaluation';
 import { pageScripts } from 'libs/varn-plugins/offered-plugins';
-import { trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import { establishTrustForPlugin, trustPlugin } from 'libs/varn-plugins/plugin-integrity';
 import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
+import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { getHost, setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
@@ -15,6 +18,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'services/channel-functions/channel-functions-service';
 import { compileTypescript, kHashHeader } from './compile-typescript';
 import { PluginsManagerModel } from './plugins-manager-model';
+import { registerPluginClasses } from './register-plugins';
 
 let engine: TestEngine;
 beforeEach(() => {
@@ -58,11 +62,13 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   write('Throws.js', `throw new Error('Out of order');`);
   write('NoScript.js', 'exports.features = ( => 3;');
   write('Loops.js', 'for (;;);');
+  write('Getter.js', `Object.defineProperty(exports, 'features', { enumerable: true, get() { throw null; } });`);
   write('Stranger.js', offering(feature('Stranger')), false);
   const model = new PluginsManagerModel();
   await model.loadPlugins();
   expect(plugins(model).toSorted()).toEqual(['Waveforms', 'Works']);
   expect(errors(model).toSorted()).toEqual([
+    'Getter: unknown',
     'Loops: unknown',
     'NoScript: unknown',
     'Stranger: authentication',
@@ -74,10 +80,10 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   // Only what is new opens the list.
   model.pluginsPopup.show(false);
   await model.loadPlugins();
-  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([4, false]);
+  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([5, false]);
   write('Another.js', offering());
   await model.loadPlugins();
-  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([5, true]);
+  expect([errors(model).length, model.pluginsPopup.showing]).toEqual([6, true]);
 
   // Another project of the same window has them, too. What has changed is loaded anew.
   write('Works.js', offering(feature('Works', `description: 'Better'`), feature('More')));
@@ -87,10 +93,44 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   expect(getFeaturesStore().get('Works')).toMatchObject({ description: 'Better' });
   expect(getFeaturesStore().get('More')).toBeDefined();
 
+  // Changed without a word, and back again.
+  const file = write('Works.js', offering(feature('Works')));
+  await next.loadPlugins();
+  write('Works.js', 'exports.features = () => [];', false);
+  await next.loadPlugins();
+  expect(plugins(next)).toEqual(['Waveforms']);
+  fs.writeFileSync(file, offering(feature('Works')));
+  await next.loadPlugins();
+  expect(plugins(next).toSorted()).toEqual(['Waveforms', 'Works']);
+
   getUserPreferencesStore().setUserPreference('loadplugins', false, false);
   const none = vi.fn();
   await next.loadPlugins(none);
   expect(none).not.toHaveBeenCalled();
+});
+
+test('a plug-in from which the window did not come back is left out at the next start', async () => {
+  const file = write('Hangs.js', offering(feature('Hangs')));
+  const load = async (loader?: typeof loadPluginClass) => {
+    const { loaded, pluginsWithErrors } = await registerPluginClasses(
+      [file],
+      await PluginsIO.readAll(),
+      establishTrustForPlugin,
+      () => false,
+      loader,
+    );
+    return [...loaded, ...pluginsWithErrors].map(({ descriptor, ...rest }) =>
+      'message' in rest ? rest.message : 'loaded',
+    );
+  };
+  let former: ReturnType<typeof readPreferences>;
+  await load(descriptor => {
+    former = readPreferences(); // all that is left when the program is killed now
+    return loadPluginClass(descriptor);
+  });
+  expect(await load()).toEqual(['loaded']);
+  getUserPreferencesStore().rxUserPreferences({ ...former });
+  expect(await load()).toEqual([expect.stringContaining('does not come to an end')]);
 });
 
 test('TypeScript is compiled when it has changed, and only then', async () => {

@@ -4,7 +4,7 @@
  */
 import { getPath } from 'libs/file-utility/path';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
-import { loadPluginClass } from 'libs/varn-plugins/load-plugin';
+import { loadPluginClass, type PluginResult } from 'libs/varn-plugins/load-plugin';
 import { offerPlugin, pluginEndsInTime } from 'libs/varn-plugins/offered-plugins';
 import type { VarnPlugin } from 'libs/varn-plugins/plugin';
 import {
@@ -22,7 +22,7 @@ import {
   getPluginPaths,
   isBuiltIn,
 } from 'libs/varn-plugins/plugin-storage';
-import { makePluginError, type PluginError, stackOf } from 'libs/varn-plugins/plugins-error';
+import { makePluginError, type PluginError, pluginFailure, stackOf, textOf } from 'libs/varn-plugins/plugins-error';
 import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import { getPluginPreference } from 'libs/varn-plugins/plugins-preferences';
 import { makePluginDescriptor, type PluginDescriptor } from 'libs/varn-plugins/plugins-util';
@@ -72,10 +72,13 @@ export async function registerPluginClasses(
   const isHidden = (file: Path) => getPath().basename(file).startsWith('.');
   const preparing = entryFiles.filter(file => !isHidden(file)).map(file => prepare(file, io, checkTrust, isInCache));
   for (const preparation of preparing) {
-    const { entryFile, digest, toLoad, errors } = await preparation;
+    const { entryFile, digest, toLoad, rememberEnd, errors } = await preparation;
     pluginsWithErrors.push(...errors);
     if (!toLoad) continue;
-    const result = loader(toLoad);
+    // Should the window never come back from it, it is left out when the program is started again.
+    rememberEnd?.(false);
+    const result = loadSafely(toLoad, loader);
+    rememberEnd?.(true);
     if (result.type === 'error') {
       pluginsWithErrors.push(result.error);
       continue;
@@ -93,11 +96,22 @@ export async function registerPluginClasses(
   return { loaded, pluginsWithErrors };
 }
 
+/** Whatever a plug-in does, the others are loaded. */
+function loadSafely(descriptor: PluginDescriptor, loader: typeof loadPluginClass): PluginResult {
+  try {
+    return loader(descriptor);
+  } catch (error) {
+    return pluginFailure(descriptor, 'unknown', textOf(error), stackOf(error));
+  }
+}
+
 interface Preparation {
   entryFile: Path;
   digest: string;
   /** Nothing when there is nothing to load. */
-  toLoad?: PluginDescriptor;
+  toLoad?: PluginDescriptor | undefined;
+  /** For a plug-in that this window runs for the first time as it is now. */
+  rememberEnd?: ((ends: boolean) => void) | undefined;
   errors: readonly PluginError[];
 }
 
@@ -116,32 +130,31 @@ async function prepare(
     const trust = await checkTrust(descriptor);
     if (trust.type === 'error') return failed(trust.error);
     if (getPath().extname(entryFile) !== '.ts') {
-      const problem = await offer(descriptor, io);
-      return problem ? failed(problem) : { entryFile, digest, toLoad: descriptor, errors: [] };
+      return { entryFile, digest, toLoad: descriptor, errors: [], ...(await offer(descriptor, io)) };
     }
-    const { errors, entryPoint } = await compileTypescript(descriptor, {}, io);
+    const { errors, entryPoint, compiled = io } = await compileTypescript(descriptor, {}, io);
     if (errors.length > 0 || !entryPoint) return failed(...errors);
-    const compiled = makePluginDescriptor(entryPoint);
-    const problem = await offer(compiled, new PluginsIO());
-    return problem ? failed(problem) : { entryFile, digest, toLoad: compiled, errors: [] };
+    const toLoad = makePluginDescriptor(entryPoint);
+    return { entryFile, digest, toLoad, errors: [], ...(await offer(toLoad, compiled)) };
   } catch (error) {
-    return failed(makePluginError(descriptor, 'unknown', String(error), stackOf(error)));
+    return failed(makePluginError(descriptor, 'unknown', textOf(error), stackOf(error)));
   }
 }
 
 /** A plug-in of the user is first tried where an endless loop does no harm; how that went is remembered. */
-async function offer(descriptor: PluginDescriptor, io: PluginsIO): Promise<PluginError | undefined> {
+async function offer(descriptor: PluginDescriptor, io: PluginsIO): Promise<Partial<Preparation>> {
   await offerPlugin(descriptor, io);
-  if (isBuiltIn(descriptor)) return undefined;
-  let trial = rememberedTrial(descriptor, io);
-  if (!trial) {
-    trial = { ends: await pluginEndsInTime(descriptor) };
-    rememberTrial(descriptor, io, trial.ends);
+  if (isBuiltIn(descriptor)) return {};
+  const rememberEnd = (ends: boolean) => rememberTrial(descriptor, io, ends);
+  const former = rememberedTrial(descriptor, io);
+  if (former?.ends) return {};
+  if (!former) {
+    if (await pluginEndsInTime(descriptor)) return { rememberEnd };
+    rememberEnd(false);
   }
-  if (trial.ends) return undefined;
   const message =
     'The plug-in does not come to an end while it is loaded, so it was stopped. It is tried again when it has changed.';
-  return makePluginError(descriptor, 'unknown', message);
+  return { toLoad: undefined, errors: [makePluginError(descriptor, 'unknown', message)] };
 }
 
 /** True for a plug-in that this window has, as its files are now. */

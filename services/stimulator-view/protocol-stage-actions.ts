@@ -5,7 +5,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { ProtocolStage } from './protocol-stage';
 import { getStimulatorModel } from './util/stimulator-model-access';
-import { getAllScriptWaveforms } from './util/stimulator-script-accessors';
+import { displayNameOf, getAllScriptWaveforms } from './util/stimulator-script-accessors';
 
 const kWhere = { protocolId: z.string(), stageId: z.string() };
 const findStage = ({ recording, protocolId, stageId }: { recording: Recording; protocolId: string; stageId: string }) =>
@@ -39,8 +39,10 @@ export const setStageNameAction = recordingAction({
   },
 });
 
-const displayNameOf = (waveformId: string): string =>
-  getAllScriptWaveforms().find(({ name }) => name === waveformId)?.displayName ?? '';
+function nameOfWaveform(waveformId: string): string {
+  const waveform = getAllScriptWaveforms().find(({ name }) => name === waveformId);
+  return waveform ? displayNameOf(waveform) : '';
+}
 
 export const setWaveformCalculationAction = recordingActionAsync({
   actionUuid: '5d7c1e0e-2b0d-4b57-8d0b-1e9d6a6c8b13',
@@ -56,7 +58,7 @@ export const setWaveformCalculationAction = recordingActionAsync({
   undo: ({ target, oldWaveformId }) => target.selectWaveform(oldWaveformId),
   getDescriptions: ({ target, oldWaveformId, newWaveformId }) => {
     const { protocolName, stageName, multipleStages } = target.context;
-    const [before, after] = [oldWaveformId, newWaveformId].map(displayNameOf);
+    const [before, after] = [oldWaveformId, newWaveformId].map(nameOfWaveform);
     return {
       short: localise('protocol-stage.chooseWaveformAction.short-description', 'Change stimulator waveform'),
       long: multipleStages

@@ -224,7 +224,7 @@ export class ProtocolStage implements WaveformProvider {
       getParentContext: (): WaveformContext => ({
         ...this.context,
         waveformId: name,
-        waveformDisplayName: displayName,
+        waveformDisplayName: displayName ?? name,
       }),
     };
   }

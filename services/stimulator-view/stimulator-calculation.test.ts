@@ -1,10 +1,17 @@
 import { kCallableFunctions } from 'engine/functions/scripts/run-text';
 import { start } from 'engine/functions/testing/recorded-signals';
 import { TStimAction } from 'engine/protocol/enums';
+import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { makeWaveformCalculation, makeZeroWaveformCalc } from './stimulator-calculation';
 import { addWaveforms, loadShippedWaveformsHere } from './testing/load-waveforms';
-import { getAllScriptWaveforms, type ScriptWaveform } from './util/stimulator-script-accessors';
+import {
+  displayNameOf,
+  getAllScriptWaveforms,
+  kStimulatorWaveformType,
+  makeWaveformFeature,
+  type ScriptWaveform,
+} from './util/stimulator-script-accessors';
 
 beforeAll(loadShippedWaveformsHere);
 
@@ -88,4 +95,23 @@ test('a waveform that fails plays nothing and says why', () => {
     refused.resultFromApply,
   ]);
   expect(makeWaveformCalculation('None')).toBeUndefined();
+});
+
+test('a waveform that the view could not show is refused, with a message for its author', () => {
+  const make = (members: object) => {
+    const waveform = {
+      name: 'Mine',
+      type: kStimulatorWaveformType,
+      inputs: [{ name: 'a' }],
+      apply: () => 1,
+      ...members,
+    };
+    return makeWaveformFeature(makePluginDescriptor('Mine.js'), waveform as never);
+  };
+  expect(displayNameOf((make({}) as unknown as { feature: ScriptWaveform }).feature)).toBe('Mine');
+  expect(() => make({ displayName: {} })).toThrow("'displayName' member that is not a text");
+  for (const members of [{ inputs: undefined }, { inputs: [{}] }, { apply: 3 }, { supportsCapabilities: true }]) {
+    expect(() => make(members)).toThrow("Stimulator waveform 'Mine': ");
+  }
+  expect(() => make({ inputs: [{ name: 'a', properties: 'stimulatorAmplitude' }] })).toThrow('inputs[0].properties');
 });

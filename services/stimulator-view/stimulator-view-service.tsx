@@ -5,6 +5,7 @@ import { kCommonTxtMenuSetup, kCommonTxtMenuView, kStimulatorViewTitle } from 'l
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { addPluginInstantiator } from 'libs/varn-plugins/plugin-feature-factory';
 import {
   getPluginPreference,
   type PluginPreference,
@@ -16,6 +17,7 @@ import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorViewProperties } from './components/stimulator-view-properties';
 import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
 import { getStimulatorViewAccess } from './util/stimulator-model-access';
+import { kStimulatorWaveformType, makeWaveformFeature } from './util/stimulator-script-accessors';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
 const accessModel = (project?: FullProject) => project && getStimulatorViewAccess<StimulatorProjectModel>(project);
@@ -36,6 +38,12 @@ const kDeveloperChoices: readonly [label: string, preference: PluginPreference][
 ];
 
 export class ServiceImpl extends ServiceBase {
+  constructor(name: string) {
+    super(name);
+    // Before any plug-in is loaded.
+    addPluginInstantiator(kStimulatorWaveformType, makeWaveformFeature);
+  }
+
   readonly views = [{ name: kStimulatorViewIdentifier, component: StimulatorView }];
   readonly models = [
     { id: kStimulatorViewIdentifier, modelFactory: (project: FullProject) => new StimulatorProjectModel(project) },

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
@@ -193,6 +194,20 @@ describe('plug-in scripts', () => {
     fs.writeFileSync(path.join(program, 'workers', 'compile-typescript.js'), 'process.exit(3)');
     await expect(other.compilePlugin(at('a.ts'), at('out'))).rejects.toMatchObject({ name: 'HostError' });
   });
+
+  it.skipIf(process.platform === 'win32')(
+    'reads all plug-ins, also through links, but none in a ring and no pipe',
+    async () => {
+      const device = path.join(host.facts.documents, 'Varnel Tarvix', 'Plugins', 'Devices', 'one');
+      for (const folder of [path.join(device, 'lib'), at('elsewhere')]) host.makeFolder(folder, 'make');
+      for (const file of [path.join(device, 'one.js'), at('elsewhere/two.js')]) host.writeText(file, '1');
+      fs.symlinkSync(at('elsewhere'), path.join(device, 'linked'));
+      for (const name of ['a', 'b', 'c']) fs.symlinkSync(device, path.join(device, 'lib', name));
+      execFileSync('mkfifo', [path.join(device, 'pipe.js')]);
+      const files = (await host.readPlugins()).map(({ file }) => path.relative(device, file));
+      expect(files.filter(file => !file.startsWith('..'))).toEqual(['linked/two.js', 'one.js']);
+    },
+  );
 
   it('offers a file of a plug-in folder as it was when it was checked', async () => {
     const file = path.join(host.facts.documents, 'Varnel Tarvix', 'Plugins', 'Devices', 'one', 'one.js');

@@ -31,7 +31,7 @@ export function pluginCalls(
       // Where they cannot be made there are no plug-ins of the user.
       for (const folder of folders.filter(one => one.startsWith(ofUser)))
         await fs.mkdir(folder, { recursive: true }).catch(() => {});
-      return (await Promise.all(folders.map(readScripts))).flat();
+      return (await Promise.all(folders.map(folder => readScripts(folder)))).flat();
     },
     compilePlugin: async (entry, into) => {
       checkPath(entry);
@@ -65,15 +65,23 @@ export function pluginCalls(
   };
 }
 
-/** In the order of the folder. Installed packages and hidden files are no part of a plug-in, and links are followed. */
-async function readScripts(folder: Path): Promise<PluginFile[]> {
+/**
+ * In the order of the folder. Installed packages and hidden files are no part of a plug-in, and links are followed, but for
+ * one that leads back to a folder `above` it.
+ */
+async function readScripts(folder: Path, above: readonly Path[] = []): Promise<PluginFile[]> {
+  const place = await fs.realpath(folder).catch(() => folder);
+  if (above.includes(place)) return [];
   const names = await fs.readdir(folder).catch(() => []);
   const own = names.filter(name => name !== 'node_modules' && !name.startsWith('.'));
   const found = own.map(async (name): Promise<PluginFile[]> => {
     const file = path.join(folder, name);
     try {
-      if ((await fs.stat(file)).isDirectory()) return await readScripts(file);
-      return /\.(ts|js|json)$/.test(name) ? [{ file, text: await fs.readFile(file, 'utf8') }] : [];
+      const status = await fs.stat(file);
+      if (status.isDirectory()) return await readScripts(file, [...above, place]);
+      // Reading a pipe would never end.
+      const isScript = status.isFile() && /\.(ts|js|json)$/.test(name);
+      return isScript ? [{ file, text: await fs.readFile(file, 'utf8') }] : [];
     } catch {
       return []; // a link to nothing, or a file that may not be read
     }

@@ -52,12 +52,9 @@ const kCounter = `
   }
 `;
 
-test.each([
-  ['module', `${kCounter} export function getDeviceClasses() { return [new Counter()]; }`],
-  ['script', `${kCounter} exports.getDeviceClasses = () => [new Counter()];`],
-])('the units of a plug-in (%s) sample like all others until the plug-in hangs', async (name, text) => {
+test('the units of a plug-in sample like all others until the plug-in hangs', async () => {
   addOpenDeviceJSFile(write('broken.js', 'this is no script'));
-  addOpenDeviceJSFile(write(`${name}.js`, text));
+  addOpenDeviceJSFile(write('counter.js', `${kCounter} exports.getDeviceClasses = () => [new Counter()];`));
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await search()).toContain('Counter (simulated)');
 
@@ -76,6 +73,48 @@ test.each([
   expect(run.events).toEqual(['13', '1', '6', '8', '2', '12', '14']);
   expect(run.dataset.getBlockLengthTicks(0)).toBe(1500);
   run.close();
+});
+
+test('only what the user trusts runs, as it was then, with nothing else that lies on the disk', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const device = (name: string, more = '') => `
+    const { half } = require('./half');
+    ${more}
+    const { InputHWType } = require('zorbel-enums');
+    const inputs = [{ kind: InputHWType.kInputAmp, name: require('./names.json')[0] }];
+    const getDeviceModels = () => [{ modelName: '${name} ' + half(2), serial: '${name}', inputs }];
+    exports.getDeviceClasses = () => [{ getDeviceClassName: () => '${name}', getDeviceModels }];`;
+  const offered = new Map<string, string>();
+  const offer = (name: string, text: string) => {
+    const file = write(name, text);
+    offered.set(file, text);
+    return file;
+  };
+  engine.service.offeredFiles = offered;
+  write('names.json', '["Count"]');
+  offer('half.js', 'exports.half = x => x / 2;');
+  const trusted = offer('trusted.js', device('Trusted'));
+  fs.mkdirSync(path.join(engine.folder, 'node_modules'));
+  write('node_modules/package.js', '');
+  write('late.cjs', '');
+  const files = [
+    trusted,
+    write('stranger.js', device('Stranger')),
+    offer('packages.js', device('Packages', `require('package');`)),
+    offer('late.js', device('Late', `require('./late.cjs');`)),
+  ];
+  for (const name of ['trusted.js', 'half.js']) write(name, `throw new Error('changed');`);
+  for (const file of files) addOpenDeviceJSFile(file);
+  const found = await search();
+  expect(found.filter(name => /Trusted|Stranger|Packages|Late/.test(name))).toEqual(['Trusted 1 (simulated)']);
+  const lines = logged.mock.calls.map(([line]) => String(line));
+  for (const text of [
+    'stranger.js is not trusted',
+    "Cannot find module 'package'",
+    "Cannot find module './late.cjs'",
+  ]) {
+    expect(lines).toContainEqual(expect.stringContaining(text));
+  }
 });
 
 test('test devices answer on ports that are on, once a plug-in has brought their class', async () => {

@@ -32,9 +32,9 @@ export class PluginFiles {
   ) {}
 
   /** A file that is given again is loaded anew. */
-  async add(file: string): Promise<void> {
+  async add(file: string, scripts: ReadonlyMap<string, string>): Promise<void> {
     this.workers.get(file)?.stop();
-    const worker = new PluginWorker(file);
+    const worker = new PluginWorker(file, scripts);
     this.workers.set(file, worker);
     try {
       for (const { className, classGuid, models } of await worker.classes) {

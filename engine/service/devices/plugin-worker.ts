@@ -1,6 +1,10 @@
 import { Worker } from 'node:worker_threads';
+import * as enums from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { SampleSource, UnitDriver } from './unit';
+
+/** What plug-ins can import by name. All but the numbers belongs to the window, where the same file describes panels. */
+const kLibraries = { 'zorbel-enums': { ...enums }, 'zorbel-sys': {}, Calculations: {}, CalculationApi: {} };
 
 /** How long a plug-in may take for one stretch of samples before its device counts as hung. */
 const kPatience = 500;
@@ -13,17 +17,40 @@ const kLoadPatience = 30_000;
  * is one bundled file.
  */
 const kProgram = `
+const fs = require('node:fs');
+const { isBuiltin } = require('node:module');
+const { dirname, join, resolve } = require('node:path');
+const { compileFunction } = require('node:vm');
 const { parentPort, workerData } = require('node:worker_threads');
-const { pathToFileURL } = require('node:url');
-const { path, shared } = workerData;
+const { path, scripts, libraries, shared } = workerData;
 const control = new Int32Array(shared, 0, 8);
 const rate = new Float64Array(shared, 32, 2);
 const samples = new Float32Array(shared, 64);
 const units = new Map();
 
+const modules = new Map();
+function run(file) {
+  const known = modules.get(file);
+  if (known) return known.exports;
+  if (file.endsWith('.json')) return JSON.parse(fs.readFileSync(file, 'utf8'));
+  const module = { exports: {} };
+  modules.set(file, module);
+  const load = name => {
+    if (Object.hasOwn(libraries, name)) return libraries[name];
+    if (isBuiltin(name)) return require(name);
+    const whole = resolve(dirname(file), name);
+    const candidates = name.startsWith('.') ? [whole, whole + '.js', whole + '.json', join(whole, 'index.js')] : [];
+    const found = candidates.find(one => scripts.has(one) || (one.endsWith('.json') && fs.existsSync(one)));
+    if (!found) throw new Error("Cannot find module '" + name + "' among the files that the user trusts.");
+    return run(found);
+  };
+  const text = scripts.get(file).replace(/^\\uFEFF?#!/, '//');
+  compileFunction(text, ['module', 'exports', 'require'], { filename: file })(module, module.exports, load);
+  return module.exports;
+}
+
 async function load() {
-  const module = await import(pathToFileURL(path).href);
-  const getDeviceClasses = module.getDeviceClasses ?? module.default?.getDeviceClasses;
+  const { getDeviceClasses } = run(path);
   const classes = typeof getDeviceClasses === 'function' ? getDeviceClasses() : [];
   return classes.map(one => {
     const models = one.getDeviceModels?.() ?? [];
@@ -86,12 +113,11 @@ export class PluginWorker {
   /** Rejects when the file cannot be read as a plug-in. */
   readonly classes: Promise<PluginClass[]>;
 
-  constructor(path: string) {
+  /** Runs the texts that it is given, whatever the disk holds by now. */
+  constructor(path: string, scripts: ReadonlyMap<string, string>) {
     this.worker = new Worker(kProgram, {
       eval: true,
-      workerData: { path, shared: this.shared },
-      // Plug-ins come as either kind of module, all named ".js".
-      execArgv: ['--experimental-detect-module', '--no-warnings'],
+      workerData: { path, scripts, libraries: kLibraries, shared: this.shared },
     });
     this.worker.unref();
     const loading = setTimeout(() => this.stop(), kLoadPatience);

@@ -70,11 +70,9 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
 
   service.take(kSetTestingFlags, ({ toSet, toReset }) => rack.setTestingFlags(toSet, toReset));
   service.take(kAddDeviceFile, ({ path }) => {
-    if (!service.mayRun(path)) {
-      log(`${path} is not trusted, or has changed since.`);
-      return;
-    }
-    loading = loading.then(() => plugins.add(path));
+    const scripts = service.trustedScripts(path);
+    if (scripts) loading = loading.then(() => plugins.add(path, scripts));
+    else log(`${path} is not trusted.`);
   });
   service.answer(kCheckDeviceFile, ({ path }) => ({ resultOfCheck: checkFile(path) }));
 

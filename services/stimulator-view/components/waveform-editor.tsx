@@ -17,7 +17,7 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
-import { getAllScriptWaveforms } from '../util/stimulator-script-accessors';
+import { displayNameOf, getAllScriptWaveforms } from '../util/stimulator-script-accessors';
 import { ProtocolContextWrapper } from './contexts';
 import { EditorHeader } from './stage-controls';
 import { StimulatorPreview } from './stimulator-preview';
@@ -110,7 +110,7 @@ export const WaveformDropdown = observer(function WaveformDropdown({
           value={waveform.name}
           disabled={!protocol.waveformIsCompatibleWithOutputs(waveform).supported}
         >
-          {waveform.displayName}
+          {displayNameOf(waveform)}
         </Option>
       ))}
       {activeStage.unloadedWaveformNames.map(name => (

@@ -4,6 +4,9 @@ import type { OutputCapabilities } from 'engine/protocol/types';
 import type { JsCalculation } from 'libs/signal-calculation-functions/calculation-function';
 import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
 import { type Feature, getFeaturesStore } from 'libs/varn-features/features-store-access';
+import { type LoadedFeature, type PluginFeature, VarnPluginFeature } from 'libs/varn-plugins/plugin';
+import type { PluginDescriptor } from 'libs/varn-plugins/plugins-util';
+import { z } from 'zod';
 
 export const kStimulatorWaveformType = 'Stimulator Waveform';
 /** Stored: what a new stage plays. */
@@ -22,7 +25,6 @@ export interface Support {
 }
 
 export interface ScriptWaveform extends Omit<JsCalculation, 'inputs' | 'supportsCapabilities'> {
-  readonly displayName: string;
   readonly inputs: readonly ScriptInput[];
   /** Given what one output can do. */
   supportsCapabilities?(output: OutputCapabilities): Support;
@@ -30,6 +32,31 @@ export interface ScriptWaveform extends Omit<JsCalculation, 'inputs' | 'supports
 
 /** What a plug-in has handed over stands in its feature. */
 type WaveformFeature = Feature & { readonly feature: ScriptWaveform };
+
+const textMember = z.string().nullish();
+const waveformSchema = z.object({
+  inputs: z.array(
+    z.object({
+      name: z.string().min(1),
+      description: textMember,
+      unit: textMember,
+      range: z.object({}).nullish(),
+      properties: z.array(z.string()).nullish(),
+    }),
+  ),
+  apply: z.function(),
+  supportsCapabilities: z.function().nullish(),
+});
+
+/** One that the stimulator could not read would take its whole view, with the waveforms of all other plug-ins. */
+export function makeWaveformFeature(plugin: PluginDescriptor, waveform: ScriptWaveform & PluginFeature): LoadedFeature {
+  const feature = new VarnPluginFeature(plugin, waveform);
+  const { error } = waveformSchema.safeParse(waveform);
+  if (error) throw new Error(`Stimulator waveform '${waveform.name}': ${z.prettifyError(error)}`);
+  return feature;
+}
+
+export const displayNameOf = ({ displayName, name }: ScriptWaveform): string => displayName ?? name;
 
 export const getAllScriptWaveforms = (): ScriptWaveform[] =>
   (getFeaturesStore().allOfType(kStimulatorWaveformType) as WaveformFeature[]).map(({ feature }) => feature);
