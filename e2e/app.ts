@@ -7,8 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, connect, type ElementHandle, type KeyInput, type Page, type Target } from 'puppeteer-core';
 
 const program = path.resolve('dist', 'node', 'main.js');
-/** Milliseconds. Only what never comes may take so long: a start takes half a minute where many tests share two cores. */
-const patience = 60_000;
+/** Milliseconds. Only what never comes may take so long: a start takes a minute where many tests share few cores. */
+const patience = 120_000;
 
 export interface StartOptions {
   /** Makes a folder of its own when left out */
@@ -249,10 +249,14 @@ export class App {
 
   /** Waits for whatever `look` finds. */
   async until<T>(look: () => T | undefined | Promise<T | undefined>, what: string): Promise<T> {
-    for (const end = Date.now() + patience; Date.now() < end; await wait(10)) {
+    let last = Date.now();
+    for (let waited = 0; waited < patience; await wait(10)) {
       const found = await look();
       if (found) return found;
       if (this.process.exitCode !== null || this.process.signalCode !== null) break;
+      // A virtual machine that was halted has given the program no time either.
+      waited += Math.min(Date.now() - last, 1000);
+      last = Date.now();
     }
     throw new Error(`Waited in vain for ${what}.\n${this.said}`);
   }
@@ -263,7 +267,9 @@ export class App {
     if (!address) return undefined;
     const networkEnabled = !this.options.isMeasured;
     const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
-    const browser = await connect({ browserWSEndpoint, defaultViewport: null, networkEnabled }).catch(() => undefined);
+    const connecting = connect({ browserWSEndpoint, defaultViewport: null, networkEnabled }).catch(() => undefined);
+    // A browser that ends just then is waited for without end.
+    const browser = await Promise.race([connecting, wait(30_000, undefined, { ref: false })]);
     if (!browser) return undefined;
     const hasWindow = () => browser.targets().some(isMainWindow);
     await this.until(() => hasWindow() || !browser.connected, 'the main window');

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { execFileSync } from 'node:child_process';
+import { expect, onTestFinished, test } from 'vitest';
+import { App } from './app';
 import { startApp } from './harness';
 
 test('a window that hangs can be restarted from a notice', async () => {
@@ -13,3 +15,31 @@ test('a window that hangs can be restarted from a notice', async () => {
   await app.findMainPage();
   expect(await app.page.evaluate('__varnelMainWindow.shell.host.facts.restartedAfter')).toBe('hang');
 });
+
+test('a browser that is ready before the program has loaded gets its page', async () => {
+  const slowLoad = `export async function load(url, context, next) {
+    if (url.includes('/chunks/program-')) await new Promise(resolve => setTimeout(resolve, 8000));
+    return next(url, context);
+  }`;
+  const moduleOf = (text: string) => `data:text/javascript,${encodeURIComponent(text)}`;
+  const hooks = moduleOf(`import { register } from 'node:module'; register(${JSON.stringify(moduleOf(slowLoad))});`);
+  const app = await startApp({ environment: { NODE_OPTIONS: `--import=${hooks}` } });
+  await app.seeText('Recording 1');
+});
+
+test('a window whose engine dies while it starts has its project all the same', async () => {
+  const app = new App({ words: ['--suppress-device-search'] });
+  onTestFinished(() => app.dispose());
+  const started = app.start();
+  const engine = await app.until(() => findEngine(app.process.pid), 'the engine');
+  process.kill(engine, 'SIGKILL');
+  await started;
+  await app.seeText('Recording 1');
+  expect(findEngine(app.process.pid)).not.toBe(engine);
+});
+
+function findEngine(program = 0): number | undefined {
+  const processes = execFileSync('ps', ['-ww', '-eo', 'pid=,ppid=,args='], { encoding: 'utf8' });
+  const found = new RegExp(`^ *(\\d+) +${program} .*engine-service`, 'm').exec(processes);
+  return found ? Number(found[1]) : undefined;
+}

@@ -1,4 +1,5 @@
 /** The window's handles on the threads of the engine, which has them itself. Making one tells the engine its settings. */
+import type { Cb } from 'engine/protocol/types';
 import { Result } from 'libs/utility/result';
 import { findNativePackage, isProductionBuild, isTest } from 'libs/varn-config';
 import { getCompiledPluginsFolderPath } from 'libs/varn-config/app-paths';
@@ -6,6 +7,7 @@ import { kRootPackagePath } from 'libs/varn-config/root-package-path';
 import { namesOfDisabledDeviceClasses } from 'libs/varn-devices/fake-device-preferences';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { generateWebWorkerScript, startEngineWorker, WorkerType } from 'libs/zorbel';
+import { settleWithLivingEngine } from 'libs/zorbel/settle';
 import type { Path } from 'shell/host/host';
 
 const kNormalWorkers = 2;
@@ -17,7 +19,7 @@ export class VarnWorker {
   ) {}
 
   /** Its first message says that it is ready. */
-  onMessage(callback: (error?: unknown) => void): void {
+  onMessage(callback: Cb): void {
     startEngineWorker(this.script, callback);
   }
 }
@@ -51,7 +53,7 @@ export async function createWebWorkers(workers: ZorbelWebWorkers): Promise<Resul
   }
 }
 
-function createWebWorker(type: WorkerType, pluginsFolder: Path): Promise<VarnWorker> {
+async function createWebWorker(type: WorkerType, pluginsFolder: Path): Promise<VarnWorker> {
   const script = generateWebWorkerScript(
     isProductionBuild(),
     isTest(),
@@ -62,5 +64,6 @@ function createWebWorker(type: WorkerType, pluginsFolder: Path): Promise<VarnWor
     namesOfDisabledDeviceClasses(),
   );
   const worker = new VarnWorker(script, type);
-  return new Promise((ready, fail) => worker.onMessage(error => (error ? fail(error) : ready(worker))));
+  await settleWithLivingEngine<void>(done => worker.onMessage(done));
+  return worker;
 }

@@ -27,7 +27,7 @@ type Sent =
   | { kind: 'answer'; ask: number; message: null; bytes: Uint8Array };
 
 /** Milliseconds for a former service to write what it has; the main process gives it as many. */
-const kPatience = 10_000;
+const kPatience = 30_000;
 
 let place: FileLock | undefined;
 let service: Service | undefined;

@@ -60,6 +60,16 @@ test('a listener that fails keeps neither the hardware nor the event from the ot
   onError.mockRestore();
 });
 
+test('an engine that dies while it searches leaves nobody without hardware', async () => {
+  const search = devices.searchForDevices();
+  await engine.settle();
+  engine.service.die();
+  await engine.settle();
+  await engine.clock.advance(0.5);
+  await search;
+  expect([devices.searchStatus.type, devices.all.length]).toEqual(['succeeded', 7]);
+});
+
 test('after a search that failed the next project searches again', async () => {
   const search = vi.spyOn(devices, 'searchForDevices').mockResolvedValue();
   devices.setupDevices();

@@ -1,6 +1,6 @@
 import type { HubEntry } from 'engine/protocol/types';
 import { searchForDevices as searchSys } from 'libs/zorbel/index';
-import { settle } from 'libs/zorbel/settle';
+import { settleWithLivingEngine } from 'libs/zorbel/settle';
 
 /** The engine's record, handed on as it is. */
 export interface DeviceSearchResult {
@@ -11,7 +11,7 @@ export interface DeviceSearchResult {
 /** Without names, devices of every class are looked for. */
 export async function searchForDevices(whitelist: readonly string[] = []): Promise<DeviceSearchResult> {
   try {
-    return await settle<DeviceSearchResult>(done => searchSys(done, [...whitelist]));
+    return await settleWithLivingEngine<DeviceSearchResult>(done => searchSys(done, [...whitelist]));
   } catch (error) {
     console.trace(error);
     throw error;

@@ -39,13 +39,17 @@ export class NowAsker {
   /** Stands still until the answer is there. */
   ask(message: Uint8Array<ArrayBuffer>): Uint8Array {
     this.begin(message);
-    const deadline = performance.now() + this.patience;
+    let waited = 0;
+    let last = performance.now();
     for (let round = 1; ; round++) {
       const answer = this.take();
       if (answer) return answer;
-      if (round % 1024 === 0 && performance.now() > deadline) {
-        throw new HostError('The main process gave no answer.', 'EHOST');
-      }
+      if (round % 1024 !== 0) continue;
+      const now = performance.now();
+      // While the computer slept, or this thread had to wait for its turn, nobody could answer.
+      waited += Math.min(now - last, 100);
+      last = now;
+      if (waited > this.patience) throw new HostError('The main process gave no answer.', 'EHOST');
     }
   }
 

@@ -9,6 +9,18 @@ import type { Path } from 'shell/host/host';
 
 const locks = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
 
+/** Known before the browser has locked its profile, which takes it a while. */
+const startedFile = (profile: Path) => path.join(profile, 'varnel-started');
+
+export function noteBrowser(profile: Path, processId: number): void {
+  try {
+    fs.mkdirSync(profile, { recursive: true });
+    fs.writeFileSync(startedFile(profile), String(processId));
+  } catch {
+    // Whether the browser can work without space is for it to say.
+  }
+}
+
 /** In the program's data folder. A snap package cannot write there, since it is hidden, but to a folder of its own. */
 export function profileFolder(browser: Path, dataFolder: Path, home = os.homedir()): Path {
   const snap = /^\/snap\/bin\/([\w-]+)/.exec(browser)?.[1];
@@ -23,6 +35,9 @@ export function profileFolder(browser: Path, dataFolder: Path, home = os.homedir
  */
 export async function unlockProfile(profile: Path): Promise<void> {
   const lock = path.join(profile, locks[0]);
+  const started = readStarted(profile);
+  // Once it found the next browser in its profile, it would hand its window over to that one, which would have two.
+  if (started !== readLock(lock)?.processId && runsWith(started, profile)) end(started);
   const owner = readLock(lock);
   if (!owner) return;
   if (owner.computer !== os.hostname() && !runsWith(owner.processId, profile)) {
@@ -30,10 +45,26 @@ export async function unlockProfile(profile: Path): Promise<void> {
       `Varnel Tarvix is in use on the computer "${owner.computer}". Close it there, or remove ${lock} if it has crashed.`,
     );
   }
-  for (const end = Date.now() + 5000; runsWith(owner.processId, profile); await wait(50)) {
-    if (Date.now() > end) process.kill(owner.processId, 'SIGKILL');
+  for (const patience = Date.now() + 5000; runsWith(owner.processId, profile); await wait(50)) {
+    if (Date.now() > patience) end(owner.processId);
   }
   for (const name of locks) fs.rmSync(path.join(profile, name), { force: true });
+}
+
+function end(processId: number): void {
+  try {
+    process.kill(processId, 'SIGKILL');
+  } catch {
+    // It has ended by itself.
+  }
+}
+
+function readStarted(profile: Path): number {
+  try {
+    return Number(fs.readFileSync(startedFile(profile), 'utf8'));
+  } catch {
+    return 0;
+  }
 }
 
 /** On Windows the browser locks a file, which its end always frees. */
@@ -50,6 +81,7 @@ function readLock(lock: Path): { computer: string; processId: number } | undefin
 function runsWith(processId: number, profile: Path): boolean {
   if (!processId) return false;
   try {
+    process.kill(processId, 0); // quicker than to ask for its name
     return execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(processId)], { encoding: 'utf8' }).includes(profile);
   } catch {
     return false;

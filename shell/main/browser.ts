@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { Path } from 'shell/host/host';
 import { BrowserConnection } from './browser-connection';
 import { BrowserPipe } from './browser-pipe';
+import { noteBrowser } from './browser-profile';
 import { entrance } from './local-port';
 
 export interface BrowserSetup {
@@ -38,6 +39,7 @@ export class Browser {
       },
     );
     this.child = child;
+    if (child.pid) noteBrowser(setup.profile, child.pid);
     this.ended = watchEnd(child);
     this.connection = connect(child);
   }

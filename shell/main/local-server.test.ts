@@ -26,6 +26,7 @@ beforeAll(async () => {
     takeSocket: socket => socket.send('taken'),
     takeDrop: async (name, content) => `${name}: ${await text(content)}`,
   });
+  server.open();
   port = new URL(server.origin).port;
   return () => server.close();
 });

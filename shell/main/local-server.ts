@@ -74,8 +74,12 @@ export class LocalServer {
       'Referrer-Policy': 'no-referrer',
       'Content-Security-Policy': options.devServer ? devServerPolicy : policy,
     };
-    port.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
-    port.answerWith((request, response) => {
+  }
+
+  /** Also answers what the browser has asked for by now: whatever the options reach must be there. */
+  open(): void {
+    this.port.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
+    this.port.answerWith((request, response) => {
       // The page may go before its answer has come.
       response.on('error', () => {});
       this.answer(request, response).catch(error => {

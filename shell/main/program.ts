@@ -39,6 +39,8 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
+/** Samples are lost when the engine cannot write them to the end, and a busy computer takes its time. */
+const enginePatience = 30_000;
 
 export class Program {
   readonly host: NodeHost;
@@ -103,6 +105,7 @@ export class Program {
       readAhead(files).catch(error => report('The pages could not be read:', error));
     }, 5000).unref();
     answerPage(this, commandLine.files, dataFolder);
+    server.open();
     instance.onFiles(files => this.openFromOutside(files));
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.endSession());
@@ -117,7 +120,7 @@ export class Program {
     this.bridge.close();
     this.engine.pageEnded('closed');
     // The browser has its own files to write.
-    await Promise.all([this.engine.end(patience), this.session?.ended]);
+    await Promise.all([this.engine.end(enginePatience), this.session?.ended]);
     server.close();
     drops.clear();
     await instance.release();

@@ -60,6 +60,18 @@ test('a run tells its events in order, and each handler finds the state at its e
   });
 });
 
+test('a page that is slow to prepare the devices samples all the same', async () => {
+  const { settle } = engine.clock;
+  void start(0);
+  await new Promise(resolve => setImmediate(resolve)); // the service has begun, and the page has not heard of it
+  engine.clock.settle = async () => {};
+  await engine.clock.advance(20);
+  expect(run.events).toEqual([]);
+  engine.clock.settle = settle;
+  await engine.clock.advance(0.1);
+  expect(run.events.slice(0, 3)).toEqual(['13', 'answer RECORDING_PENDING', '1']);
+});
+
 test('settings made while preparing are in force at the first sample', async () => {
   run.onEvent = type => {
     if (type === SysEventType.kOnPrepareForSampling) run.devices.setSetting(`${kFirstInput}.enabled.value`, 'false');

@@ -20,7 +20,8 @@ import { deviceEvent, managerError, outputAlert } from './device-events';
 import { InputFeed } from './input-feed';
 
 const kUpdateEvery = 50;
-const kPatience = 5000;
+/** For a page that has much to set, on a computer that has much to do. One that dies ends the run at once. */
+const kSecondsToPrepare = 30;
 const kMostSecondsAtOnce = 1;
 
 /**
@@ -66,7 +67,7 @@ export class SamplingRun {
     store.onWriteFailure = message => this.fail(message);
     store.raise(SysEventType.kOnPrepareForSampling);
     service.send(kPreparing, { store: store.number });
-    this.timer = service.clock.after(kPatience, () => this.refuse('The devices were not prepared in time. Try again.'));
+    this.timer = this.waitForPage(kSecondsToPrepare);
   }
 
   /** From the first samples on. */
@@ -171,6 +172,14 @@ export class SamplingRun {
 
   channelIdsOf(unit: Unit): string[] {
     return this.plan.inputs.filter(input => input.serial === unit.serial).map(input => input.setup.id);
+  }
+
+  /** Second by second: however long the computer sleeps, that is one of them. */
+  private waitForPage(seconds: number): Alarm {
+    return this.service.clock.after(1000, () => {
+      if (seconds > 1) this.timer = this.waitForPage(seconds - 1);
+      else this.refuse('The devices were not prepared in time. Try again.');
+    });
   }
 
   private get isRecorded(): boolean {

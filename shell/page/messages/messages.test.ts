@@ -84,3 +84,11 @@ it('passes on to the main process what no window answers, and its messages to th
   main.once('open-file', heard);
   await vi.waitFor(() => expect(heard).toHaveBeenLastCalledWith({ filePath: '/a' }));
 });
+
+it('tells a window that the engine has died also when it listens only later', async () => {
+  const heard = vi.fn();
+  mainProcess.others?.tell('engine-lost', [137]);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  main.on('engine-lost', heard);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(137));
+});

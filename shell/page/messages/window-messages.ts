@@ -21,7 +21,7 @@ export interface HubEnd {
 }
 
 /** These come for a window that is still starting, and wait until their handler is there. */
-const patientNames = ['open-file', 'show-release-notes', 'end-session'];
+const patientNames = ['open-file', 'show-release-notes', 'end-session', 'engine-lost'];
 
 export class WindowMessages implements Messages {
   readonly port: WindowPort;
