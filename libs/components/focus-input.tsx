@@ -67,6 +67,11 @@ export function FocusInput(props: FocusInputProps) {
     if (text !== initialValue) props.onValueCommitted(text);
   };
 
+  // What was committed is the owner's from then on: an undo shows here too, while the field has the focus.
+  useEffect(() => {
+    if (uncommitted.current === undefined) setEdited(undefined);
+  }, [initialValue]);
+
   const removed = useRef<() => void>(undefined);
   useEffect(() => {
     removed.current = () => commitOnUnmount && commit(uncommitted.current);

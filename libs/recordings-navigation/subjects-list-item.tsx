@@ -44,6 +44,7 @@ export const SubjectsListItems = observer(function SubjectsListItems({
       estimatedHeight={kUsualHeight}
       keyOf={index => `${items[index].subjectSet.recordingId} ${index}`}
       renderRow={index => <SubjectsListItem {...rest} item={items[index]} />}
+      rowInSight={items.findIndex(({ isActive }) => isActive)}
       scroller={scroller}
     />
   );

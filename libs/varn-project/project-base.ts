@@ -3,6 +3,7 @@ import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
 import type { ServiceGlobal } from 'libs/service-api/services';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
+import { freeRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, type ZorbelProject } from 'libs/zorbel';
 import { action, observable, observableRef, observableShallow } from 'mobx';
@@ -59,6 +60,8 @@ export abstract class ProjectBase extends ProjectPersistable {
   readonly recordingsToDelete = new Set<RecordingHolder>();
   /** These and others that left it: they are in use until the project closes, since they may come back. */
   protected readonly recordingsToDispose = new Set<RecordingHolder>();
+  /** Of recordings that left the project, the ids that others have got meanwhile. */
+  private readonly idsOnReturn = new Map<RecordingHolder, string>();
   zorbelProject: ZorbelProject | undefined;
 
   /** This project, for those who need all of it. */
@@ -143,11 +146,30 @@ export abstract class ProjectBase extends ProjectPersistable {
   }
   /** One that left the project and may come back. */
   findDeletedRecording(recordingId: string): RecordingHolder | undefined {
-    return [...this.recordingsToDelete].find(holder => holder.recordingId === recordingId);
+    const idOf = (holder: RecordingHolder) => this.idsOnReturn.get(holder) ?? holder.recordingId;
+    return [...this.recordingsToDelete].find(holder => idOf(holder) === recordingId);
   }
   takeBackRecording(holder: RecordingHolder): void {
+    this.giveBackName(holder);
     this.recordingsToDelete.delete(holder);
     this.recordingsToDispose.delete(holder);
+  }
+
+  /**
+   * Before a recording gets back a name that it had: one that was made since, and has left the project, may have its file
+   * there. Whatever brings that one back comes after the recording has given the name up again.
+   */
+  freeName(recordingId: string): void {
+    for (const holder of this.recordingsToDispose) {
+      if (holder.recordingId !== recordingId) continue;
+      if (!this.idsOnReturn.has(holder)) this.idsOnReturn.set(holder, recordingId);
+      holder.renameRecording(freeRecordingId(this.getProjectFolderPath(), recordingId, ''), false);
+    }
+  }
+  giveBackName(holder: RecordingHolder): void {
+    const recordingId = this.idsOnReturn.get(holder);
+    this.idsOnReturn.delete(holder);
+    if (recordingId !== undefined) holder.renameRecording(recordingId, false);
   }
 
   /** Writes a settings file, from which others can be made. */

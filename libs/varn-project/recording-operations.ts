@@ -186,8 +186,11 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
     const index = recordings.getIndexOfRecording(datasetId);
     if (!recordings.get(datasetId)) return;
     recordings.remove(datasetId);
-    if (!this.activeSubjectSet) return;
-    const next = recordings.recordingHolders[Math.max(0, index - 1)];
+    if (this.activeSubjectSet) this.showRecordingBefore(index);
+  }
+  /** In place of one that has left the project. */
+  showRecordingBefore(index: number): void {
+    const next = this.recordings.recordingHolders[Math.max(0, index - 1)];
     this.chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
   }
 

@@ -12,7 +12,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { isRecordingName } from 'libs/varn-recordings/recording-name-utils';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
-import { observable, reaction, runInAction } from 'mobx';
+import { observableRef, runInAction } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel } from 'services/annotation/annotations-project-model';
 import type { RecordingHolder } from './recording-holder';
@@ -52,10 +52,9 @@ export function makeDefaultRecordingPropertiesOptions(project: FullProject): Rec
 
 /** The properties of the recording that an accessor names, which may be another one at any time. */
 export class RecordingPropertiesModel {
-  /** Typed, and perhaps not the recording's yet. */
-  @observable private accessor cachedName: string | undefined;
+  /** Holds for one recording, until that gets another name from anywhere. */
+  @observableRef private accessor typedName: { holder: RecordingHolder; before: string; name: string } | undefined;
   private pendingRename: { timeout: RequestTimeoutHandle; run: () => void } | undefined;
-  private stopFollowingName: (() => void) | undefined;
 
   constructor(
     readonly project: FullProject,
@@ -87,6 +86,12 @@ export class RecordingPropertiesModel {
 
   // The name
 
+  /** Typed, and perhaps not the recording's yet. */
+  private get cachedName(): string | undefined {
+    const { typedName, activeRecordingHolder: holder } = this;
+    return typedName && typedName.holder === holder && typedName.before === holder.name ? typedName.name : undefined;
+  }
+
   get getRecordingName(): string | undefined {
     return this.cachedName ?? this.activeRecordingHolder?.name;
   }
@@ -96,13 +101,13 @@ export class RecordingPropertiesModel {
     const holder = this.activeRecordingHolder;
     this.cancelRename();
     if (!holder) return;
-    this.setCachedName(name || holder.name);
+    this.setTypedName(name ? { holder, before: holder.name, name } : undefined);
     if (name === holder.name || !isRecordingName(name)) return;
     const run = () => {
       this.cancelRename();
       void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
-        // It may have got another one, or have kept its own.
-        if (holder === this.activeRecordingHolder) this.setCachedName(holder.name);
+        // It may have kept its own.
+        if (this.typedName?.holder === holder && !this.pendingRename) this.setTypedName(undefined);
       });
     };
     if (immediate) run();
@@ -112,7 +117,7 @@ export class RecordingPropertiesModel {
   /** The user has typed all of it. A name that cannot be used is given up. */
   commitRecordingName(): void {
     if (this.pendingRename) this.pendingRename.run();
-    else if (!this.isNameValid) this.setCachedName(this.activeRecordingHolder?.name);
+    else if (!this.isNameValid) this.setTypedName(undefined);
   }
 
   get isNameValid(): boolean {
@@ -123,9 +128,9 @@ export class RecordingPropertiesModel {
     clearRequestTimeout(this.pendingRename?.timeout);
     this.pendingRename = undefined;
   }
-  private setCachedName(name: string | undefined): void {
+  private setTypedName(typed: typeof this.typedName): void {
     runInAction(() => {
-      this.cachedName = name;
+      this.typedName = typed;
     });
   }
 
@@ -136,18 +141,9 @@ export class RecordingPropertiesModel {
 
   // The panel
 
-  onDidShow(): void {
-    this.stopFollowingName ??= reaction(
-      () => this.activeRecordingHolder?.name,
-      name => this.setCachedName(name),
-      { fireImmediately: true },
-    );
-  }
   /** A name that was typed a moment ago is not lost. */
   onDidHide(): void {
     this.pendingRename?.run();
-    this.stopFollowingName?.();
-    this.stopFollowingName = undefined;
   }
   dispose(): void {
     this.onDidHide();

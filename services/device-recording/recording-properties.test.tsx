@@ -44,7 +44,6 @@ beforeEach(async () => {
   recording = recordings.openedRecordings[0]!;
   recordings.selectRecording(recording);
   model = makeRecordingPropertiesModel(project);
-  model.onDidShow();
 });
 afterEach(async () => {
   cleanup();
@@ -72,6 +71,30 @@ test('a name that is typed becomes the name of the file once, when it has come t
   model.setRecordingName('', true);
   expect(rename).toHaveBeenCalledOnce();
   expect(model.existingRecordingPath).toMatch(/Rat\.vtxrec$/);
+});
+
+test('the name is that of the recording that is shown, whatever was typed for another one', async () => {
+  const recordings = project.recordings as Recordings;
+  model.setRecordingName('Rat', true);
+  await vi.waitFor(() => expect(recording.name).toBe('Rat'));
+  await project.uaCreateSessionFromRecording(recording);
+  const [other] = recordings.openedRecordings.filter(({ id }) => id !== recording.id);
+  if (other) recordings.selectRecording(other);
+  expect(model.getRecordingName).toBe(model.activeRecordingHolder?.name);
+  expect(model.getRecordingName).not.toBe('Rat');
+});
+
+test('recordings that had one name after another get it back in their turn when all is undone and redone', async () => {
+  const history = session.actionsHistory!;
+  const names = () => (project.recordings as Recordings).recordingHolders.map(({ name }) => name);
+  await project.uaSetRecordingName(project.recordings.recordingHolders[0]!, 'Rat 1');
+  await project.createSession();
+  const [, second] = names();
+  await project.uaSetRecordingName(project.recordings.recordingHolders[1]!, 'Rat 2');
+  for (let i = 0; i < 3; i++) await history.undo();
+  expect(names()).toEqual([second]);
+  for (let i = 0; i < 3; i++) await history.redo();
+  expect(names()).toEqual(['Rat 1', 'Rat 2']);
 });
 
 test('the field of the name keeps its focus when the recording gets it, and says which names cannot be used', async () => {

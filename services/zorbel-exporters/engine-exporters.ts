@@ -71,7 +71,7 @@ export class AllRegionExporters implements FileExporter {
 
   @handlesErrorsAsync(kHandleFailure)
   async exportWithTask(filePath: Path, openProject: FullProject): Promise<void> {
-    const task = queryFullProject(openProject)?.activeChartView && exportAllRegions(filePath);
+    const task = queryFullProject(openProject) && exportAllRegions(filePath);
     if (!task) return;
     const name = getPath().basename(filePath);
     showExportModal(new ExportViewModel(task, name, filePath, ExportTypes.kExportProject, this.extension));

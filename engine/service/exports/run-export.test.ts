@@ -25,6 +25,8 @@ test('positions late in a long recording are right in HDF5', async () => {
   };
   const sections = [{ name: 'Rat 1', blocks: [block] }];
   await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
+  // A short stretch takes no more room than it needs.
+  expect(fs.statSync(target).size).toBeLessThan(20_000);
   const file = new File(target, 'r');
   const { attrs, shape } = file.get('Rat 1/Block 1/ECG') as Dataset;
   expect([shape, attrs['first tick']?.value, attrs.unit?.value]).toEqual([[2], 3e9, 'µV']);

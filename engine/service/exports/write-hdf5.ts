@@ -51,7 +51,8 @@ async function writeBlock(section: Group, block: ExportedBlock, access: SampleAc
       data: new Float32Array(1),
       shape: [1],
       maxshape: [null],
-      chunks: [kSamplesAtOnce],
+      // Each takes its whole room in the file, and a project may have thousands of short regions.
+      chunks: [Math.min(kSamplesAtOnce, Math.max(1, end - first))],
     });
     dataset.resize([end - first]);
     const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toPrecision(14));

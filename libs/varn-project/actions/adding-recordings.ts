@@ -71,9 +71,13 @@ export async function reopenRecording(action: AddsRecording): Promise<RecordingH
 }
 
 /** One that knows the recording already, since two would each save their own state into its file. Else a new one. */
-export function getHolder({ recordings, recordingsToDelete }: FullProject, recordingId: string | undefined) {
-  const known = [...recordings.recordingHolders, ...recordingsToDelete];
-  return known.find(holder => holder.recordingId === recordingId) ?? recordings.makeRecordingHolder(recordingId);
+export function getHolder(project: FullProject, recordingId: string | undefined): RecordingHolder {
+  const { recordings } = project;
+  const known = recordings.recordingHolders.find(holder => holder.recordingId === recordingId);
+  if (known || recordingId === undefined) return known ?? recordings.makeRecordingHolder(recordingId);
+  const deleted = project.findDeletedRecording(recordingId);
+  if (deleted) project.giveBackName(deleted);
+  return deleted ?? recordings.makeRecordingHolder(recordingId);
 }
 
 function removeRecording(
@@ -84,8 +88,11 @@ function removeRecording(
 ): void {
   runInAction(() => {
     if (project.recordings.getRecordingHolder(recording.id)) {
+      const index = project.recordings.getIndexOfRecording(recording.id);
+      const isShown = project.activeSubjectSet?.recordingId === recording.id;
       project.onAction({ type, recording }, { type: 'undo' });
       project.recordings.remove(recording.id);
+      if (isShown) project.showRecordingBefore(index);
     }
     project.putAsideRecording(holder, { keepsFile });
   });

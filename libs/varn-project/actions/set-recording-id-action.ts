@@ -51,7 +51,10 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     holder.enableRetryOpen(); // it may have failed because the file had another name
     if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
     if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
-    else await holder.renameRecording(this.recordingId, false);
+    else {
+      project.freeName(this.recordingId);
+      await holder.renameRecording(this.recordingId, false);
+    }
     renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
   }
 
@@ -66,6 +69,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     const holder = project.recordings.getRecordingHolder(this.recordingId);
     if (!holder) throw new Error('cannot undo rename of unknown recording');
     if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
+    project.freeName(this.originalId);
     this.announce(this.recordingId, this.originalId);
     await holder.renameRecording(this.originalId, false);
     renameSchedulerSourceRecording(project, this.recordingId, this.originalId);

@@ -81,10 +81,16 @@ it.each<[string, string, KeyboardEventInit, string[], boolean]>([
   expect(happened).toEqual(expected);
 });
 
-it('lets a text field undo as long as it has something to undo', () => {
-  canUndo = true;
-  expect(press('field', 'z', ctrl)).toBe(true);
-  expect(happened).toEqual([]);
+it('lets a text field undo what was typed in it until that is confirmed, and nothing of other fields', () => {
+  canUndo = true; // as long as anything was typed anywhere in the window
+  const field = document.getElementById('field') as HTMLInputElement;
+  field.focus();
+  expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo']]);
+  field.value = 'Rat';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
+  expect([press('field', 'z', ctrl), happened]).toEqual([true, ['undo']]);
+  press('field', 'Enter');
+  expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo', 'undo']]);
 });
 
 it('leaves a key to the control that takes it, though the browser is kept from it already', () => {

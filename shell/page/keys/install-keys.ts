@@ -1,5 +1,6 @@
 import type { ApplicationMenu } from 'shell/page/menu/application-menu';
 import { type Combination, combinationOf, isFunctionKey, modifier, type System } from './combination';
+import { FieldEdits } from './field-edits';
 import type { ShortcutTable } from './shortcuts';
 import { textFieldOf } from './text-field';
 
@@ -18,9 +19,11 @@ export interface KeyNeeds {
 export function installKeys(target: Window, needs: KeyNeeds): () => void {
   const { system } = needs.menu;
   const arrived = new WeakSet<Event>();
+  const edits = new FieldEdits();
+  const stopFollowing = edits.follow(target);
 
   const settle = (event: KeyboardEvent) => {
-    const owner = ownerOf(event, system);
+    const owner = ownerOf(event, system, edits);
     if (isBrowserKey(event, system) || (owner === 'page' && browserWouldAct(event))) keepFromBrowser(event);
     if (owner === 'field') return;
     const combination = combinationOf(event, system);
@@ -42,6 +45,7 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
   target.addEventListener('keydown', arrive);
   target.addEventListener('wheel', keepSize, { capture: true, passive: false });
   return () => {
+    stopFollowing();
     target.removeEventListener('keydown', settle, { capture: true });
     target.removeEventListener('keydown', arrive);
     target.removeEventListener('wheel', keepSize, { capture: true });
@@ -67,7 +71,7 @@ function offer(
 }
 
 /** Whose key it is before anyone else sees it. */
-function ownerOf(event: KeyboardEvent, system: System): 'field' | 'clipboard' | 'page' {
+function ownerOf(event: KeyboardEvent, system: System, edits: FieldEdits): 'field' | 'clipboard' | 'page' {
   if (event.isComposing || event.keyCode === 229) return 'field';
   const typesCharacter = event.key.length === 1 || event.key === 'Dead';
   if (event.getModifierState('AltGraph') && typesCharacter) return 'field';
@@ -76,20 +80,20 @@ function ownerOf(event: KeyboardEvent, system: System): 'field' | 'clipboard' | 
   if (field && system === 'darwin' && typesCharacter && event.altKey && !event.metaKey && !event.ctrlKey)
     return 'field';
   if (!combination) return 'page';
-  if (field && fieldKeeps(combination, field)) return 'field';
+  if (field && fieldKeeps(combination, field, edits)) return 'field';
   return isClipboardKey(combination) ? 'clipboard' : 'page';
 }
 
 const editingKeys = new Set(['Left', 'Right', 'Up', 'Down', 'Home', 'End', 'Backspace', 'Delete']);
 const fieldKeysWithCtrl = new Set(['X', 'C', 'V', 'A', 'Insert']);
 
-function fieldKeeps(combination: Combination, field: HTMLElement): boolean {
+function fieldKeeps(combination: Combination, field: HTMLElement, edits: FieldEdits): boolean {
   const { modifiers, key } = combination;
   if ((modifiers & ~modifier.shift) === 0) return !isFunctionKey(key);
   if (editingKeys.has(key)) return true;
   if (modifiers === modifier.cmdOrCtrl && fieldKeysWithCtrl.has(key)) return true;
-  if (isUndo(combination)) return field.ownerDocument.queryCommandEnabled('undo');
-  if (isRedo(combination)) return field.ownerDocument.queryCommandEnabled('redo');
+  if (isUndo(combination)) return edits.canUndo(field);
+  if (isRedo(combination)) return edits.canRedo(field);
   return false;
 }
 
