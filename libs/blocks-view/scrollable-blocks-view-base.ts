@@ -10,7 +10,7 @@ import { EventSource, type Listener } from 'libs/event-listeners/event-listeners
 import { object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { navigationAction, navigationUserAction } from 'libs/undohistory/navigation-history';
 import { untrackedUserAction } from 'libs/undohistory/untracked-user-action';
-import { observable, runInAction } from 'mobx';
+import { computed, observable, runInAction } from 'mobx';
 import { BlocksView, type PixelSpan } from './blocks-view';
 import type { ScrollDirection } from './calc-scroll';
 import {
@@ -204,8 +204,11 @@ export class ScrollableBlocksViewBase extends BlocksView {
     return this.leftEdgeVirtualPixel < this.blockPixelMap.getBlockDataStartPix(block) ? block - 1 : block;
   }
 
-  /** The block whose units are shown at the left border: over a header, that of the block before. */
-  get blockContainingUnitsAtLeft(): number {
+  /**
+   * The block whose units are shown at the left border: over a header, that of the block before. Each lane asks for it, so it is
+   * worked out once for all of them when the view moves.
+   */
+  @computed get blockContainingUnitsAtLeft(): number {
     const headerWidth = this.blockPixelMap.getBlockHeaderWidthPixels(this.leftBlock);
     return this.blockPixelMap.virtualPixelToBlock(this.leftEdgeVirtualPixel - headerWidth);
   }

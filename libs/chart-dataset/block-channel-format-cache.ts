@@ -8,6 +8,8 @@ import { getWebGlFactory, type WebGlFormatBase } from './web-gl-factory';
 /** The block channel whose data is cached. */
 interface ParentBlockChannel {
   readonly numberOfSamples: number;
+  /** With those that nobody has fetched yet. */
+  countSamplesInEngine(): number;
   getIsFilling(): boolean;
 }
 
@@ -101,7 +103,8 @@ export class BlockChannelFormatCache {
 
   /**
    * The chunks that lack data, worked out one by one as they are asked for. With the length −1 a filling block offers its
-   * newest chunk again and again, until it is full or the block has ended.
+   * newest chunk again and again, until it is full or the block has ended. Once the samples go on behind it, the next one comes
+   * along: they would have to wait for another answer.
    */
   getChunksToFetch<Request>(
     rangeStartItem: number,
@@ -134,8 +137,14 @@ export class BlockChannelFormatCache {
       const isFull = this.chunks[index]?.getIsFull() ?? false;
       // A block may end exactly with a chunk, or without samples: the chunk behind its last one never gets full.
       if (!this.getIsFilling() && (isFull || index > this.getLastChunkIndex())) return;
-      if (isFull) index++;
-      else yield this.request(index, chunkFetcher);
+      if (isFull) {
+        index++;
+        continue;
+      }
+      yield this.request(index, chunkFetcher);
+      const isNextBegun =
+        this.parentBlockChan.countSamplesInEngine() >= this.chunkEndSample(index) + this.samplesPerItem;
+      if (isNextBegun && !this.chunks[index + 1]?.getIsFull()) yield this.request(index + 1, chunkFetcher);
     }
   }
 

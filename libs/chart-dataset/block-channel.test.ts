@@ -82,6 +82,16 @@ test('a filling block offers its newest chunk until it is full, then the next', 
   expect(next().chunkIndex).toBe(1);
 });
 
+test('once the samples go on behind its newest chunk, a filling block offers the next one along with it', () => {
+  const samples = new Samples(N - 1);
+  const channel = channelOf(samples, true);
+  const plan = channel.getChunksToFetch('', 0, -1, 1);
+  const next = () => (plan.next().value as ChunkDescriptor).chunkIndex;
+  expect([next(), next()]).toEqual([0, 0]);
+  samples.count = N + 1;
+  expect([next(), next(), next()]).toEqual([1, 0, 1]);
+});
+
 test.each([
   { what: 'with a full chunk', count: N },
   { what: 'without samples', count: 0 },

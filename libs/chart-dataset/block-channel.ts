@@ -51,9 +51,12 @@ export class BlockChannel {
     this.refreshSamples();
   }
 
-  /** Also those that nobody has fetched yet. */
+  /** Also when nobody has fetched them yet. */
   get hasSamples(): boolean {
-    return this.numberOfSamples > 0 || (this.isFilling && this.blockChannelSys.numberOfSamples() > 0);
+    return this.numberOfSamples > 0 || (this.isFilling && this.countSamplesInEngine() > 0);
+  }
+  countSamplesInEngine(): number {
+    return this.blockChannelSys.numberOfSamples();
   }
 
   /** Reads everything anew but what was fetched. */

@@ -7,11 +7,17 @@ const kWholeLane = new PixelRangeSTL(0, Number.MAX_SAFE_INTEGER);
 /** What of a lane still has to be drawn, in one range of pixels of the lanes area, and who draws it. */
 export class ChannelViewData {
   drawers: readonly LaneTraceDrawer[] = [];
+  private drawersOf: { lane: ChannelView; dataAccess: unknown } | undefined;
   dirtyRangeClientPix = new PixelRangeSTL(kWholeLane.left, kWholeLane.right);
 
-  /** One for each signal. */
+  /** One for each signal. They ask the lane for what they draw, so they serve for as long as it has as many. */
   createDrawers(driver: MakesTraceDrawers, lane: ChannelView): void {
+    const { dataAccess } = driver;
+    const { length } = lane.signals;
+    const { drawersOf: known } = this;
+    if (known?.lane === lane && known.dataAccess === dataAccess && this.drawers.length === length) return;
     this.drawers = lane.signals.map((_, index) => driver.createTraceDrawer(lane, index));
+    this.drawersOf = { lane, dataAccess };
   }
 
   invalidateClientPixelRange(range: PixelRangeSTL = kWholeLane): void {

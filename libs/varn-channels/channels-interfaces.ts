@@ -104,6 +104,8 @@ export interface LaneTraceDrawer {
 }
 
 export interface MakesTraceDrawers {
+  /** Which the drawers read. */
+  readonly dataAccess: object;
   createTraceDrawer(lane: ChannelView, signalIndex: number): LaneTraceDrawer;
 }
 

@@ -26,3 +26,24 @@ test('each frame is told once while blocks fill, also after a stop that came bef
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
+
+test('where frames take long, most of the time is left to the data', () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16));
+  const frameMs = 40;
+  const onRecordingUpdate = vi.fn();
+  const sampling = new ChartSampling({ isSampling: true, setSamplingAsync: async () => {} }, { onRecordingUpdate });
+  const { now } = performance;
+  let spent = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + spent);
+  onRecordingUpdate.mockImplementation(() => {
+    spent += frameMs;
+  });
+  sampling.onRecordingStarted();
+  vi.advanceTimersByTime(1200);
+  expect(onRecordingUpdate.mock.calls.length).toBeLessThan(12);
+  sampling.onRecordingStopped();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});

@@ -12,10 +12,15 @@ export function toSeconds(block: Block, first: Block, offset: number, timeMode: 
   return block.startUtc / 1000 + zone + seconds;
 }
 
+/** To make one takes far longer than to use it. */
+let dateFormat: Intl.DateTimeFormat | undefined;
+
 /** In the language of the page, by the clocks of the place where it was recorded. */
 export function toDate(block: Block, first: Block, offset: number, timeMode: number): string {
   const seconds = toSeconds(block, first, offset, SysTimeMode.kTimeOfDay | (timeMode & SysTimeMode.kAsUTC));
-  return new Date(seconds * 1000).toLocaleDateString(undefined, { timeZone: 'UTC' });
+  if (!Number.isFinite(seconds)) return '';
+  dateFormat ??= new Intl.DateTimeFormat(undefined, { timeZone: 'UTC' });
+  return dateFormat.format(seconds * 1000);
 }
 
 /** Not rounded; limited to the block only when asked. */

@@ -8,6 +8,7 @@ import { makeTickPosition, type TickPosition } from 'libs/chart-dataset/types';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { persistableClass } from 'libs/persistence/index';
 import type { Maybe } from 'libs/utility/maybe';
+import { runInAction } from 'mobx';
 import { makeChunkyRecordingTicksUpdater } from './chunky-recording-ticks-updater';
 import { getFillingBlockTickSource } from './filling-block';
 
@@ -95,8 +96,11 @@ export class OverviewBlocksView extends BlocksView {
       this.onRecordingStarted(getFillingBlockTickSource(dataset), SamplingRecordFlags.kOnlineRecordFlagsNil);
     }
     if (!blockPixelMap.isRecording) return;
-    blockPixelMap.onRecordUpdate();
-    if (blockPixelMap.getWorldLengthInVirtualPixels() - width >= kMinimumSamplingPixelsToFetch) this.fit();
+    // Drawn once for both.
+    runInAction(() => {
+      blockPixelMap.onRecordUpdate();
+      if (blockPixelMap.getWorldLengthInVirtualPixels() - width >= kMinimumSamplingPixelsToFetch) this.fit();
+    });
   }
 
   override onRecordEnd(_dataset?: Dataset, _info?: object): void {

@@ -277,7 +277,15 @@ export class LanesDataImpl implements LanesData {
       return;
     }
     const signals = this.lanesAccess.lanes.reduce((sum, { signalIds }) => sum + signalIds.length, 0);
-    fetcher.reset(this.getMyChunksToFetch(), this.fetchPeriod, this.isOverview ? kMaxOverviewFetches : signals);
+    const { isFollowing } = this;
+    // Two chunks of each signal, where one ends and the next begins.
+    const mostFetches = isFollowing ? 2 * signals : signals;
+    fetcher.reset(
+      this.getMyChunksToFetch(),
+      this.fetchPeriod,
+      this.isOverview ? kMaxOverviewFetches : mostFetches,
+      isFollowing || (this.isOverview && this.blocksView.blockPixelMap.isRecording),
+    );
     fetcher.doFetch();
   };
 

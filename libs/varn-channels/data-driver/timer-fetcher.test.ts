@@ -115,6 +115,17 @@ test('a plan that has all there is waits without frames until something arrives'
   expect(vi.getTimerCount()).toBe(1);
 });
 
+test('a plan that follows what is sampled goes on with each answer, without frames', async () => {
+  const chunks = new Chunks();
+  const fetcher = new TimerFetcher(chunks);
+  fetcher.reset(plan(1, 2, 3, 4), 0, 2, true);
+  fetcher.doFetch();
+  expect([chunks.asked, vi.getTimerCount()]).toEqual([[1, 2], 0]);
+  await chunks.answer();
+  await Promise.resolve();
+  expect([chunks.asked, vi.getTimerCount()]).toEqual([[1, 2, 3], 0]);
+});
+
 test('without signals a plan ends at once', () => {
   const chunks = new Chunks();
   const fetcher = new TimerFetcher(chunks);

@@ -12,6 +12,9 @@ const kNoFrame = -1;
  * Follows a plan of chunks to fetch, a few steps with each frame, and never has more than a given number on their way. So the
  * window stays quick, and the engine has room for what others ask. A fetch that fails is left to the next plan. After
  * `dispose` it asks for nothing more.
+ *
+ * The plan for a block that is being sampled goes on as soon as something arrives: its few data would be seen a frame later
+ * otherwise, and the browser works for each frame that is asked for.
  */
 export class TimerFetcher {
   /** Absent when there is nothing left to do. */
@@ -19,6 +22,9 @@ export class TimerFetcher {
   periodMs = 0;
   /** The most steps with one frame, and the most fetches on their way. */
   maxFetchesPerTimeout = 0;
+  /** The plan follows what is sampled. */
+  isLive = false;
+  private isGoingOn = false;
   /** They outlive the plan that asked for them. */
   myFetchesInProgress = 0;
   lastFetchTime = 0;
@@ -31,7 +37,13 @@ export class TimerFetcher {
     return kMinimumPixelsToFetch * 1000 * secsPerPixel;
   }
 
-  reset(iter: Iterator<ChunkDescriptor> | undefined, periodMs: number, maxFetchesPerTimeout: number): void {
+  reset(
+    iter: Iterator<ChunkDescriptor> | undefined,
+    periodMs: number,
+    maxFetchesPerTimeout: number,
+    isLive = false,
+  ): void {
+    this.isLive = isLive;
     this._postponedFetch = undefined;
     this.iter = iter;
     this.periodMs = periodMs;
@@ -65,7 +77,7 @@ export class TimerFetcher {
     }
     const isWaiting = this.takeSteps();
     if (this.iter) {
-      if (isWaiting) this.clearRequestTimeout();
+      if (isWaiting || (this.isLive && this.myFetchesInProgress > 0)) this.clearRequestTimeout();
       else this.requestFrame();
       return;
     }
@@ -118,9 +130,20 @@ export class TimerFetcher {
     this.myFetchesInProgress++;
     const settle = () => {
       this.myFetchesInProgress--;
-      if (this.iter) this.requestFrame();
+      if (this.isLive) this.goOn();
+      else if (this.iter) this.requestFrame();
     };
     fetched.then(settle, settle);
+  }
+
+  /** Once for all that has arrived together. */
+  private goOn(): void {
+    if (this.isGoingOn) return;
+    this.isGoingOn = true;
+    queueMicrotask(() => {
+      this.isGoingOn = false;
+      this.wake();
+    });
   }
 
   timerFetch = (): void => {

@@ -99,7 +99,8 @@ const mapperFor = ({ blockPixelMap, width }: BlocksView, length: number) =>
 /**
  * In steps that move the thumb by less than a pixel, at the most. With a recording of some length most frames of a scroll
  * change nothing then, and no scrollbar has to be laid out. While the view follows what is recorded, the thumb stands at the
- * end and only its length can change, which takes much longer.
+ * end and only its length can change, which takes much longer. At the beginning of a recording it shrinks so fast that a few
+ * steps in each second are enough.
  */
 export function getVisibleThumb(blocksView: BlocksView, length: number): { position: number; max: number } {
   const { scrollbarDocumentLength, toScrollbarPix } = mapperFor(blocksView, length);
@@ -107,9 +108,12 @@ export function getVisibleThumb(blocksView: BlocksView, length: number): { posit
   const position = toScrollbarPix(scrollable?.leftEdgeVirtualPixel ?? 0);
   const isAtEnd = position >= scrollbarDocumentLength - length - 1;
   const isFollowing = isAtEnd && scrollable?.isRecordingAndAutoscroll();
-  const pixelsPerThumbPixel = (scrollbarDocumentLength / (length || 1)) ** (isFollowing ? 2 : 1);
+  const pixelsPerThumbPixel = scrollbarDocumentLength / (length || 1);
   // A thumb that only shrinks may do so by two pixels at once.
-  const step = Math.max(1, 2 ** Math.floor(Math.log2(pixelsPerThumbPixel) + (isFollowing ? 1 : -1)));
+  const mostStep = isFollowing
+    ? Math.max(2 * pixelsPerThumbPixel ** 2, scrollbarDocumentLength / 16)
+    : pixelsPerThumbPixel / 2;
+  const step = 2 ** Math.floor(Math.log2(Math.max(1, mostStep)));
   const toStep = (value: number) => (step === 1 ? value : Math.round(value / step) * step);
   const max = toStep(scrollbarDocumentLength);
   return { max, position: isAtEnd ? Math.max(0, max - length) : toStep(position) };

@@ -21,6 +21,7 @@ export class PixelTraceDrawer extends SignalDrawer {
   // From the top of the frame.
   private yOfZero = 0;
   private pixelsPerUnit = 1;
+  private isFull = false;
   /** The last one of the chunk that was drawn before this one. */
   private valueBefore = Number.NaN;
   private readonly piece = makePiece();
@@ -68,6 +69,7 @@ export class PixelTraceDrawer extends SignalDrawer {
     const { place, runLength, context } = this;
     if (!place || !items?.length) return 0;
     const isFull = chunk?.getIsFull() ?? false;
+    this.isFull = isFull;
     // A run that is not complete would have to be drawn again over what it was.
     const held = isFull ? items.length : items.length - (items.length % runLength);
     const first = firstInRange - (firstInRange % runLength);
@@ -96,22 +98,36 @@ export class PixelTraceDrawer extends SignalDrawer {
 
   /** Run by run, each of which takes the line half the way to its neighbours. */
   private drawDenseLine(items: Float32Array, first: number, end: number, startX: number, behind: number): void {
-    const { runLength, pixelsPerItem, pen } = this;
+    const { runLength, pixelsPerItem, pen, yOfZero, pixelsPerUnit } = this;
     const { frame } = this.context;
+    // A narrow strip, as of a view that scrolls, is not worth the memory.
+    const isMostOfIt = this.isFull && end - first > items.length / 2;
+    const known = isMostOfIt ? runsOf(items, runLength) : undefined;
     let { piece, nextPiece: next } = this;
-    let before = first > 0 ? (items[first - 1] as number) : this.valueBefore;
     let topBefore = Number.POSITIVE_INFINITY;
     let bottomBefore = Number.NEGATIVE_INFINITY;
     piece.width = next.width = runLength * pixelsPerItem;
     // A piece is drawn once the one behind it is known.
     for (let start = first; start < end + runLength; start += runLength) {
-      const runEnd = Math.min(start + runLength, items.length);
       next.top = next.topNearby = Number.POSITIVE_INFINITY;
       next.bottom = next.bottomNearby = Number.NEGATIVE_INFINITY;
       if (start < end) {
-        this.findPiece(next, items, start, runEnd, before, items[runEnd] ?? behind);
+        const runEnd = Math.min(start + runLength, items.length);
+        const isKnown = known && start > 0 && runEnd < items.length;
+        const place = isKnown ? (start / runLength) * kValuesPerRun : 0;
+        const values = isKnown ? known : run;
+        if (!isKnown) {
+          const before = start > 0 ? (items[start - 1] as number) : this.valueBefore;
+          findRun(items, start, runEnd, before, items[runEnd] ?? behind, run, 0);
+        }
+        const high = values[place + 2] as number;
+        if (!Number.isNaN(high)) {
+          next.start = yOfZero - (values[place] as number) * pixelsPerUnit;
+          next.end = yOfZero - (values[place + 1] as number) * pixelsPerUnit;
+          next.top = yOfZero - high * pixelsPerUnit;
+          next.bottom = yOfZero - (values[place + 3] as number) * pixelsPerUnit;
+        }
         next.x = startX + (start + this.middleOfRun) * pixelsPerItem;
-        before = items[runEnd - 1] as number;
       }
       if (start > first && piece.top <= piece.bottom) {
         piece.topNearby = Math.min(topBefore, piece.top, next.top);
@@ -122,36 +138,66 @@ export class PixelTraceDrawer extends SignalDrawer {
       bottomBefore = piece.bottom;
       [piece, next] = [next, piece];
     }
-    this.valueBefore = end === items.length ? before : Number.NaN;
-  }
-
-  private findPiece(
-    piece: DensePiece,
-    items: Float32Array,
-    start: number,
-    end: number,
-    before: number,
-    after: number,
-  ): void {
-    let low = kGap;
-    let high = -kGap;
-    for (let i = start; i < end; i++) {
-      const value = items[i] as number; // a gap is neither less nor more than anything
-      if (value < low) low = value;
-      if (value > high) high = value;
-    }
-    if (low > high) return;
-    const from = halfWay(items[start] as number, before, low);
-    const to = halfWay(items[end - 1] as number, after, high);
-    piece.start = this.yOf(from);
-    piece.end = this.yOf(to);
-    piece.top = this.yOf(Math.max(high, from, to));
-    piece.bottom = this.yOf(Math.min(low, from, to));
+    this.valueBefore = end === items.length ? (items[end - 1] as number) : Number.NaN;
   }
 
   private yOf(value: number): number {
     return Math.abs(value) < kGap ? this.yOfZero - value * this.pixelsPerUnit : Number.NaN;
   }
+}
+
+/** Where the line enters and leaves the run, and its highest and lowest value on the way. */
+const kValuesPerRun = 4;
+/** Shorter ones are found as quickly as they are read. */
+const kLeastKnownRun = 8;
+
+const run = new Float32Array(kValuesPerRun);
+
+interface KnownRuns {
+  runLength: number;
+  values: Float32Array;
+}
+/** Of full chunks. A zoom draws all that is in view with every frame, for the most part from runs of the same length. */
+const knownRuns = new WeakMap<Float32Array, KnownRuns>();
+
+/** The first and the last run depend on the chunks beside this one, and are not among them. */
+function runsOf(items: Float32Array, runLength: number): Float32Array | undefined {
+  if (runLength < kLeastKnownRun) return undefined;
+  const known = knownRuns.get(items);
+  if (known?.runLength === runLength) return known.values;
+  const size = Math.ceil(items.length / runLength) * kValuesPerRun;
+  const values = known && known.values.length >= size ? known.values : new Float32Array(size);
+  for (let start = runLength, place = kValuesPerRun; start + runLength < items.length; start += runLength) {
+    const end = start + runLength;
+    findRun(items, start, end, items[start - 1] as number, items[end] as number, values, place);
+    place += kValuesPerRun;
+  }
+  knownRuns.set(items, { runLength, values });
+  return values;
+}
+
+function findRun(
+  items: Float32Array,
+  start: number,
+  end: number,
+  before: number,
+  after: number,
+  into: Float32Array,
+  place: number,
+): void {
+  let low = kGap;
+  let high = -kGap;
+  for (let i = start; i < end; i++) {
+    const value = items[i] as number; // a gap is neither less nor more than anything
+    if (value < low) low = value;
+    if (value > high) high = value;
+  }
+  const from = halfWay(items[start] as number, before, low);
+  const to = halfWay(items[end - 1] as number, after, high);
+  into[place] = from;
+  into[place + 1] = to;
+  into[place + 2] = low > high ? Number.NaN : Math.max(high, from, to);
+  into[place + 3] = Math.min(low, from, to);
 }
 
 /** From a value to its neighbour. Beside a gap the line ends at the value; within one, at what else there is. */

@@ -166,7 +166,7 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
       ],
       () => {
         isDataStale = true;
-        wake();
+        if (isShown || eventsModel.visibleEventSignals.length > 0) wake();
       },
     ),
     reaction(

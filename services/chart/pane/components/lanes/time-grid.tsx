@@ -2,7 +2,6 @@ import { getActiveTheme } from 'app/theme/active-theme';
 import styled from 'libs/varn-styled-components';
 import { placedBy } from '../placed-by';
 import type { TimeAxisModel } from '../time-axis/models/time-axis';
-import { getTimeLabels } from '../time-axis/time-labels';
 
 /** Hairlines through all lanes at the labels of the time axis. One row of pixels, drawn out to the height of the lanes. */
 export const TimeGrid = ({ timeAxis }: { timeAxis: TimeAxisModel }) => (
@@ -16,7 +15,7 @@ export const TimeGrid = ({ timeAxis }: { timeAxis: TimeAxisModel }) => (
       if (!context) return;
       context.clearRect(0, 0, width, 1);
       context.fillStyle = getActiveTheme().chartGrid;
-      for (const { position } of getTimeLabels(timeAxis)) {
+      for (const { position } of timeAxis.labels) {
         context.fillRect(Math.round(position) * ratio, 0, Math.max(1, Math.round(ratio)), 1);
       }
     })}

@@ -14,7 +14,6 @@ import { withLanesEvents } from '../with-lanes-events';
 import type { TimeAxisModel } from './models/time-axis';
 import { kFontCharWidth, kFontSize, kTimeAxisHeight } from './time-axis-constants';
 import { getContextMenuItems } from './time-axis-menu';
-import { getTimeLabels } from './time-labels';
 import { TimeReadout } from './time-readout';
 
 /** Of a mark one pixel wide, whose pixel begins at the position. */
@@ -40,10 +39,15 @@ export const TimeAxis = observer(function TimeAxis({ model, headerWidth = 0 }: T
   );
 });
 
-/** The labels move with every frame of a scroll, so their elements are used again. */
-function drawLabels(container: HTMLElement, model: TimeAxisModel): void {
-  const labels = getTimeLabels(model);
-  const { width } = model.lanes.blocksView;
+/**
+ * The labels move with every frame of a scroll, so their elements are used again. What has left the view on the left goes to the
+ * right end: else all texts would be others, and would have to be laid out.
+ */
+function drawLabels(container: HTMLElement, { labels, lanes }: TimeAxisModel): void {
+  const { width } = lanes.blocksView;
+  const isFirst = (element: Element) => element.lastElementChild?.textContent === labels[0]?.label;
+  const left = [...container.children].findIndex(isFirst);
+  for (let i = 0; i < left; i++) container.append(container.firstElementChild as Element);
   labels.forEach(({ label, position, blockIndex }, index) => {
     const element = (container.children[index] as HTMLElement | undefined) ?? addLabel(container);
     const number = element.lastElementChild as HTMLElement;

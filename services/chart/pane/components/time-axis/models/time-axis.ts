@@ -1,6 +1,7 @@
 import type { SysTimeMode } from 'engine/protocol/enums/time';
 import { getIndicatorDeltaUnits } from 'libs/graph-scale/beautiful-indicators';
 import { computed } from 'mobx';
+import { getTimeLabels, type TimeLabel } from '../time-labels';
 import { type LanesOverTime, TimeModelBase } from './time-base';
 import { TimeReadoutModel } from './time-readout';
 
@@ -25,6 +26,11 @@ export class TimeAxisModel extends TimeModelBase {
 
   @computed get widthPixels(): number {
     return this.lanes.widthPixels;
+  }
+
+  /** In view, for the axis and the grid of the lanes. */
+  @computed get labels(): readonly TimeLabel[] {
+    return getTimeLabels(this);
   }
 
   /** The time between two labels, in seconds. */
