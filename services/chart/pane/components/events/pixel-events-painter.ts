@@ -23,7 +23,7 @@ export class PixelEventsPainter implements PaintsEvents {
     private readonly context: CanvasRenderingContext2D,
     private readonly bytes: Uint8Array,
   ) {
-    this.events = new Uint8Array(bytes.length - kEventTextureDataOffset);
+    this.events = bytes.slice(kEventTextureDataOffset);
   }
 
   uploadChannelSection(): void {
