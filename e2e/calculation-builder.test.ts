@@ -1,27 +1,10 @@
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness';
+import { openSignalPage, patiently, recordShortly, untilCalculated } from './short-recording';
 
-/** Where no graphics card draws, samples wait for the drawing. */
-const patiently = { timeout: 60_000 };
-const kChart = `__varn.project.getProjectModelById('Chart')?.chartView`;
-const kSignals = `${kChart}.recording.dataset.signals`;
 const kCanvas = '[aria-label="Calculation canvas"]';
 const kFactor = `${kCanvas} [aria-label="Factor"]`;
 const kOutput = `${kCanvas} [data-testid="graph-node-content"]`;
-
-/** Through the menu of the lane that shows the signal. */
-async function openSignalPage(app: App, signal: string, page: string): Promise<void> {
-  const [label] = await app.page.$$(`::-p-xpath(//*[@data-testid="ui-test-signal" and text()="${signal}"])`);
-  await label?.click({ button: 'right' });
-  await (await app.find(`Edit ${signal}`)).hover();
-  await app.click(page);
-}
-
-const untilCalculated = (app: App, ...names: string[]) =>
-  app.until(async () => {
-    const found = await app.page.evaluate(`${kSignals}.calculated.map(({ displayName }) => displayName)`);
-    return JSON.stringify(found) === JSON.stringify(names);
-  }, `the signals ${names}`);
 
 const untilFactorIs = (app: App, value: string) =>
   app.page.waitForFunction(`document.querySelector('${kFactor}')?.value === '${value}'`, patiently);
@@ -55,11 +38,7 @@ async function drag(app: App, from: Point, to: Point, beforeDrop?: () => Promise
 test('a calculation is put together from functions, saved, and used for another signal', async () => {
   const app = await startApp();
   const { page } = app;
-  await page.waitForFunction(`${kChart}?.recording.canSample`, patiently);
-  await app.menu('Commands', 'Start Recording');
-  await page.waitForFunction(`${kChart}.recording.dataset.blockLengths[0] > 3000`, patiently);
-  await page.evaluate(`${kChart}.recording.setSampling(false)`);
-  await page.waitForFunction(`!${kChart}.recording.isSampling`, patiently);
+  await recordShortly(app);
 
   await openSignalPage(app, 'ECG', 'Add signal calculation');
   await app.click('Choose calculation type: No calculation');

@@ -1,22 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness';
-
-/** Where no graphics card draws, samples wait for the drawing. */
-const patiently = { timeout: 60_000 };
-const kChart = `__varn.project.getProjectModelById('Chart')?.chartView`;
-const kSignals = `${kChart}.recording.dataset.signals`;
-
-/** Through the menu of the lane that shows the signal. */
-async function openSignalPage(app: App, signal: string, page: string): Promise<void> {
-  const [label] = await app.page.$$(`::-p-xpath(//*[@data-testid="ui-test-signal" and text()="${signal}"])`);
-  await label?.click({ button: 'right' });
-  await (await app.find(`Edit ${signal}`)).hover();
-  await app.click(page);
-}
-
-const calculated = (app: App) => app.page.evaluate(`${kSignals}.calculated.map(({ displayName }) => displayName)`);
-const untilCalculated = (app: App, ...names: string[]) =>
-  app.until(async () => JSON.stringify(await calculated(app)) === JSON.stringify(names), `the signals ${names}`);
+import { kChart, kSignals, openSignalPage, patiently, recordShortly, untilCalculated } from './short-recording';
 
 /** Replaces what a field holds. */
 async function fill(app: App, name: string, text: string): Promise<void> {
@@ -56,11 +40,7 @@ async function selectInPreview(app: App): Promise<void> {
 test('a signal is smoothed and its units are converted, with a preview of both', async () => {
   const app = await startApp();
   const { page } = app;
-  await page.waitForFunction(`${kChart}?.recording.canSample`, patiently);
-  await app.menu('Commands', 'Start Recording');
-  await page.waitForFunction(`${kChart}.recording.dataset.blockLengths[0] > 3000`, patiently);
-  await page.evaluate(`${kChart}.recording.setSampling(false)`);
-  await page.waitForFunction(`!${kChart}.recording.isSampling`, patiently);
+  await recordShortly(app);
 
   await openSignalPage(app, 'ECG', 'Add signal calculation');
   await app.click('Choose calculation type: No calculation');

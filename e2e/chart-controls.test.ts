@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest';
 import { startApp } from './harness';
-
-/** Where no graphics card draws, samples wait for the drawing. */
-const patiently = { timeout: 60_000 };
-const kChart = `__varn.project.getProjectModelById('Chart').chartView`;
+import { kChart, recordShortly } from './short-recording';
 
 test('the delta reference is dragged over the chart, and crowded annotations are chosen from a list', async () => {
   const app = await startApp();
   const { page } = app;
-  await page.waitForFunction(`${kChart}?.recording.canSample`, patiently);
-  await app.menu('Commands', 'Start Recording');
-  await page.waitForFunction(`${kChart}.recording.dataset.blockLengths[0] > 3000`, patiently);
-  await page.evaluate(`${kChart}.recording.setSampling(false)`);
-  await page.waitForFunction(`!${kChart}.recording.isSampling`, patiently);
+  await recordShortly(app);
 
   await page.evaluate(`(({ main, recording, channelDescriptors }) => {
     main.scrollable.zoomTo(4);

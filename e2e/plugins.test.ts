@@ -3,10 +3,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { type App, startApp } from './harness';
+import { kChart, openSignalPage, patiently, recordShortly } from './short-recording';
 
-/** Where no graphics card draws, samples wait for the drawing. */
-const patiently = { timeout: 60_000 };
-const kChart = `__varn.project.getProjectModelById('Chart')?.chartView`;
 const kDataset = `${kChart}.recording.dataset`;
 const kCanvas = '[aria-label="Calculation canvas"]';
 const kStage = `${kChart}.recording.accessExtension('StimulatorModel').protocols[0].activeStage`;
@@ -96,16 +94,9 @@ test('a waveform and a calculation function run once the user has said so, and a
   await app.picture('plugins-loaded');
   await app.press('Escape');
 
-  await page.waitForFunction(`${kChart}?.recording.canSample`, patiently);
-  await app.menu('Commands', 'Start Recording');
-  await page.waitForFunction(`${kDataset}.blockLengths[0] > 3000`, patiently);
-  await page.evaluate(`${kChart}.recording.setSampling(false)`);
-  await page.waitForFunction(`!${kChart}.recording.isSampling`, patiently);
+  await recordShortly(app);
 
-  const [label] = await page.$$('::-p-xpath(//*[@data-testid="ui-test-signal" and text()="Pressure"])');
-  await label?.click({ button: 'right' });
-  await (await app.find('Edit Pressure')).hover();
-  await app.click('Add signal calculation');
+  await openSignalPage(app, 'Pressure', 'Add signal calculation');
   await app.click('Choose calculation type: No calculation');
   await (await app.find('Smoothing')).hover();
   await app.click('Smooth');
