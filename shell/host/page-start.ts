@@ -9,6 +9,12 @@ export interface PageStart {
   files?: FirstFiles;
 }
 
+/**
+ * Where the main page goes in a browser that shares memory between threads of isolated pages alone. From then on all pages
+ * are isolated. Otherwise none is: for an isolated page the browser starts a second process when it has the first one.
+ */
+export const isolatedEntrance = '/isolated';
+
 const id = 'page-start';
 
 /** Light, dark, or as the system has it */

@@ -69,9 +69,10 @@ export function browserArguments({ profile, headless }: Omit<BrowserSetup, 'prog
     ...['--disable-sync', '--disable-background-networking', '--disable-component-update', '--disable-default-apps'],
     ...['--disable-breakpad', '--disable-search-engine-choice-screen', '--disable-save-password-bubble'],
     ...['--deny-permission-prompts', '--password-store=basic', '--use-mock-keychain', '--metrics-recording-only'],
-    '--disable-features=Translate,MediaRouter,OptimizationHints,SpareRendererForSitePerProcess',
-    // One process less to wait for. The windows speak with this computer alone.
-    '--enable-features=NetworkServiceInProcess2',
+    // With background fetches, what was compiled of a script at earlier starts would not be used.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,SpareRendererForSitePerProcess,BackgroundResourceFetch',
+    // One process less to wait for: the windows speak with this computer alone. Memory is shared without isolated pages.
+    '--enable-features=NetworkServiceInProcess2,SharedArrayBuffer',
     // Under Wayland no program can place or raise its windows.
     ...(process.platform === 'linux' && process.env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     ...(process.platform === 'linux' && hasLittleSharedMemory() ? ['--disable-dev-shm-usage'] : []),

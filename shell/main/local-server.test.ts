@@ -54,7 +54,6 @@ test('the main page carries its start record, which no path can break out of', a
   expect(status).toBe(200);
   expect(body).toContain('"load":"7"');
   expect(body.match(/<\/script>/g)).toHaveLength(1);
-  expect(headers['cross-origin-embedder-policy']).toBe('require-corp');
   expect(headers['content-security-policy']).toContain("default-src 'none'");
 });
 
@@ -122,4 +121,12 @@ test.each([
   });
   expect(outcome).toContain(expected);
   socket.terminate();
+});
+
+test('all pages are isolated once the browser needs it', async () => {
+  const isolation = 'cross-origin-embedder-policy';
+  expect((await ask('/isolated', { Cookie: '' })).status).toBe(403);
+  expect((await ask('/main.html')).headers).not.toHaveProperty(isolation);
+  expect(await ask('/isolated')).toMatchObject({ status: 302, headers: { location: '/main.html' } });
+  expect((await ask('/main.html')).headers).toHaveProperty(isolation, 'require-corp');
 });

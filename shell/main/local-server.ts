@@ -8,7 +8,7 @@ import type http from 'node:http';
 import type { Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Path } from 'shell/host/host';
-import { embedPageStart, type PageStart } from 'shell/host/page-start';
+import { embedPageStart, isolatedEntrance, type PageStart } from 'shell/host/page-start';
 import { report } from 'shell/host/report';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { entrance, type LocalPort } from './local-port';
@@ -60,15 +60,13 @@ const devServerPolicy = policy
 export class LocalServer {
   readonly cookie = { name: cookieName, value: randomBytes(32).toString('hex') };
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: 1 << 26 });
-  private readonly headers: http.OutgoingHttpHeaders;
+  private headers: http.OutgoingHttpHeaders;
 
   constructor(
     private readonly port: LocalPort,
     private readonly options: LocalServerOptions,
   ) {
     this.headers = {
-      'Cross-Origin-Opener-Policy': 'same-origin',
-      'Cross-Origin-Embedder-Policy': 'require-corp',
       'Cross-Origin-Resource-Policy': 'same-origin',
       'X-Content-Type-Options': 'nosniff',
       'Referrer-Policy': 'no-referrer',
@@ -103,10 +101,14 @@ export class LocalServer {
     const { files, devServer, offeredScript, pageStart, theme } = this.options;
     if (address === entrance && request.method === 'GET' && this.isAddressedHere(request)) {
       await this.options.admission();
-      response.writeHead(302, { ...this.headers, Location: mainPage, 'Cache-Control': 'no-store' }).end();
-      return;
+      return this.leadToMainPage(response);
     }
     if (!this.isOurs(request)) return this.refuse(response);
+    if (address === isolatedEntrance && request.method === 'GET') {
+      const isolation = { 'Cross-Origin-Opener-Policy': 'same-origin', 'Cross-Origin-Embedder-Policy': 'require-corp' };
+      this.headers = { ...this.headers, ...isolation };
+      return this.leadToMainPage(response);
+    }
     if (address === dropAddress && request.method === 'POST') {
       const name = new URL(request.url ?? '', this.origin).searchParams.get('name') ?? '';
       return this.send(response, 'text/plain; charset=utf-8', await this.options.takeDrop(name, request));
@@ -126,6 +128,10 @@ export class LocalServer {
       return this.send(response, file.type, html);
     }
     return this.send(response, file.type, file.read(), file.lasting);
+  }
+
+  private leadToMainPage(response: http.ServerResponse): void {
+    response.writeHead(302, { ...this.headers, Location: mainPage, 'Cache-Control': 'no-store' }).end();
   }
 
   private upgrade(request: http.IncomingMessage, socket: Duplex, head: Buffer): void {

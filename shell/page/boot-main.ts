@@ -5,7 +5,7 @@
 import { createBridgeHost, preparePageBridge } from 'shell/host/bridge-host';
 import { setHost } from 'shell/host/current-host';
 import type { Facts, Host } from 'shell/host/host';
-import { readPageStart } from 'shell/host/page-start';
+import { isolatedEntrance, readPageStart } from 'shell/host/page-start';
 import { createCopyText } from './browser/clipboard';
 import { installFrames } from './browser/frames';
 import { configureLog } from './browser/log-file';
@@ -25,6 +25,7 @@ import { WindowTable } from './windows/window-table';
 (Symbol as { metadata?: symbol }).metadata ??= Symbol.for('Symbol.metadata');
 
 export async function startMainPage(importEntry: () => Promise<unknown>): Promise<void> {
+  if (!('SharedArrayBuffer' in window)) return location.replace(isolatedEntrance);
   const openWindow = window.open.bind(window);
   let host: Host | undefined;
   let messages: WindowMessages | undefined;
