@@ -123,12 +123,13 @@ export class ProjectImpl extends ProjectWithRecordingOperations implements BusyA
     this.datasetPaths.setDependencies(this, zorbelProject);
     onZorbelProjectAvailable?.(zorbelProject, this.datasetPaths);
 
-    await runSteps([
+    const isComplete = await runSteps([
       [kInitError, () => getProjectParts().addToolbarLayout?.(this.layout)],
       [kInitError, () => this.recoverData(zorbelProject)],
       [kInitError, () => this.views.setDependencies(this)],
       [kInitError, () => runInAction(() => this.projectModels.onLoad(this))],
     ]);
+    if (!isComplete) log('Continuing with project load complete after error');
     try {
       await this.onZorbelLoadComplete(onSetupCompleteCallback);
     } finally {

@@ -1,8 +1,14 @@
 /** The file that lists the projects which the user has opened. Both operations report their failures and never fail. */
 
 import { getPath } from 'libs/file-utility/path';
-import { backupOf, moveBackupIntoPlace, tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
-import { getErrorObject } from 'libs/varn-errors/handle-error';
+import {
+  backupOf,
+  kHandleFailedWrite,
+  moveBackupIntoPlace,
+  tryReadWithBackup,
+  writeFileSafelySync,
+} from 'libs/file-utility/side-file';
+import { getErrorObject, handleError } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -19,10 +25,12 @@ export const readRecentProjectsFile = (): Promise<RecentProjectPaths> =>
   tryReadWithBackup(getRecentProjectsPath(), read, getDefaultRecentProjectPaths());
 
 export function writeRecentProjectsFile(state: RecentProjectPaths): void {
-  getAppDataProjectsPath();
   const file = getRecentProjectsPath();
   log(`Writing recent projects file to ${file}.`);
-  writeFileSafelySync(file, JSON.stringify(state, undefined, 2));
+  handleError(() => {
+    getAppDataProjectsPath(); // makes the folder
+    writeFileSafelySync(file, JSON.stringify(state, undefined, 2));
+  }, kHandleFailedWrite);
   log('Finished writing recent projects file.');
 }
 

@@ -1,5 +1,5 @@
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
-import { getHost } from 'shell/host/current-host';
+import { getHost, setHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getAppDataProjectsPath } from './projects-util';
 import { getRecentProjectsPath, readRecentProjectsFile, writeRecentProjectsFile } from './recent-projects-storage';
@@ -68,6 +68,21 @@ test.each([
   expect(await readRecentProjectsFile()).toEqual(kEmpty);
   expect(titles.slice(1)).toEqual(['Workspace data not readable', 'Backup workspace data not readable']);
   expect(host.exists(file)).toBe(false);
+});
+
+test('the program goes on where the folder cannot be made', async () => {
+  host.remove(folder);
+  const makeFolder = () => {
+    throw new Error('EROFS: read-only file system');
+  };
+  setHost({ ...host, makeFolder });
+  try {
+    expect(await readRecentProjectsFile()).toEqual(kEmpty);
+  } finally {
+    setHost(host);
+    host.makeFolder(folder);
+  }
+  expect(titles).toEqual(['Project data not saved']);
 });
 
 test('an empty file gives way to its backup', async () => {

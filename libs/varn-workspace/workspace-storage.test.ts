@@ -1,6 +1,6 @@
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
-import { getDefaultProjectsPath } from 'libs/varn-projects/projects-util';
-import { getHost } from 'shell/host/current-host';
+import { getAppDataProjectsPath, getDefaultProjectsPath } from 'libs/varn-projects/projects-util';
+import { getHost, setHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getWorkspacePath, readWorkspace, writeWorkspace } from './workspace-storage';
 
@@ -26,6 +26,22 @@ test('the open project is remembered, compactly and with the version before as a
   writeWorkspace(kNone);
   expect(await readWorkspace()).toEqual(kNone);
   expect(host.readText(`${file}.bak`)).toContain('/a/a.vtxproj');
+});
+
+test('the program goes on where the folder cannot be made', () => {
+  const folder = getAppDataProjectsPath();
+  host.remove(folder);
+  const makeFolder = () => {
+    throw new Error('EROFS: read-only file system');
+  };
+  setHost({ ...host, makeFolder });
+  try {
+    writeWorkspace(kNone);
+  } finally {
+    setHost(host);
+    host.makeFolder(folder);
+  }
+  expect(titles).toEqual(['Project data not saved']);
 });
 
 test('what file and backup hold already is not written again', () => {

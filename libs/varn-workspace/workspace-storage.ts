@@ -1,7 +1,7 @@
 /** The file that remembers the open project for the next start. Both operations report their failures and never fail. */
 import { getPath } from 'libs/file-utility/path';
-import { tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
-import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { kHandleFailedWrite, tryReadWithBackup, writeFileSafelySync } from 'libs/file-utility/side-file';
+import { getErrorObject, handleError } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import {
   appDataProjectsPath,
@@ -39,10 +39,12 @@ export const readWorkspace = (): Promise<Workspace> =>
   tryReadWithBackup(getWorkspacePath(), read, getDefaultWorkspace());
 
 export function writeWorkspace(workspace: Workspace): void {
-  getAppDataProjectsPath();
   const file = getWorkspacePath();
   log(`Writing workspace file to ${file}.`);
-  writeFileSafelySync(file, JSON.stringify(workspace));
+  handleError(() => {
+    getAppDataProjectsPath(); // makes the folder
+    writeFileSafelySync(file, JSON.stringify(workspace));
+  }, kHandleFailedWrite);
   log('Finished writing workspace file.');
 }
 
