@@ -16,10 +16,10 @@ export function mergeMenuTemplates(templates: readonly (readonly MenuItemTemplat
 }
 
 /** The first one leads, unless only the other has an access letter. */
-export function mergeMenuItems(existing: MenuItemTemplate, added: MenuItemTemplate): MenuItemTemplate {
-  const leads = added.label?.includes('&') && !existing.label?.includes('&') ? added : existing;
-  if (!existing.submenu && !added.submenu) return leads;
-  const rest = [...(added.submenu ?? [])];
+export function mergeMenuItems(existing: MenuItemTemplate, newItem: MenuItemTemplate): MenuItemTemplate {
+  const leads = newItem.label?.includes('&') && !existing.label?.includes('&') ? newItem : existing;
+  if (!existing.submenu && !newItem.submenu) return leads;
+  const rest = [...(newItem.submenu ?? [])];
   const submenu = (existing.submenu ?? []).map(item => {
     const index = rest.findIndex(other => areEquivalent(item, other));
     return index < 0 ? item : mergeMenuItems(item, rest.splice(index, 1)[0]);

@@ -45,7 +45,7 @@ export type ProjectLoadInfo = { type: 'load'; path: Path } | { type: 'none' } | 
 export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   @observableRef accessor workspaceProject: WorkspaceProject | undefined;
   @observableRef accessor recentProjects = RecentProjects._initialise();
-  @observable private accessor isLocked = false;
+  @observable private accessor _busy = false;
   private busyCheckInProgress = false;
 
   constructor() {
@@ -61,7 +61,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
   /** For work that needs a whole project which is not about to close. */
   @computed get activeProject(): ProjectImpl | undefined {
-    return this.workspaceProject?.valid && !this.isLocked ? this.openProject : undefined;
+    return this.workspaceProject?.valid && !this._busy ? this.openProject : undefined;
   }
   get hasActiveProject(): boolean {
     return this.activeProject !== undefined;
@@ -72,7 +72,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
   /** A project is being opened, saved or closed. */
   get projectBusy(): boolean {
-    return this.isLocked;
+    return this._busy;
   }
   @computed get projectSampling(): boolean {
     return this.openProject?.recordings.anyAreSampling ?? false;
@@ -94,7 +94,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
 
   isBusy(): BusyDetails | undefined {
     // While the user is asked about closing, it is this manager that asks.
-    if (!this.isLocked || this.busyCheckInProgress) return undefined;
+    if (!this._busy || this.busyCheckInProgress) return undefined;
     return {
       blocks: true,
       message: localise('project-manager.isBusy.message', 'Loading/saving a project.'),
@@ -107,16 +107,16 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
 
   /** Runs work during which the project neither changes nor closes. Fails at once with the message while other such work runs. */
   async lockProject<T>(work: () => Promise<T>, busyMessage: string): Promise<T> {
-    if (this.isLocked) throw new Error(busyMessage);
-    const setLocked = (isLocked: boolean) =>
+    if (this._busy) throw new Error(busyMessage);
+    const setBusy = (isBusy: boolean) =>
       runInAction(() => {
-        this.isLocked = isLocked;
+        this._busy = isBusy;
       });
-    setLocked(true);
+    setBusy(true);
     try {
       return await work();
     } finally {
-      setLocked(false);
+      setBusy(false);
     }
   }
 
@@ -170,7 +170,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   /** Nothing when it did not open, or when the user kept the one that is open. */
   async loadProject(path: Path): Promise<ProjectImpl | undefined> {
     // One that is broken is opened anew: its files have all that was done.
-    if (path === this.openProjectInfo?.fullPath && (this.activeProject || this.isLocked)) return this.activeProject;
+    if (path === this.openProjectInfo?.fullPath && (this.activeProject || this._busy)) return this.activeProject;
     await this.lockProject(
       () => this.switchProject(() => this.loadWorkspaceProject(path)),
       'Attempting to load a project while the current one is still busy.',
@@ -193,7 +193,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
 
   /** In the background, the window goes on showing what it shows. */
   async saveProject({ inBackground = false }: { inBackground?: boolean } = {}): Promise<void> {
-    if (this.isLocked) throw new Error('Attempting to save the current project while it is still busy.');
+    if (this._busy) throw new Error('Attempting to save the current project while it is still busy.');
     if (!this.hasActiveProject) {
       throw new Error('No active project to save: either the project does not exist or is in an invalid state.');
     }

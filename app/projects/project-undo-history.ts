@@ -9,7 +9,7 @@ import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import { logToFileAndConsole } from 'libs/varn-log/log';
+import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import type { ZorbelProject } from 'libs/zorbel';
@@ -38,7 +38,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   /** Recordings whose objects agree with their files; the lines of others are still to be applied. */
   private readonly upToDate = new WeakSet<RecordingStorage>();
   /** Recordings that do not take part when the project's lines are done again. */
-  private readonly outOfStep = new Set<RecordingStorage>();
+  private readonly mismatchedRecordingStorages = new Set<RecordingStorage>();
   /** Of each line that is about a recording. */
   private readonly storages = new Map<StoredAction, RecordingStorage | undefined>();
   private readonly unavailable = new Set<string>();
@@ -116,14 +116,21 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const undone = actions.slice(indexToUndoTo + 1, lastDoneIndex + 1).toReversed();
     const done = actions.slice(lastDoneIndex + 1, indexToDoTo + 1);
     await this.whileRestoring(async () => {
-      for (const action of undone) {
-        await this.recoverWithErrorHandling(action, true);
-        action.setFlag(UserActionFlags.kUndoneOutsideProject);
+      if (undone.length > 0) {
+        const isAtEnd = this.currentPositionIndex === this.actions.length - 1;
+        await logAround(isAtEnd ? 'undoing actions' : 'undoing actions outside history', async () => {
+          for (const action of undone) {
+            await this.recoverWithErrorHandling(action, true);
+            action.setFlag(UserActionFlags.kUndoneOutsideProject);
+          }
+        });
       }
-      for (const action of done) {
-        await this.recoverWithErrorHandling(action, false);
-        action.setFlag(UserActionFlags.kDoneOutsideProject);
-      }
+      await logAround('doing actions', async () => {
+        for (const action of done) {
+          await this.recoverWithErrorHandling(action, false);
+          action.setFlag(UserActionFlags.kDoneOutsideProject);
+        }
+      });
     });
     return [...undone, ...done];
   }
@@ -140,13 +147,13 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       this.completeOwnLines(storage, expected, own);
       const agrees = own.length === expected.length && own.every((line, i) => isSame(line, expected[i]));
       if (agrees) this.upToDate.add(storage);
-      else this.outOfStep.add(storage);
+      else this.mismatchedRecordingStorages.add(storage);
     }
     for (const [i, record] of records.entries()) {
       if (!isRecordingUserAction(changedAction(record))) continue;
       const storage = this.storageOf(record);
       const lines = storage && linesOf.get(storage);
-      if (!storage || !lines || this.outOfStep.has(storage)) {
+      if (!storage || !lines || this.mismatchedRecordingStorages.has(storage)) {
         changedAction(record).setFlag(UserActionFlags.kMismatchWithProject);
         continue;
       }
@@ -224,10 +231,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     if (isRecordingUserAction(action)) {
       const { storage } = action as { storage?: RecordingStorage };
       const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.findStorageOf(action);
-      if (!file || this.outOfStep.has(file)) return;
+      if (!file || this.mismatchedRecordingStorages.has(file)) return;
       if (!findHolderByStorage(this.project, file)) {
         // It was changed before the action that made it had ended: it gets its own lines when it is there.
-        this.outOfStep.add(file);
+        this.mismatchedRecordingStorages.add(file);
         this.upToDate.delete(file);
         return;
       }
@@ -275,6 +282,13 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       project.putAsideRecording(project.recordings.makeRecordingHolder(recordingId));
     }
   }
+}
+
+/** Whoever reads the log of a start that ended half-way sees how far it came. */
+async function logAround(phase: string, work: () => Promise<void>): Promise<void> {
+  log(`applyAnyIncrementalActions(): ${phase}`);
+  await work();
+  log(`applyAnyIncrementalActions(): ${phase} complete`);
 }
 
 const isSame = (a: StoredAction, b: StoredAction | undefined): boolean =>

@@ -7,6 +7,7 @@ import { resolveActionStack } from 'libs/undohistory/resolve-action-stack';
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { ZorbelProject } from 'libs/zorbel';
@@ -38,8 +39,13 @@ export class RecordedRenames {
     // Each rename is written before and after it is done. A last line that only announces one was followed by the end.
     const records = lines.filter(line => !isAnnouncement(line));
     const last = lines.at(-1);
-    if (last && isAnnouncement(last) && !this.hasFile(last.originalId) && this.hasFile(last.recordingId)) {
-      records.push(asStep(last, records, saved));
+    if (last && isAnnouncement(last)) {
+      const [from, to] = [last.originalId, last.recordingId].map(id => fullPathFromRecordingId(projectFolder, id));
+      if (this.hasFile(last.originalId)) {
+        logToFileAndConsole(`Attempting to open renamed recording ${to} using its previous path: ${from}`);
+      } else if (this.hasFile(last.recordingId)) {
+        records.push(asStep(last, records, saved));
+      }
     }
     this.records = records;
     this.followRecordings();

@@ -53,33 +53,33 @@ export function InputWithButton(props: InputWithButtonProps) {
   const { value = '', inputFilter = text => text, validator, disabled, buttonIsDisabled } = props;
   const [initialValue, setInitialValue] = useState(value);
   const [internalValue, setInternalValue] = useState(value);
-  const [validation, setValidation] = useState(kValid);
+  const [validationInfo, setValidationInfo] = useState(kValid);
   const [isConfirming, setIsConfirming] = useState(false);
   const [errorInfo, setErrorInfo] = useState<ErrorInfo>();
 
   const showOwnersValue = (text: string) => {
     setInitialValue(text);
     setInternalValue(inputFilter(text));
-    setValidation(kValid);
+    setValidationInfo(kValid);
   };
   useEffect(() => {
     if (value && value !== initialValue) showOwnersValue(value);
   });
 
-  const type = (typed: string) => {
+  const inputFieldValueDidChange = (typed: string) => {
     const text = inputFilter(typed);
     setInternalValue(text);
-    setValidation(validator?.(text) ?? kValid);
+    setValidationInfo(validator?.(text) ?? kValid);
   };
 
   const isDisabledByOwner = Boolean(disabled || buttonIsDisabled);
-  const cannotApply =
+  const applyButtonShouldBeDisabled =
     isDisabledByOwner ||
     internalValue === initialValue ||
     (internalValue === '' && !props.emptyValueIsValid) ||
-    !validation.isValid;
+    !validationInfo.isValid;
 
-  const apply = async () => {
+  const applyValue = async () => {
     try {
       await props.valueWasApplied?.(internalValue);
     } catch (failure) {
@@ -87,22 +87,22 @@ export function InputWithButton(props: InputWithButtonProps) {
       setErrorInfo(props.getErrorInfo(failure));
     }
   };
-  const requestApply = () => {
+  const applyButtonWasPressed = () => {
     if (props.confirmationCondition?.(internalValue)) setIsConfirming(true);
-    else void apply();
+    else void applyValue();
   };
 
   // The key that answers a popup comes up here when the focus is back.
   const isEnterDown = useRef(false);
-  const release = (event: KeyboardEvent) => {
+  const lookForSpecialKeys = (event: KeyboardEvent) => {
     if (event.key === 'Enter') {
-      if (isEnterDown.current && !cannotApply) requestApply();
+      if (isEnterDown.current && !applyButtonShouldBeDisabled) applyButtonWasPressed();
       isEnterDown.current = false;
     }
     if (event.key === 'Escape' && internalValue !== initialValue) {
       event.preventDefault(); // the dialog around the field stays open
       setInternalValue(initialValue);
-      setValidation(kValid);
+      setValidationInfo(kValid);
     }
   };
 
@@ -113,27 +113,27 @@ export function InputWithButton(props: InputWithButtonProps) {
           role="searchbox"
           value={internalValue}
           placeholder={props.placeholder}
-          title={validation.isValid ? undefined : validation.reason}
+          title={validationInfo.isValid ? undefined : validationInfo.reason}
           disabled={disabled}
           aria-label={props.ariaLabel}
-          aria-invalid={!validation.isValid || undefined}
-          $isValid={validation.isValid}
-          style={{ paddingRight: validation.isValid && !props.promptIconId ? undefined : getIconSize() + 14 }}
-          onChange={event => type(event.target.value)}
+          aria-invalid={!validationInfo.isValid || undefined}
+          $isValid={validationInfo.isValid}
+          style={{ paddingRight: validationInfo.isValid && !props.promptIconId ? undefined : getIconSize() + 14 }}
+          onChange={event => inputFieldValueDidChange(event.target.value)}
           onKeyDown={event => {
             isEnterDown.current = event.key === 'Enter';
           }}
-          onKeyUp={release}
+          onKeyUp={lookForSpecialKeys}
         />
-        <FieldIcon isValid={validation.isValid} promptIconId={props.promptIconId} />
+        <FieldIcon isValid={validationInfo.isValid} promptIconId={props.promptIconId} />
       </FieldWithIcon>
       <StandardButton
         size="xsmall"
         text={localise('input-with-button.InputFieldButton.buttonText', 'Apply')}
         title={localise('input-with-button.InputFieldButton.buttonTitle', 'Apply value')}
-        disabled={cannotApply}
+        disabled={applyButtonShouldBeDisabled}
         disabledReason={isDisabledByOwner ? props.applyButtonDisabledReason : undefined}
-        onClick={requestApply}
+        onClick={applyButtonWasPressed}
         extraContent={
           <>
             <WarningPopup
@@ -144,7 +144,7 @@ export function InputWithButton(props: InputWithButtonProps) {
               confirmOptions={[
                 {
                   text: localise('input-with-button.confirmOptions.apply-text', 'Apply'),
-                  onConfirm: () => void apply().finally(() => setIsConfirming(false)),
+                  onConfirm: () => void applyValue().finally(() => setIsConfirming(false)),
                 },
               ]}
               dismissText={localise('input-with-button.WarningPopup.dismiss-text-cancel', 'Cancel')}

@@ -79,7 +79,7 @@ export function NumberInput(props: NumberInputProps) {
     setUnsettled(text);
   };
   const [error, setError] = useState<string>();
-  const [showsError, setShowsError] = useState(false);
+  const [showErrorMessage, setShowErrorMessage] = useState(false);
 
   const [formerOwnersText, setFormerOwnersText] = useState(ownersText);
   const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -101,7 +101,7 @@ export function NumberInput(props: NumberInputProps) {
   };
 
   const edited = useRef<HTMLInputElement | null>(undefined);
-  const commit = (text: string) => {
+  const handleValueChange = (text: string) => {
     stopWaiting();
     // The browser's number fields answer "" for "-" or "1e", and that would be no value.
     const isUnreadable = text === '' && edited.current?.validity.badInput;
@@ -120,8 +120,8 @@ export function NumberInput(props: NumberInputProps) {
     });
     onValueChanged(value);
   };
-  const now = useRef(commit);
-  now.current = commit;
+  const now = useRef(handleValueChange);
+  now.current = handleValueChange;
 
   const edit = (text: string) => {
     edited.current = field.current?.textInput;
@@ -165,14 +165,14 @@ export function NumberInput(props: NumberInputProps) {
         hasError={shownError !== undefined}
         onValueChanged={edit}
         onValueCommitted={() => undefined}
-        onKeyDown={event => event.key === 'Enter' && pause.current && commit(pause.current.text)}
+        onKeyDown={event => event.key === 'Enter' && pause.current && handleValueChange(pause.current.text)}
         onLostFocus={() => {
-          setShowsError(false);
+          setShowErrorMessage(false);
           commitUnsettled();
           return true;
         }}
         onFocus={event => {
-          setShowsError(true);
+          setShowErrorMessage(true);
           onFocus?.(event);
         }}
         onMouseDown={onMouseDown}
@@ -200,8 +200,8 @@ export function NumberInput(props: NumberInputProps) {
       </FieldWithoutNativeArrows>
       <BelowField>
         <ErrorPopup
-          show={showsError && shownError !== undefined}
-          close={{ onClose: isEscape => isEscape && setShowsError(false) }}
+          show={showErrorMessage && shownError !== undefined}
+          close={{ onClose: isEscape => isEscape && setShowErrorMessage(false) }}
           appearFrom="top left"
           hasSmallArrow
           popupStyle="tooltip"

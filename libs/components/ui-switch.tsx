@@ -67,7 +67,7 @@ export function UISwitch(props: UISwitchProps) {
   const { width, height, relativeTextSize } = kUISizes[size];
   const thumb = height - kThumbSizeDifference;
 
-  const label = (text: string | undefined, title: string | undefined, isOfOnState: boolean) => {
+  const getLabelComponent = (text: string | undefined, title: string | undefined, isOfOnState: boolean) => {
     if (!text) return null;
     const isCurrent = isOfOnState === isOn;
     return (
@@ -90,7 +90,7 @@ export function UISwitch(props: UISwitchProps) {
 
   return (
     <Container className={className}>
-      {label(offLabelText, offLabelTitle, false)}
+      {getLabelComponent(offLabelText, offLabelTitle, false)}
       <Track
         id={id}
         aria-label={getAriaLabel(props)}
@@ -101,7 +101,7 @@ export function UISwitch(props: UISwitchProps) {
       >
         <Thumb style={{ width: thumb, height: thumb, left: isOn ? width - thumb - 2 : 2 }} />
       </Track>
-      {label(onLabelText, onLabelTitle, true)}
+      {getLabelComponent(onLabelText, onLabelTitle, true)}
     </Container>
   );
 }

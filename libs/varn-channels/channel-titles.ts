@@ -9,5 +9,7 @@ export const getSignalTitle = (id: SignalId, signals: AllSignals): string =>
   (signals.get(id) as Signal | undefined)?.getUniqueDisplayName(signals.all) ?? kCommonTxtUnknownSignal;
 
 /** Names a channel in descriptions. */
-export const getChannelTitle = (ids: readonly SignalId[], signals: AllSignals): string =>
-  ids.length === 0 ? '(empty channel)' : ids.map(id => getSignalTitle(id, signals)).join(', ');
+export const getChannelTitle = (channelSignalIds: readonly SignalId[], signals: AllSignals): string =>
+  channelSignalIds.length === 0
+    ? '(empty channel)'
+    : channelSignalIds.map(id => getSignalTitle(id, signals)).join(', ');

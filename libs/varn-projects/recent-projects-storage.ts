@@ -29,10 +29,12 @@ export function writeRecentProjectsFile(state: RecentProjectPaths): void {
   log(`Writing recent projects file to ${file}.`);
   handleError(() => {
     getAppDataProjectsPath(); // makes the folder
-    writeFileSafelySync(file, JSON.stringify(state, undefined, 2));
+    writeFileSafelySync(file, toText(state));
   }, kHandleFailedWrite);
   log('Finished writing recent projects file.');
 }
+
+const toText = (state: RecentProjectPaths): string => JSON.stringify(state, undefined, 2);
 
 async function read(): Promise<RecentProjectPaths> {
   const file = getRecentProjectsPath();
@@ -43,7 +45,13 @@ async function read(): Promise<RecentProjectPaths> {
   if (!text) {
     log('No recent projects file detected. Continuing.');
     const state = getDefaultRecentProjectPaths();
-    writeRecentProjectsFile(state);
+    try {
+      getAppDataProjectsPath();
+      getHost().writeText(file, toText(state));
+    } catch (error) {
+      // Nothing is lost yet. The user hears of it when there is a project to note.
+      log('Failed to write empty recent projects file.', error);
+    }
     return state;
   }
   log('Parsing recent projects file contents.');

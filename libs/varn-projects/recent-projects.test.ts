@@ -26,6 +26,15 @@ test('a missing or empty file is made with an empty list', async () => {
   expect(titles).toEqual([]);
 });
 
+test('where the empty list cannot be written, nobody is troubled with it', async () => {
+  const failing = vi.spyOn(host, 'writeText').mockImplementation(() => {
+    throw new Error('The disk is full');
+  });
+  expect(await readRecentProjectsFile()).toEqual(kEmpty);
+  failing.mockRestore();
+  expect([host.exists(file), titles]).toEqual([false, []]);
+});
+
 test.each([
   [
     { version: 2, ids: ['abc', 'def'], paths: ['/x'] },
@@ -70,14 +79,14 @@ test.each([
   expect(host.exists(file)).toBe(false);
 });
 
-test('the program goes on where the folder cannot be made', async () => {
+test('the program goes on where the folder cannot be made', () => {
   host.remove(folder);
   const makeFolder = () => {
     throw new Error('EROFS: read-only file system');
   };
   setHost({ ...host, makeFolder });
   try {
-    expect(await readRecentProjectsFile()).toEqual(kEmpty);
+    writeRecentProjectsFile(kEmpty);
   } finally {
     setHost(host);
     host.makeFolder(folder);

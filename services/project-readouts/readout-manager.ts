@@ -84,6 +84,8 @@ export class ReadoutManager implements ReadoutCallbacks {
     const { dataset } = this.recording;
     dataset.unregisterSysEventObserver(this.onSysEvent);
     dataset.registerSysEventObserver(this.onSysEvent);
+    // Its start is over, and the time readout may be opened at any moment.
+    if (this.hasFillingBlock) this.timeReadout.startSendingData();
     this.leaveView();
     const { blocksView } = this;
     if (!isEventSource(blocksView)) return;
@@ -136,7 +138,7 @@ export class ReadoutManager implements ReadoutCallbacks {
 
   openAllReadoutWindows(): void {
     for (const { signalId } of this.readouts) this.openReadout(signalId, false);
-    if (this.timeReadout.isOpen) this.openTimeReadout();
+    if (this.timeReadout.isOpen) this.timeReadout.createTimeReadout();
   }
   closeAllReadoutWindows(userDriven: boolean): void {
     for (const readout of this.openReadouts) {
@@ -144,11 +146,6 @@ export class ReadoutManager implements ReadoutCallbacks {
       void this.closeReadoutWindow(readout).catch(() => {});
     }
     this.timeReadout.closeTimeReadoutWindow(!userDriven);
-  }
-
-  private openTimeReadout(): void {
-    this.timeReadout.createTimeReadout();
-    if (this.hasFillingBlock) this.timeReadout.startSendingData();
   }
 
   channelContainsSignal(channel: Pick<ChannelView, 'signalIds'>, signalId: SignalId): boolean {

@@ -5,10 +5,10 @@ import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording } from 'libs/varn-recordings/testing/new-recording';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
-import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { type DataRecord, kWindowRequests } from 'libs/window-manager/window-requests';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ReadoutManager } from './readout-manager';
-import { kReadoutDataKey, kReadoutSettingsKey, type ReadoutData } from './readout-messages';
+import { kReadoutDataKey, kReadoutSettingsKey, kTimeReadoutDataKey, type ReadoutData } from './readout-messages';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -70,6 +70,18 @@ test('a readout shows the newest values while sampling, is stored, and leaves no
   await vi.waitFor(() => expect(readout!.canBeCreated).toBe(true));
   expect([manager.readouts.length, manager.closingWithoutPersist.size]).toEqual([1, 0]);
   expect(ReadoutManager.read(recording, stored).write()).toEqual(manager.write());
+});
+
+test('a time readout that is opened while its recording is being sampled shows the time', async () => {
+  await sample(1, async () => {
+    const manager = new ReadoutManager(recording);
+    manager.init();
+    manager.timeReadout.createTimeReadout();
+    const times = () => shell.sent.filter(([, , record]) => (record as DataRecord)?.dataKey === kTimeReadoutDataKey);
+    await vi.waitFor(() => expect(times()).not.toHaveLength(0));
+    manager.dispose();
+    await vi.waitFor(() => expect(manager.timeReadout.canBeCreated).toBe(true));
+  });
 });
 
 test('the readout that the user closes is forgotten, and the time readout opens again only when the program closed it', async () => {

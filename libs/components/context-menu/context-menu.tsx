@@ -45,7 +45,7 @@ export function ContextMenu({
   const [isShown, setShown] = useState(false);
   const [pointer, setPointer] = useState(Pos2d.zero);
 
-  const open = (event: MouseEvent) => {
+  const openContextMenu = (event: MouseEvent) => {
     if (disabled) return;
     onContextMenu?.(event);
     const rows = items();
@@ -57,17 +57,17 @@ export function ContextMenu({
     setPointer(Pos2d.from(event.clientX, event.clientY));
     setShown(true);
   };
-  const close = (dismissedByEscapeKey = false) => {
+  const closeContextMenu = (dismissedByEscapeKey = false) => {
     onClose?.(dismissedByEscapeKey);
     setShown(false);
     aim.stop();
     model.reset();
   };
-  const choose = (item: ContextMenuItem) => {
+  const doContextMenuAction = (item: ContextMenuItem) => {
     if (!item.enabled) return;
     if (item.childrenItems) return model.setItemWithVisibleExpandedChildren(item);
     // The menu is gone and the focus back in its place when the command runs.
-    flushSync(() => close());
+    flushSync(() => closeContextMenu());
     item.callback?.();
   };
 
@@ -76,7 +76,7 @@ export function ContextMenu({
       className={className}
       role={ariaLabel && 'group'}
       aria-label={ariaLabel}
-      {...(buttonMode ? { onClick: open } : { onContextMenu: open })}
+      {...(buttonMode ? { onClick: openContextMenu } : { onContextMenu: openContextMenu })}
     >
       {children}
       <Anchor style={{ top: buttonMode ? kApproximateItemHeight : 0 }}>
@@ -89,8 +89,9 @@ export function ContextMenu({
           backgroundColor="transparent"
           expectedWidth={kContextMenuWidth}
           expectedHeight={model.contextMenuHeight()}
-          close={{ onClose: close }}
-          {...{ model, aim, choose, submenusOnLeft }}
+          close={{ onClose: closeContextMenu }}
+          choose={doContextMenuAction}
+          {...{ model, aim, submenusOnLeft }}
           isCompact={model.isCompactMode()}
         />
       </Anchor>

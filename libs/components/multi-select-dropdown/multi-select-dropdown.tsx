@@ -41,7 +41,7 @@ export const MultiSelectDropdown = observer(function MultiSelectDropdown({
   disabled,
   ...forPopup
 }: MultiSelectDropdownProps) {
-  const [isOpen, setIsOpen] = useState(false);
+  const [showPopup, setShowPopup] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const nameId = useId();
   return (
@@ -51,17 +51,17 @@ export const MultiSelectDropdown = observer(function MultiSelectDropdown({
       title={title}
       disabled={disabled}
       aria-haspopup="dialog"
-      aria-expanded={isOpen}
-      onClick={() => setIsOpen(!isOpen)}
+      aria-expanded={showPopup}
+      onClick={() => setShowPopup(!showPopup)}
     >
       <DropdownButtonName id={nameId}>{name}</DropdownButtonName>
       <DropdownArrow iconId="vki-caret-down" />
       <MultiSelectDropdownPopup
         {...forPopup}
-        show={isOpen}
+        show={showPopup}
         nameId={nameId}
         width={button.current?.getBoundingClientRect().width ?? 0}
-        onClose={() => setIsOpen(false)}
+        onClose={() => setShowPopup(false)}
       />
     </DropdownButton>
   );

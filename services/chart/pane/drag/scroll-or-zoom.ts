@@ -9,26 +9,26 @@ export type DraggingState = 'none' | 'zooming' | 'scrolling';
  * must have gathered more than the dead zone, so that an unsteady hand changes nothing.
  */
 export class ScrollOrZoom {
-  state: DraggingState = 'none';
-  private filteredX = 0;
-  private filteredY = 0;
+  draggingState: DraggingState = 'none';
+  private draggedFromDeadzoneX = 0;
+  private draggedFromDeadzoneY = 0;
   private isFirstMove = true;
 
   move(dx: number, dy: number): DraggingState {
-    this.filteredX += kOneOverDeadZoneFilterTC * (dx - this.filteredX);
-    this.filteredY += kOneOverDeadZoneFilterTC * (dy - this.filteredY);
-    const x = Math.abs(this.filteredX);
-    const y = Math.abs(this.filteredY);
+    this.draggedFromDeadzoneX += kOneOverDeadZoneFilterTC * (dx - this.draggedFromDeadzoneX);
+    this.draggedFromDeadzoneY += kOneOverDeadZoneFilterTC * (dy - this.draggedFromDeadzoneY);
+    const x = Math.abs(this.draggedFromDeadzoneX);
+    const y = Math.abs(this.draggedFromDeadzoneY);
     const deadZone = kDeadzoneSizePixels * kOneOverDeadZoneFilterTC;
     const hasLeftX = this.isFirstMove ? x > y : x > deadZone;
     const hasLeftY = this.isFirstMove ? y > x : y > deadZone;
     this.isFirstMove = false;
 
-    if (hasLeftY && !hasLeftX) this.state = 'zooming';
-    else if (hasLeftX && !hasLeftY) this.state = 'scrolling';
+    if (hasLeftY && !hasLeftX) this.draggingState = 'zooming';
+    else if (hasLeftX && !hasLeftY) this.draggingState = 'scrolling';
 
-    if (this.state === 'zooming') this.filteredY = 0;
-    else if (this.state === 'scrolling') this.filteredX = 0;
-    return this.state;
+    if (this.draggingState === 'zooming') this.draggedFromDeadzoneY = 0;
+    else if (this.draggingState === 'scrolling') this.draggedFromDeadzoneX = 0;
+    return this.draggingState;
   }
 }

@@ -60,7 +60,7 @@ const BlockHeader = observer(function BlockHeader({ blockIndex, scrollable, allC
       {!isPlain &&
         blockPixelMap.blockScaleChanged(blockIndex) &&
         groups.map(({ channels }) => (
-          <GroupBlockHeader
+          <SubjectChannelGroupBlockHeader
             key={channels[0]?.descriptorId}
             channelGroup={channels}
             blockIndex={blockIndex}
@@ -72,7 +72,7 @@ const BlockHeader = observer(function BlockHeader({ blockIndex, scrollable, allC
 });
 
 /** The scales line up with their lanes. */
-const GroupBlockHeader = observer(function GroupBlockHeader(props: {
+const SubjectChannelGroupBlockHeader = observer(function SubjectChannelGroupBlockHeader(props: {
   channelGroup: readonly ChannelView[];
   blockIndex: number;
   allChannels: Channels;
