@@ -16,7 +16,8 @@ import { AddRecordingsViewModel } from './add-recording-view-model';
 const kModalOptions = { blockMouseEvents: true, isModal: true };
 
 const dismiss = () => getAppModalAccess().dismissActiveModal();
-const continueButton = <CentredButton text={kCommonTxtContinue} onClick={dismiss} />;
+const continueButton = <CentredButton text={kCommonTxtContinue} dataTestId="add-recording-button" onClick={dismiss} />;
+const kTestId = 'show-import-modal';
 
 /** Does nothing while another dialog covers the window. */
 export function doAddRecordingsToProject(project: FullProject, sourceFiles: readonly Path[]): void {
@@ -41,7 +42,14 @@ const CannotAddRecordingModalDialog = asImportModal(() => (
       'cannot-add-recording-modal-dialog.cannot.add.msg',
       'Recordings cannot be added while Varnel Tarvix is sampling.',
     )}
-    buttons={continueButton}
+    buttons={
+      <CentredButton
+        text={kCommonTxtContinue}
+        title={kCommonTxtContinue}
+        dataTestId="add-recording-continue"
+        onClick={dismiss}
+      />
+    }
   />
 ));
 
@@ -55,6 +63,7 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
   if (cancelled) {
     return (
       <ImportModalLayout
+        testId={kTestId}
         icon="warning"
         title={localise('add-recording-modal-dialog.add.dlg.copy.cancelled.title', 'Copy cancelled')}
         details={localise(
@@ -69,6 +78,7 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
   if (failures.length > 0) {
     return (
       <ImportModalLayout
+        testId={kTestId}
         icon="warning"
         title={localise('add-recording-modal-dialog.add.dlg.copy.error', 'Copy error')}
         details={
@@ -90,6 +100,7 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
   if (allTasksComplete) {
     return (
       <ImportModalLayout
+        testId={kTestId}
         icon="tick"
         title={localise('add-recording-modal-dialog.add.dlg.copy.complete', 'Copy complete')}
         buttons={continueButton}
@@ -98,6 +109,7 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
   }
   return (
     <ImportModalLayout
+      testId={kTestId}
       icon="loading"
       progress={
         <ProgressContainer>
@@ -112,7 +124,13 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
         'add-recording-modal-dialog.running.msg',
         'This may take some time, depending on the size of the recordings',
       )}
-      buttons={<CentredButton text={kCommonTxtCancel} onClick={() => model.cancelPendingTasks()} />}
+      buttons={
+        <CentredButton
+          text={kCommonTxtCancel}
+          dataTestId="cancel-add-recording-button"
+          onClick={() => model.cancelPendingTasks()}
+        />
+      }
     />
   );
 });

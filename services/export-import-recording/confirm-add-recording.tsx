@@ -77,9 +77,11 @@ function ConfirmAddRecording({ model }: ModelProps) {
   const { newProjectRequired: isNew, filePaths, anyFilenameClashes: clashes, switchToParentProject } = model;
   const isOne = filePaths.length === 1;
   const title = isNew ? titleForNewProject(isOne) : titleForThisProject(isOne);
+  const confirm = isNew ? copyButtonText(isOne) : addButtonText(isOne);
+  const parentProjectName = getProjectNameFromPath(model.parentProjectPath ?? '');
   return (
-    <ImportContainer>
-      <StatusIcon>{getIcon(clashes.length > 0 ? 'warning' : 'info')}</StatusIcon>
+    <ImportContainer data-testid="confirm-add-recording-modal">
+      <StatusIcon>{getIcon(clashes.length > 0 ? 'warning' : 'datawave-1')}</StatusIcon>
       <ImportTitle>{title}</ImportTitle>
       {clashes.length > 0 && <Warning>{renameWarning(clashes)}</Warning>}
       <Details>{isNew ? noteOnNewProject() : noteOnThisProject()}</Details>
@@ -87,27 +89,30 @@ function ConfirmAddRecording({ model }: ModelProps) {
         <Choice text={isNew ? intoNewProject() : intoThisProject()}>
           <StandardButton
             intent="info"
-            text={isNew ? copyButtonText(isOne) : addButtonText(isOne)}
+            text={confirm}
+            title={confirm}
+            dataTestId="add-recording-button"
             onClick={() => leaveFor(() => model.addRecordings())}
           />
         </Choice>
         {switchToParentProject && (
-          <Choice text={`${toItsProject()} (${getProjectNameFromPath(model.parentProjectPath ?? '')})`}>
+          <Choice text={`${toItsProject()} (${parentProjectName})`} title={parentProjectName}>
             <StandardButton
               text={localise('confirm-add-recording-modal.confirm.dlg.switch-project', 'Switch project')}
+              dataTestId="switch-project-button"
               onClick={() => leaveFor(switchToParentProject)}
             />
           </Choice>
         )}
       </Choices>
-      <CentredButton text={kCommonTxtCancel} onClick={cancel} />
+      <CentredButton text={kCommonTxtCancel} dataTestId="cancel-add-recording-button" onClick={cancel} />
     </ImportContainer>
   );
 }
 
-const Choice = ({ text, children }: { text: string; children: ReactNode }) => (
+const Choice = ({ text, title, children }: { text: string; title?: string; children: ReactNode }) => (
   <Row>
-    <span>{text}</span>
+    <span title={title}>{text}</span>
     {children}
   </Row>
 );

@@ -2,12 +2,14 @@
 import { localise } from 'libs/localisation/localise';
 import { realTime } from 'libs/utility/real-time';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DateTime } from 'luxon';
 
 const toText = (time: DateTime): string => time.toLocal().toFormat('yyyy-MM-dd HH:mm:ss');
 
 export function reportNotRecording({ name, sessionRecording }: Recording, start: DateTime): void {
+  log('Schedule failed to record');
   report(
     localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
     localise(

@@ -14,6 +14,7 @@ interface ImportModalLayoutProps {
   errorDetails?: string;
   /** Each in its row. */
   buttons: ReactNode;
+  testId?: string;
 }
 
 export const ImportModalLayout = ({
@@ -23,8 +24,9 @@ export const ImportModalLayout = ({
   details,
   errorDetails,
   buttons,
+  testId,
 }: ImportModalLayoutProps) => (
-  <ImportContainer>
+  <ImportContainer data-testid={testId}>
     {progress ?? <StatusIcon>{getIcon(icon)}</StatusIcon>}
     <ImportTitle>{title}</ImportTitle>
     {details && <Details>{details}</Details>}

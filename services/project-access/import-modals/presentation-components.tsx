@@ -83,7 +83,7 @@ export const ErrorDetails = styled(Details)`
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
-/** "loading", "info", "tick", or a name that is both an icon and a colour of the theme, such as "warning". */
+/** "loading", "info", "tick", "datawave-1", or a name that is both an icon and a colour of the theme, such as "warning". */
 export const getIcon = (type: string): ReactNode => <TypeIcon type={type} />;
 
 function TypeIcon({ type }: { type: string }) {
@@ -93,8 +93,6 @@ function TypeIcon({ type }: { type: string }) {
       ? ['vki-spin vki-loading-indicator', undefined]
       : type === 'info'
         ? ['vki-info-inverse', theme.otherColor('focus')]
-        : type === 'tick'
-          ? ['vki-tick', theme.otherColor('success')]
-          : [`vki-${type}`, theme.otherColor(type as 'warning')];
+        : [`vki-${type}`, theme.otherColor(type === 'tick' || type === 'datawave-1' ? 'success' : (type as 'warning'))];
   return <Glyph iconId={iconId} style={{ color, fontSize: kIconSize - 1, lineHeight: `${kIconSize + 3}px` }} />;
 }

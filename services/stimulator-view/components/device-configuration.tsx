@@ -133,40 +133,55 @@ const DevicesList = observer(function DevicesList({ protocol, devices, enableCon
     <>
       {hasOthers && (
         <>
-          <Text weight="semibold">{localise(`${kKey}.DevicesList.list-label`, 'Devices')}</Text>
+          <Text weight="semibold" id={`${kPopupId}-devices-list-label`}>
+            {localise(`${kKey}.DevicesList.list-label`, 'Devices')}
+          </Text>
           <Rule />
         </>
       )}
-      {primary.length === 0 && (
-        <Message messages={[localise(`${kKey}.no-devices`, 'The recording has no device that can stimulate.')]} />
-      )}
-      {primary.map(device => (
-        <DeviceRow
-          key={keyOf(device)}
-          deviceProxy={device}
-          protocol={protocol}
-          uiState={enableConflict ? { state: 'Enable conflict', ...enableConflict } : { state: 'Output selection' }}
-        />
-      ))}
+      <Devices aria-labelledby={`${kPopupId}-${hasOthers ? 'devices-list-label' : 'heading'}`}>
+        {primary.length === 0 && (
+          <Message messages={[localise(`${kKey}.no-devices`, 'The recording has no device that can stimulate.')]} />
+        )}
+        {primary.map(device => (
+          <DeviceRow
+            key={keyOf(device)}
+            deviceProxy={device}
+            protocol={protocol}
+            uiState={enableConflict ? { state: 'Enable conflict', ...enableConflict } : { state: 'Output selection' }}
+          />
+        ))}
+      </Devices>
       {hasOthers && (
-        <Text intent="muted">{localise(`${kKey}.DevicesList.non-primary-list-label`, 'Non-primary devices')}</Text>
+        <Devices aria-labelledby={`${kPopupId}-non-primary-devices-list-label`}>
+          <Text intent="muted" id={`${kPopupId}-non-primary-devices-list-label`}>
+            {localise(`${kKey}.DevicesList.non-primary-list-label`, 'Non-primary devices')}
+          </Text>
+          {others.map(device => (
+            <DeviceRow
+              key={keyOf(device)}
+              deviceProxy={device}
+              protocol={protocol}
+              uiState={{ state: 'Non-primary' }}
+            />
+          ))}
+        </Devices>
       )}
-      {others.map(device => (
-        <DeviceRow key={keyOf(device)} deviceProxy={device} protocol={protocol} uiState={{ state: 'Non-primary' }} />
-      ))}
       {lost.length > 0 && (
-        <Text intent="muted">
-          {localise(`${kKey}.DevicesList.previously-connected-output-list-label`, 'Previously Connected Outputs')}
-        </Text>
+        <Devices aria-labelledby={`${kPopupId}-previously-connected-output-list-label`}>
+          <Text intent="muted" id={`${kPopupId}-previously-connected-output-list-label`}>
+            {localise(`${kKey}.DevicesList.previously-connected-output-list-label`, 'Previously Connected Outputs')}
+          </Text>
+          {lost.map((output, index) => (
+            <PreviouslyConnectedOutput
+              // biome-ignore lint/suspicious/noArrayIndexKey: a lost output is known by its place
+              key={index}
+              outputProxy={output}
+              forgetOutput={() => void protocol.uaUntieOutput(output)}
+            />
+          ))}
+        </Devices>
       )}
-      {lost.map((output, index) => (
-        <PreviouslyConnectedOutput
-          // biome-ignore lint/suspicious/noArrayIndexKey: a lost output is known by its place
-          key={index}
-          outputProxy={output}
-          forgetOutput={() => void protocol.uaUntieOutput(output)}
-        />
-      ))}
       {hasOthers && (
         <>
           <Rule />
@@ -218,6 +233,12 @@ const Column = styled.div`
   box-sizing: border-box;
   width: 400px;
   padding: 14px;
+`;
+
+const Devices = styled.div.attrs({ role: 'group' })`
+  display: flex;
+  flex-direction: column;
+  gap: 10px;
 `;
 
 const Rule = styled.hr`

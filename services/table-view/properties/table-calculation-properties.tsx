@@ -96,14 +96,18 @@ interface SliderProps {
 
 export const Slider = ({ value, min, max, step, onChange }: SliderProps) => (
   <SliderRow>
-    <span>{min}</span>
+    <span role="note" aria-label="slider extent label">
+      {min}
+    </span>
     <input
       type="range"
       aria-label={localise('table-calculation-properties.slider', 'Detection value')}
       {...{ value, min, max, step }}
       onChange={({ target }) => onChange(target.valueAsNumber)}
     />
-    <span>{max}</span>
+    <span role="note" aria-label="slider extent label">
+      {max}
+    </span>
   </SliderRow>
 );
 
