@@ -3,8 +3,8 @@ import { type App, startApp } from './harness';
 import { openSignalPage, patiently, recordShortly, untilCalculated } from './short-recording';
 
 const kCanvas = '[aria-label="Calculation canvas"]';
-const kFactor = `${kCanvas} [aria-label="Factor"]`;
-const kOutput = `${kCanvas} [data-testid="graph-node-content"]`;
+const kFactor = `${kCanvas} [aria-label="Factor"] input`;
+const kOutput = `${kCanvas} [data-testid="graph-node-content"][title]`;
 
 const untilFactorIs = (app: App, value: string) =>
   app.page.waitForFunction(`document.querySelector('${kFactor}')?.value === '${value}'`, patiently);

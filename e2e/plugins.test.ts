@@ -104,7 +104,7 @@ test('a waveform and a calculation function run once the user has said so, and a
   await app.click('Custom functions');
   const from = await middleOf(app, '[role="listitem"][aria-label="Triple"]');
   const smooth = await middleOf(app, `${kCanvas} [data-notch="SmoothSeconds output 0"]`);
-  const output = await middleOf(app, `${kCanvas} [data-testid="graph-node-content"]`);
+  const output = await middleOf(app, `${kCanvas} [data-testid="graph-node-content"][title]`);
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
   await page.mouse.move((smooth.x + output.x - 55) / 2, (smooth.y + output.y) / 2, { steps: 8 });

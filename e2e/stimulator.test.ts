@@ -146,7 +146,7 @@ test('developers can change the functions of which a waveform is made', async ()
   await app.click('Edit Default protocol', 'button');
   await app.page.select('#stimulator-waveform', 'Constant');
   await sees(app, `document.querySelector('[aria-label="Waveform segments"]')?.textContent.includes('duration')`);
-  const levels = await app.page.$$('[aria-label="Waveform segments"] input[aria-label="Input"]');
+  const levels = await app.page.$$('[aria-label="Waveform segments"] [aria-label="Input"] input');
   await levels[1]?.focus();
   await app.press('Control+KeyA');
   await app.type('0.5');

@@ -279,7 +279,8 @@ export class RecordingHolder implements HolderInProject {
   /** Takes over the id and the storage of a new recording. */
   private takeSession({ id, recording, rootStorage, errorMessage }: SessionResult): ZorbelRecordingImpl {
     const { addRecordingStorage } = this.requireDependencies(['addRecordingStorage'], 'cannot create recording');
-    if (!rootStorage || errorMessage) throw new Error(`could not open recording ${errorMessage}`);
+    if (errorMessage) throw new Error(`could not open recording ${errorMessage}`);
+    if (!rootStorage) throw new Error('did not obtain a storageSys from createNewRecording()');
     this.pRecordingId = id;
     this.keptStorage = addRecordingStorage(id, rootStorage);
     if (!recording) throw new Error(`Failed to create zorbel recording for recordingId: ${id}`);

@@ -1,6 +1,7 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { refreshCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions-access';
+import { isProductionBuild } from 'libs/varn-config';
 import { deviceClassDisabled } from 'libs/varn-devices/fake-device-preferences';
 import { VarnDeviceFeature, type VarnPlugin } from 'libs/varn-plugins/plugin';
 import type { OnPluginSignWarning } from 'libs/varn-plugins/plugin-integrity';
@@ -66,6 +67,9 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
 
   /** The engine runs classes of devices itself, and knows the calculations of plug-ins. */
   async updateWorkers(plugins: readonly VarnPlugin[]): Promise<void> {
+    if (this.workersInitializedFromPlugins && !isProductionBuild()) {
+      console.trace('updateWorkers called for a second time. Are you sure this is intentional?');
+    }
     for (const { descriptor, features } of plugins) {
       if (features.some(feature => feature.descriptor.types.includes('Channel Calculation Function'))) {
         await addWorkerCalculationJSFileAsync(descriptor.absolutePath);

@@ -48,13 +48,17 @@ const Form = observer(function Form({ model, headingId, heading, children }: For
         </Row>
         {anyError ? (
           <Message role="alert">
-            <Glyph iconId="vki-warning" />
+            <span role="img" aria-label="name-clash-warning">
+              <Glyph iconId="vki-warning" />
+            </span>
             {anyError}
           </Message>
         ) : (
           anyWarning && (
             <Message role="status">
-              <Glyph iconId="vki-info" />
+              <span role="img" aria-label="name-chars-warning">
+                <Glyph iconId="vki-info" />
+              </span>
               {anyWarning}
             </Message>
           )

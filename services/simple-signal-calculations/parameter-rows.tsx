@@ -1,13 +1,7 @@
-import { NumberInput } from 'libs/components/number-input';
-import { SelectDropdown } from 'libs/components/select-dropdown';
-import { StringInput } from 'libs/components/string-input';
 import { kAutoCalculateParam } from 'libs/signal-calculation/calculation-interfaces';
 import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
-import {
-  isInputParamASource,
-  isInputParamAString,
-  isInputParamAuto,
-} from 'libs/signal-calculation-graph/input-param-types';
+import { Parameter } from 'libs/signal-calculation-graph/components/graph-node-parameter-inputs';
+import { isInputParamASource, isInputParamAuto } from 'libs/signal-calculation-graph/input-param-types';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useId } from 'react';
@@ -39,35 +33,19 @@ interface ParameterRowProps {
 }
 
 function ParameterRow({ input, value, setValue }: ParameterRowProps) {
-  const { name, description, attributes, options, range } = input;
+  const { name, description, attributes } = input;
   const id = useId();
-  const isAuto = value === kAutoCalculateParam || value === 'undefined';
-  const text = isAuto || value === undefined ? '' : String(value);
-  const placeholder = isAuto ? '(auto)' : '';
   return (
-    <Line title={description}>
+    <Line role="group" aria-label={name} title={description}>
       <Name htmlFor={id}>{name}</Name>
-      {options ? (
-        <SelectDropdown
-          id={id}
-          ariaLabel={name}
-          value={text}
-          options={options.map(option => ({ id: option.name, value: option.name }))}
-          onChange={({ target }) => setValue(target.value)}
-        />
-      ) : isInputParamAString(attributes) ? (
-        <StringInput id={id} ariaLabel={name} initialValue={text} placeholder={placeholder} onValueChanged={setValue} />
-      ) : (
-        <NumberInput
-          id={id}
-          ariaLabel={name}
-          initialValue={text}
-          placeholder={placeholder}
-          range={range}
-          commitOnUnmount={false}
-          onValueChanged={number => setValue(number === undefined ? '' : String(number))}
-        />
-      )}
+      <Parameter
+        id={id}
+        attributes={attributes}
+        paramInfo={input}
+        value={value}
+        setValue={setValue}
+        commitOnUnmount={false}
+      />
     </Line>
   );
 }

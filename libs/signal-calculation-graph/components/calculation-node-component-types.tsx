@@ -49,7 +49,7 @@ const SourceNodeContent = observer(function SourceNodeContent(props: NodeContent
   return (
     <Box data-testid={displayName} title={state.description || undefined}>
       <Header {...props} options={{ model: state.popupOptions, Popup: SourceOptionsPopup }} />
-      <Line>
+      <Line data-testid="graph-node-content">
         {props.selectable && <Gripper />}
         {node.outputs.length > 0 && <SignalVisibility state={state} color={props.traits.nodeBorderColor(props.node)} />}
         {length > 0 ? (
@@ -75,16 +75,15 @@ const ParameterNodeContent = observer(function ParameterNodeContent(props: NodeC
   const { state } = node;
   const isText = typeof state.default === 'string';
   return (
-    <Box data-testid="parameter" title={state.description || undefined}>
+    <Box role="group" aria-label={state.displayName} data-testid="parameter" title={state.description || undefined}>
       <Header {...props} options={{ model: state.popupOptions, Popup: ParameterOptionsPopup }} />
       {props.selectable ? (
-        <Line>
+        <Line data-testid="graph-node-content">
           <Gripper />
           <Labelled>
             <Label>{state.displayName}</Label>
             <Parameter
               key={state.displayName}
-              name={state.displayName}
               attributes={undefined}
               paramInfo={{ range: state.range, numberType: state.numberType }}
               value={state.default}
@@ -95,7 +94,7 @@ const ParameterNodeContent = observer(function ParameterNodeContent(props: NodeC
           </Labelled>
         </Line>
       ) : (
-        <Line>
+        <Line data-testid="graph-node-content">
           <Centered>{localise('calculation-node.parameter', 'Parameter')}</Centered>
         </Line>
       )}
@@ -206,9 +205,12 @@ const ValueOfInput = observer(function ValueOfInput({
   if (!input) return null;
   const { name, attributes } = input;
   return (
-    <Field style={{ width: isInputParamAString(attributes) ? kTextParamValueWidth : kParamValueWidth }}>
+    <Field
+      role="group"
+      aria-label={name}
+      style={{ width: isInputParamAString(attributes) ? kTextParamValueWidth : kParamValueWidth }}
+    >
       <Parameter
-        name={name}
         attributes={attributes}
         paramInfo={input}
         value={state.getInputValue(input) ?? (isInputParamAuto(attributes) ? kAutoCalculateParam : input.default)}

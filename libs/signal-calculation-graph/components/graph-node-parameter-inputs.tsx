@@ -1,4 +1,4 @@
-/** The fields in which the values of parameters are typed, within the nodes. */
+/** The fields in which the values of parameters are typed, within nodes and in lists of parameters. */
 import { NumberInput } from 'libs/components/number-input';
 import { SelectDropdown } from 'libs/components/select-dropdown';
 import { StringInput } from 'libs/components/string-input';
@@ -8,7 +8,6 @@ import type { FunctionInput } from 'libs/signal-calculation-functions/calculatio
 import { isInputParamAString } from '../input-param-types';
 
 export interface ParameterInputProps {
-  name: string;
   attributes: number | undefined;
   paramInfo: Pick<FunctionInput, 'default' | 'range' | 'options'> & { numberType?: NumberType | undefined };
   /** "auto" where the engine is to find it. */
@@ -17,9 +16,13 @@ export interface ParameterInputProps {
   disableInput?: boolean;
   /** The empty text for no value. */
   setValue: (text: string) => void;
-  onFocus: () => void;
+  onFocus?: () => void;
+  id?: string;
+  /** False drops what was not handed over when the field goes away. */
+  commitOnUnmount?: boolean;
 }
 
+/** All such fields are called alike: the group around each is to say whose value it is. */
 export const Parameter = (props: ParameterInputProps) =>
   isInputParamAString(props.attributes) ? <StringParameterInput {...props} /> : <NumberParameterInput {...props} />;
 
@@ -27,16 +30,18 @@ export const Parameter = (props: ParameterInputProps) =>
 const isAuto = (value: unknown): boolean => value === kAutoCalculateParam || value === 'undefined';
 
 function NumberParameterInput(props: ParameterInputProps) {
-  const { name, value, paramInfo, placeholder, disableInput, setValue, onFocus } = props;
+  const { value, paramInfo, placeholder, disableInput, setValue, onFocus, id, commitOnUnmount } = props;
   const number = isAuto(value) ? Number.NaN : Number.parseFloat(String(value));
   return (
     <NumberInput
-      ariaLabel={name}
+      id={id}
+      ariaLabel="Calculation parameter field"
       initialValue={disableInput || Number.isNaN(number) ? '' : number}
       placeholder={isAuto(value) && !disableInput ? '(auto)' : placeholder}
       range={paramInfo.range}
       numberType={paramInfo.numberType}
       isDisabled={disableInput}
+      commitOnUnmount={commitOnUnmount}
       onFocus={onFocus}
       onValueChanged={typed => setValue(typed === undefined ? '' : String(typed))}
     />
@@ -44,12 +49,13 @@ function NumberParameterInput(props: ParameterInputProps) {
 }
 
 function StringParameterInput(props: ParameterInputProps) {
-  const { name, value, paramInfo, placeholder, disableInput, setValue, onFocus } = props;
+  const { value, paramInfo, placeholder, disableInput, setValue, onFocus, id, commitOnUnmount } = props;
   const text = isAuto(value) ? '' : String(value ?? paramInfo.default ?? '');
   if (paramInfo.options) {
     return (
       <SelectDropdown
-        ariaLabel={name}
+        id={id}
+        ariaLabel="Dropdown for graph node parameter"
         value={text}
         options={paramInfo.options.map(option => ({ id: option.name, value: option.name }))}
         disabled={disableInput}
@@ -59,11 +65,13 @@ function StringParameterInput(props: ParameterInputProps) {
   }
   return (
     <StringInput
-      ariaLabel={name}
+      id={id}
+      ariaLabel="graph node parameter input"
       initialValue={text}
       placeholder={isAuto(value) ? '(auto)' : placeholder}
       isDisabled={disableInput}
       emptyStringsIfDisabled
+      commitOnUnmount={commitOnUnmount}
       onFocus={onFocus}
       onValueChanged={setValue}
     />

@@ -31,12 +31,18 @@ const Line = ({ label, topAlign, children }: { label: string; topAlign?: boolean
   </Row>
 );
 
-function NameOfInput({ state, testId }: { state: InputNodeStateBase; testId: string }) {
+interface NameOfInputProps {
+  state: InputNodeStateBase;
+  testId: string;
+  ariaLabel?: string;
+}
+
+function NameOfInput({ state, testId, ariaLabel = kName }: NameOfInputProps) {
   return (
     <Line label={kName}>
       <span data-testid={testId}>
         <FocusInput
-          ariaLabel={kName}
+          ariaLabel={ariaLabel}
           initialValue={state.displayName}
           autoFocus
           onValueCommitted={name => {
@@ -48,9 +54,20 @@ function NameOfInput({ state, testId }: { state: InputNodeStateBase; testId: str
   );
 }
 
-const Description = ({ text, update }: { text: string | undefined; update: (text: string) => void }) => (
+interface DescriptionProps {
+  text: string | undefined;
+  update: (text: string) => void;
+  testId?: string;
+}
+
+const Description = ({ text, update, testId }: DescriptionProps) => (
   <Line label={kDescription} topAlign>
-    <TextAreaWithTimedCommit aria-label={kDescription} initialValue={text} onValueChangedAfterDelay={update} />
+    <TextAreaWithTimedCommit
+      data-testid={testId}
+      aria-label={kDescription}
+      initialValue={text}
+      onValueChangedAfterDelay={update}
+    />
   </Line>
 );
 
@@ -68,8 +85,12 @@ const ParameterOptions = observer(function ParameterOptions({ model }: { model: 
   const { rangeMin, rangeMax } = param.range ?? {};
   return (
     <Options>
-      <NameOfInput state={param} testId="parameter-name-input" />
-      <Description text={param.description} update={text => param.updateDescription(text)} />
+      <NameOfInput state={param} testId="parameter-name-input" ariaLabel="parameter name input" />
+      <Description
+        testId="parameter-options-description"
+        text={param.description}
+        update={text => param.updateDescription(text)}
+      />
       <Line label={localise('calculation-node.parameter-type', 'Parameter type')}>
         <SelectDropdown
           ariaLabel="Parameter type"
