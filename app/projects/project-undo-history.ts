@@ -4,6 +4,7 @@ import {
   isRecordingUserAction,
   isRenameAction,
 } from 'libs/undohistory/persistent-action-queries';
+import { reportActionFailure } from 'libs/undohistory/report-action-failure';
 import { type ResolvedActionStack, resolveActionStack } from 'libs/undohistory/resolve-action-stack';
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
@@ -258,7 +259,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     } catch (thrown) {
       this.numFailures++;
       action.setFlag(isUndo ? UserActionFlags.kFailedToUndoOnRecovery : UserActionFlags.kFailedToExecuteOnRecovery);
-      reportFailure(action, isUndo, getErrorObject(thrown));
+      reportActionFailure(action, getErrorObject(thrown), isUndo ? 'undoing' : 'executing');
     }
   }
 
@@ -293,19 +294,3 @@ async function logAround(phase: string, work: () => Promise<void>): Promise<void
 
 const isSame = (a: StoredAction, b: StoredAction | undefined): boolean =>
   b !== undefined && describeRecord(a) === describeRecord(b);
-
-function reportFailure(action: AnyUserAction, isUndo: boolean, error: Error): void {
-  const { shortDescription = '', longDescription = '' } = action;
-  const recording = isRecordingUserAction(action) ? ` for recording: ${action.recordingId}\n` : '';
-  handleError(
-    () => {
-      throw error;
-    },
-    {
-      type: 'notify and log',
-      id: kProjectErrorNotificationId,
-      errorMessage: message =>
-        `Error ${isUndo ? 'undoing' : 'executing'} action:\n ${shortDescription} ${longDescription}\n ${recording} ${message}`,
-    },
-  );
-}

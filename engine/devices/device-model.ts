@@ -1,4 +1,10 @@
-/** A unit of hardware as plain data. Built-in units and those of device plug-ins are described in the same way. */
+/**
+ * A unit of hardware as plain data. Built-in units and those of device plug-ins are described in the same way. To add one:
+ *
+ * - a simulated unit stands in `simulated-units.ts`, a new kind of input with its settings in `input-kinds.ts`
+ * - a real one needs a `UnitDriver` (engine/service/devices/unit.ts), which gives its samples and is handed to
+ *   `UnitRack.add` with the model; a device plug-in gets one by itself
+ */
 import type { InputHWType } from '../protocol/enums';
 import { type InputKindName, kindOfHardware } from './input-kinds';
 import type { SignalName } from './signals/signal-cycles';

@@ -5,10 +5,6 @@
 export abstract class Core {
   private references = 0;
 
-  get isHeld(): boolean {
-    return this.references > 0;
-  }
-
   retain(): this {
     this.references++;
     return this;

@@ -62,8 +62,3 @@ export abstract class Handle<Shared extends Core> implements EngineObject {
     return this.shared;
   }
 }
-
-/** Interface ids are compared without regard to letter case. */
-export function isSameIid(a: Iid, b: Iid): boolean {
-  return a.toLowerCase() === b.toLowerCase();
-}

@@ -7,6 +7,7 @@ import path from 'node:path';
 import { kNameLog } from 'engine/protocol/service-messages';
 import { getAppDataPath, getZorbelLoggingPath } from 'libs/varn-config/app-paths';
 import { setHost } from 'shell/host/current-host';
+import type { FromEngineService, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts } from 'shell/host/host';
 import { createNodeHost } from 'shell/host/node-host';
 import { Clock } from './clock';
@@ -15,17 +16,6 @@ import { Service } from './service';
 import { ServiceLog } from './service-log';
 import { FileLock } from './storage/file-lock';
 
-/** What the main process sends and takes; frames are the bytes of messages that hold nothing else. */
-type Received =
-  | { kind: 'start'; facts: Facts }
-  | { kind: 'page'; state: 'began' | 'closed' | 'reloaded' | 'crashed' }
-  | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
-  | { kind: 'plug-in'; file: string; text: string }
-  | { kind: 'end' };
-type Sent =
-  | { kind: 'message'; message: null; bytes: Uint8Array }
-  | { kind: 'answer'; ask: number; message: null; bytes: Uint8Array };
-
 /** Milliseconds for a former service to write what it has; the main process gives it as many. */
 const kPatience = 30_000;
 
@@ -33,12 +23,12 @@ let place: FileLock | undefined;
 let service: Service | undefined;
 let parts: Parts | undefined;
 
-process.on('message', record => take(record as Received));
+process.on('message', record => take(record as ToEngineService));
 process.on('disconnect', end);
 // The main process tells when to end; a signal from a terminal reaches both.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 
-function take(record: Received): void {
+function take(record: ToEngineService): void {
   if (record.kind === 'start') start(record.facts);
   else if (record.kind === 'end') end();
   else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);
@@ -93,7 +83,7 @@ function end(): void {
   }
 }
 
-function send(record: Sent): void {
+function send(record: FromEngineService): void {
   // The callback takes the error of a channel that has just closed.
   if (process.connected) process.send?.(record, undefined, undefined, () => {});
 }

@@ -4,14 +4,14 @@
  */
 import { kCommonTxtGeneralDecrease, kCommonTxtGeneralIncrease } from 'libs/localisation/common-text-constants';
 import styled from 'libs/varn-styled-components';
-import { type ComponentProps, useEffect, useRef, useState } from 'react';
-import { kCommitDelayMs } from './commit-delay';
+import { type ComponentProps, useRef, useState } from 'react';
 import { FocusInput, type FocusInputHandle, type FocusInputProps } from './focus-input';
 import { FormButton } from './forms/form-button';
 import { Glyph } from './glyph';
 import { withPopup } from './hoc/with-popup';
-import { appendSuffix, type NumberFormat, readNumber } from './number-text';
+import { appendSuffix, type NumberFormat } from './number-text';
 import { StyledPopupContent } from './popup-content';
+import { useNumberEdit } from './use-number-edit';
 
 type OfField =
   | 'placeholder'
@@ -67,81 +67,15 @@ export function NumberInput(props: NumberInputProps) {
     onMouseDown,
     ...ofBox
   } = props;
-  const format = { numberType, range, suffix };
   const field = useRef<FocusInputHandle>(null);
   const ownersText = initialValue === undefined ? '' : String(initialValue);
-
-  /** Typed or stepped to, and shown until it is settled: accepted, or replaced by the owner. */
-  const [unsettled, setUnsettled] = useState<string>();
-  const latest = useRef<string>(undefined);
-  const show = (text?: string) => {
-    latest.current = text;
-    setUnsettled(text);
-  };
-  const [error, setError] = useState<string>();
+  const { text, error, edit, commitTyped, commitUnsettled, isEmptied } = useNumberEdit(ownersText, {
+    format: { numberType, range, suffix },
+    onValueChanged,
+    commitOnUnmount,
+    getField: () => field.current?.textInput,
+  });
   const [showErrorMessage, setShowErrorMessage] = useState(false);
-
-  const [formerOwnersText, setFormerOwnersText] = useState(ownersText);
-  const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
-  if (ownersText !== formerOwnersText) {
-    setFormerOwnersText(ownersText);
-    setUnsettled(undefined);
-    setError(undefined);
-  }
-  useEffect(() => {
-    clearTimeout(settling.current);
-    latest.current = undefined;
-  }, [ownersText]);
-
-  /** Of the text that is handed over when typing pauses. */
-  const pause = useRef<{ text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
-  const stopWaiting = () => {
-    clearTimeout(pause.current?.timer);
-    pause.current = undefined;
-  };
-
-  const edited = useRef<HTMLInputElement | null>(undefined);
-  const handleValueChange = (text: string) => {
-    stopWaiting();
-    // The browser's number fields answer "" for "-" or "1e", and that would be no value.
-    const isUnreadable = text === '' && edited.current?.validity.badInput;
-    const { value, error: reason } = readNumber(isUnreadable ? 'unreadable' : text, format);
-    if (reason) {
-      setError(reason);
-      return;
-    }
-    // Then the field shows the owner's value, also one that the owner kept. A turn later, as the value of an owner in
-    // another window comes back late and the old one would flash.
-    clearTimeout(settling.current);
-    settling.current = setTimeout(() => {
-      if (latest.current !== text) return;
-      setError(undefined);
-      show(undefined);
-    });
-    onValueChanged(value);
-  };
-  const now = useRef(handleValueChange);
-  now.current = handleValueChange;
-
-  const edit = (text: string) => {
-    edited.current = field.current?.textInput;
-    show(text);
-    stopWaiting();
-    pause.current = { text, timer: setTimeout(() => now.current(text), kCommitDelayMs) };
-  };
-
-  const commitUnsettled = () => {
-    const text = pause.current?.text ?? latest.current;
-    if (text !== undefined) now.current(text);
-  };
-
-  const removed = useRef<() => void>(undefined);
-  removed.current = () => {
-    if (commitOnUnmount) commitUnsettled();
-    stopWaiting();
-    clearTimeout(settling.current);
-  };
-  useEffect(() => () => removed.current?.(), []);
 
   const step = (direction: 1 | -1) => {
     const { rangeMin, rangeMax } = range ?? {};
@@ -150,22 +84,20 @@ export function NumberInput(props: NumberInputProps) {
     edit(String(Math.max(rangeMin, Math.min(rangeMax, from + direction * increment))));
   };
 
-  const shownText = appendSuffix(unsettled ?? ownersText, suffix);
-  const shownError = error ?? readNumber(ownersText, format).error;
   const hasSpinButtons = range && increment && !hideIncrementButtons;
   return (
     // From "-" to the empty text nothing has changed for the field itself.
-    <Box onInput={() => latest.current === '' && edit('')} {...ofBox}>
+    <Box onInput={() => isEmptied() && edit('')} {...ofBox}>
       <FieldWithoutNativeArrows
         ref={field}
-        initialValue={shownText}
+        initialValue={appendSuffix(text, suffix)}
         type={suffix ? 'text' : 'number'}
         step={increment ?? 1}
-        title={title ?? shownError}
-        hasError={shownError !== undefined}
+        title={title ?? error}
+        hasError={error !== undefined}
         onValueChanged={edit}
         onValueCommitted={() => undefined}
-        onKeyDown={event => event.key === 'Enter' && pause.current && handleValueChange(pause.current.text)}
+        onKeyDown={event => event.key === 'Enter' && commitTyped()}
         onLostFocus={() => {
           setShowErrorMessage(false);
           commitUnsettled();
@@ -200,7 +132,7 @@ export function NumberInput(props: NumberInputProps) {
       </FieldWithoutNativeArrows>
       <BelowField>
         <ErrorPopup
-          show={showErrorMessage && shownError !== undefined}
+          show={showErrorMessage && error !== undefined}
           close={{ onClose: isEscape => isEscape && setShowErrorMessage(false) }}
           appearFrom="top left"
           hasSmallArrow
@@ -210,7 +142,7 @@ export function NumberInput(props: NumberInputProps) {
           expectedWidth={100}
           expectedHeight={50}
           passthroughMouseEvents
-          message={shownError}
+          message={error}
         />
       </BelowField>
     </Box>

@@ -6,7 +6,6 @@ import { Icon } from './icon';
 import { NotificationButton } from './notification-button';
 import { Popover, usePopoverContext } from './popover/popover';
 import { PopoverContent } from './popover/popover-content';
-import { PopoverTrigger } from './popover/popover-trigger';
 import type { PopoverOptions } from './popover/use-popover';
 import { fillUnderWhite } from './readable-colors';
 
@@ -14,8 +13,6 @@ import { fillUnderWhite } from './readable-colors';
 export const WarningPopover = (props: PopoverOptions & { children?: ReactNode }) => (
   <Popover showDefaultCloseButton={false} {...props} />
 );
-
-export const WarningPopoverTrigger = PopoverTrigger;
 
 export function WarningPopoverContent(props: Omit<ComponentProps<typeof PopoverContent>, 'intentOverrides'>) {
   const theme = useTheme();

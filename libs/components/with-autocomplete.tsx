@@ -3,11 +3,12 @@
  * taking a value that was offered, by leaving the field, or by the field's removal.
  */
 import styled from 'libs/varn-styled-components';
-import { type ChangeEvent, type ComponentType, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type ChangeEvent, type ComponentType, useEffect, useId, useRef, useState } from 'react';
 import { getDisplayName } from './hoc/get-display-name';
 import { withPopup } from './hoc/with-popup';
 import { PopupContent } from './popup-content';
 import { filterSuggestions, Suggestions } from './suggestions';
+import { useSuggestionKeys } from './use-suggestion-keys';
 
 export interface AutocompleteProps {
   value: string;
@@ -39,8 +40,7 @@ export const withAutocomplete =
       const { value, suggestions, onValueCommit, onValueChange, blurOverride, autofocus, ...rest } = props;
       const [text, setText] = useState(value);
       const [formerValue, setFormerValue] = useState(value);
-      const [highlighted, setHighlighted] = useState(-1);
-      const [isRequested, setIsRequested] = useState(false);
+      const { highlighted, isRequested, hide, press, release } = useSuggestionKeys();
       const listId = useId();
       if (value !== formerValue) {
         setFormerValue(value);
@@ -49,10 +49,6 @@ export const withAutocomplete =
       const offered = text ? filterSuggestions(text, suggestions) : [];
       const isShown = isRequested && offered.length > 0;
 
-      const hide = () => {
-        setIsRequested(false);
-        setHighlighted(-1);
-      };
       // An owner may remove the field while it hears of a commit, before the field is drawn again.
       const handedOver = useRef<string>(undefined);
       const commit = (committed: string) => {
@@ -66,14 +62,14 @@ export const withAutocomplete =
         hide();
         if (!blurOverride) commit(suggestion);
       };
-      const tryHighlighted = (): boolean => {
+      const takeHighlighted = (): boolean => {
         const suggestion = offered[highlighted];
         if (suggestion === undefined) return false;
         accept(suggestion);
         return true;
       };
       const leave = () => {
-        if (tryHighlighted()) return;
+        if (takeHighlighted()) return;
         if (blurOverride) hide();
         else commit(text);
       };
@@ -82,37 +78,12 @@ export const withAutocomplete =
       removed.current = () => handedOver.current !== text && leave();
       useEffect(() => () => removed.current(), []);
 
-      const press = (event: KeyboardEvent) => {
-        const { key } = event;
-        if (key === 'Escape') return;
-        if (key === 'ArrowUp') {
-          event.preventDefault();
-          setHighlighted(highlighted <= 0 ? offered.length - 1 : Math.min(highlighted, offered.length) - 1);
-        } else if (key === 'ArrowDown') {
-          event.preventDefault();
-          setHighlighted(offered.length ? (highlighted + 1) % offered.length : -1);
-        } else if (key === 'Enter' || key === 'Tab') {
-          if (tryHighlighted()) {
-            event.preventDefault();
-          } else if (key === 'Enter') {
-            event.preventDefault();
-            commit(text);
-          }
-          setIsRequested(false);
-          return;
-        }
-        setIsRequested(true);
-      };
-
-      const release = (event: KeyboardEvent) => {
-        if (event.key !== 'Escape' || !isShown) return;
-        event.stopPropagation();
-        event.preventDefault(); // only the list closes, not the dialog around the field
-        hide(); // with its highlight, or leaving the field would still take what the user has turned down
-      };
-
       return (
-        <Box onKeyDown={press} onKeyUp={release} onBlur={leave}>
+        <Box
+          onKeyDown={event => press(event, { count: offered.length, takeHighlighted, commit: () => commit(text) })}
+          onKeyUp={event => release(event, isShown)}
+          onBlur={leave}
+        >
           <Inner
             {...(rest as unknown as P)}
             value={text}

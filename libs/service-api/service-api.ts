@@ -1,5 +1,6 @@
 /**
- * How a feature joins the program. Its unit ends in a registration:
+ * How a feature joins the program. Its folder in `services` has a file whose name ends in "-service", which is loaded for
+ * that reason, and ends in a registration. `service-api-interfaces.ts` lists all that a service can bring.
  *
  *     export class ServiceImpl extends ServiceBase {
  *       readonly models = [{ id: 'Notes', modelFactory: () => new NotesModel() }];

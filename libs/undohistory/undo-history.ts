@@ -1,9 +1,9 @@
 import { assert } from 'libs/utility/assert';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
-import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { computed, observable, observableShallow, runInAction } from 'mobx';
 import { hasSameRecordingId, isRecordingUserAction } from './persistent-action-queries';
+import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
 
 type MaybePromise = Promise<void> | undefined;
@@ -116,7 +116,7 @@ export class UndoHistory {
   /** Runs the work for an action, and tells the user when it fails, also later. */
   withErrorHandling<T>(action: AnyUserAction | undefined, work: () => T): T {
     const fail = (error: unknown): never => {
-      reportFailure(action, error);
+      reportActionFailure(action, error);
       throw error;
     };
     let result: T;
@@ -260,22 +260,6 @@ export class UndoHistory {
     }
     return result?.finally(() => change(-1));
   }
-}
-
-function reportFailure(action: AnyUserAction | undefined, error: unknown): void {
-  const { shortDescription = '', longDescription = '' } = action ?? {};
-  const recording = action && isRecordingUserAction(action) ? ` for recording: ${action.recordingId}\n` : '';
-  handleError(
-    () => {
-      throw error;
-    },
-    {
-      type: 'notify and log',
-      id: kProjectErrorNotificationId,
-      errorMessage: message =>
-        `Error executing action:\n ${shortDescription} ${longDescription}\n ${recording} ${message}`,
-    },
-  );
 }
 
 /** Returns what puts all members back, those of fields and of accessors. */

@@ -6,9 +6,10 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, freezeActionInput, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { requireChartView } from 'libs/varn-channels/chart-view-access';
+import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
 import type { DeltaStart } from './delta-start';
-import { roundedTickPosition, TickPositionSchema, tickPositionFrom } from './tick-positions';
+import { roundedTickPosition, tickPositionFrom } from './tick-positions';
 
 const UndoDataSchema = z.object({ position: TickPositionSchema.optional(), channelId: z.string().optional() });
 

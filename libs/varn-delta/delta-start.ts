@@ -15,10 +15,11 @@ import { runUserAction, userAction } from 'libs/undohistory/index';
 import { navigationAction } from 'libs/undohistory/navigation-history';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { getChartView } from 'libs/varn-channels/chart-view-access';
+import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { action, compareShallow, observable, observableRef, reaction } from 'mobx';
 import { z } from 'zod';
 import { ClearDeltaAction, SetDeltaPositionAction } from './delta-actions';
-import { getWholeTickInData, TickPositionSchema, tickPositionFrom } from './tick-positions';
+import { getWholeTickInData, tickPositionFrom } from './tick-positions';
 
 /** Stored numbers: never change one. */
 export enum DeltaStartVersions {

@@ -1,8 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { TickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
-import { z } from 'zod';
-
-export const TickPositionSchema = z.object({ blockIndex: z.number(), offsetInBlock: z.number() });
 
 export const tickPositionFrom = (position: TickPositionRecord | undefined): TickPosition | undefined =>
   position && TickPosition.from(position);

@@ -14,7 +14,6 @@ export type RegionId = z.infer<typeof RegionIdSchema>;
 export const generateRegionId = (): RegionId => RegionIdSchema.parse(generateUUID());
 
 export const RegionPrototypeIdSchema = z.string().brand('PrototypeId');
-export type RegionPrototypeId = z.infer<typeof RegionPrototypeIdSchema>;
 
 /** Id and name of the type of regions that have no type of their own. Stored. */
 export const kNoType = 'No type';

@@ -1,8 +1,10 @@
 /** How a caller reaches what an engine object offers beyond its own methods: by the id of an interface. */
+import { kChannelCalcsId, kDatasetServicesId, kISetDatasetSamplingFakeSysId } from 'engine/protocol/interface-ids';
 import type * as Sys from 'engine/protocol/types';
 import { type AssertOptions, requireExists } from 'libs/utility/assert';
 
 export { SpecialSegmentLengths, SpecialTrainParams } from 'engine/protocol/enums';
+export { kISetDatasetSamplingFakeSysId };
 
 /** Names an interface. `interfaceType` is never there: it only tells the compiler what a query answers. */
 export interface InterfaceMarker<Interface = unknown> {
@@ -34,9 +36,7 @@ export function requireCast<Interface>(
 
 /** Every dataset: removes its data, holds its events back until the page has drawn. */
 export type IDatasetServices = Sys.IDatasetServices;
-export const IDatasetServices: InterfaceMarker<IDatasetServices> = { iid: 'e9b7e20c-9dbf-11ed-a8fc-0242ac120002' };
-
-export const kISetDatasetSamplingFakeSysId = '1264718c-7031-11ed-a1eb-0242ac120002';
+export const IDatasetServices: InterfaceMarker<IDatasetServices> = { iid: kDatasetServicesId };
 
 /** Datasets without a device: samples are generated on request. */
 export type ISetDatasetSamplingFakeSys = Sys.ISetDatasetSamplingFakeSys;
@@ -46,7 +46,7 @@ export const ISetDatasetSamplingFakeSys: InterfaceMarker<ISetDatasetSamplingFake
 
 /** Datasets without a file: gives a channel its calculation. */
 export type IChannelCalcs = Sys.IChannelCalcs;
-export const IChannelCalcs: InterfaceMarker<IChannelCalcs> = { iid: 'eea3465c-9c4e-11ed-a8fc-0242ac120002' };
+export const IChannelCalcs: InterfaceMarker<IChannelCalcs> = { iid: kChannelCalcsId };
 
 // Nobody asks for these two yet.
 

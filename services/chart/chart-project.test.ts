@@ -1,12 +1,11 @@
-import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { getServicesAccess } from 'libs/service-api/services';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -19,7 +18,7 @@ import { kChartViewId } from './models/chart-view-interfaces';
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 const events: ServiceEvents[] = [];
-const { uiStore, getReports } = openProjectWindow({
+const mainWindow = openProjectWindow({
   models: [{ id: kChartViewId, modelFactory: () => new ChartProjectModel() }],
   onEvent: event => void events.push(event),
 });
@@ -30,27 +29,9 @@ beforeAll(async () => {
 });
 afterAll(() => engine.stop());
 
-class Session {
-  constructor(readonly workspace: WorkspaceProject) {}
-  static async open(name: string, isNew: boolean): Promise<Session> {
-    const folder = `${getHost().facts.documents}/${name}`;
-    if (isNew) getHost().makeFolder(folder, 'make');
-    const workspace = new WorkspaceProject(makeProjectFilePath(folder, name), isNew);
-    const isOpen = await workspace.init();
-    expect([isOpen, uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
-    return new Session(workspace);
-  }
-  get project() {
-    return this.workspace.projectModel!;
-  }
-  get history() {
-    return this.workspace.actionsHistory!;
-  }
+class Session extends OpenedProject {
   get chart() {
     return getChartViewAccess(this.project)!;
-  }
-  get recordings() {
-    return this.project.recordings.openedRecordings as readonly Recording[];
   }
   get shown(): string | undefined {
     return this.chart.chartView?.recording?.name;
@@ -59,13 +40,13 @@ class Session {
 
 let nextProject = 1;
 let session: Session;
-let name: string;
+let folder: string;
 beforeEach(async () => {
-  name = `Chart ${nextProject++}`;
-  session = await Session.open(name, true);
+  folder = `${getHost().facts.documents}/Chart ${nextProject++}`;
+  session = await Session.open(mainWindow, folder, true);
 });
 afterEach(async () => {
-  expect(getReports()).toEqual([]);
+  expect(mainWindow.getReports()).toEqual([]);
   await session.workspace.close();
 });
 
@@ -78,8 +59,8 @@ async function sample(recording: Recording, seconds: number): Promise<void> {
 }
 
 test('a new project shows its recording, and shows it again as it was when it is opened the next time', async () => {
-  const { chart, recordings, project } = session;
-  const [recording] = recordings;
+  const { chart, opened, project } = session;
+  const [recording] = opened;
   const { chartView } = chart;
   expect([session.shown, project.getActiveRecording()!.id]).toEqual([recording!.name, recording!.id]);
   const signals = recording!.dataset.signals.recorded.map(({ displayName }) => displayName);
@@ -97,7 +78,7 @@ test('a new project shows its recording, and shows it again as it was when it is
   await session.workspace.save();
   await session.workspace.close({ isSaved: true });
 
-  session = await Session.open(name, false);
+  session = await Session.open(mainWindow, folder);
   const again = session.chart.chartView!;
   expect(session.shown).toBe(recording!.name);
   again.main.resize(500, 400);
@@ -113,21 +94,21 @@ test('a new project shows its recording, and shows it again as it was when it is
 
 test('the chart goes from recording to recording as they come and leave', async () => {
   const { project, history, chart } = session;
-  const [first] = session.recordings;
+  const [first] = session.opened;
   const copy = await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
   expect(copy.isOk && session.shown).toBe('Rat 2');
-  const views = () => session.recordings.map(recording => getChartView<ChartViewImpl>(recording));
+  const views = () => session.opened.map(recording => getChartView<ChartViewImpl>(recording));
   expect(new Set(views().map(view => view!.channelDescriptors)).size).toBe(2);
   // Only the one that is shown hears of its recording.
-  expect(session.recordings.map(({ listeners }) => listeners.length)).toEqual([0, 1]);
+  expect(session.opened.map(({ listeners }) => listeners.length)).toEqual([0, 1]);
 
   await project.uaSetRecordingName(project.recordings.recordingHolders[1]! as never, 'Rat 3');
-  expect(chart.activeSubjectSet!.recordingId).toBe(session.recordings[1]!.id);
-  await project.uaDeleteSession(session.recordings[1]!.id);
+  expect(chart.activeSubjectSet!.recordingId).toBe(session.opened[1]!.id);
+  await project.uaDeleteSession(session.opened[1]!.id);
   expect(session.shown).toBe(first!.name);
   await history.undo();
   expect(session.shown).toBe('Rat 3');
-  await project.uaDeleteSession(session.recordings[1]!.id);
+  await project.uaDeleteSession(session.opened[1]!.id);
   await project.uaDeleteSession(first!.id);
   expect([chart.viewVisible, chart.canToggleViewVisible]).toEqual([false, false]);
   await history.undo();
@@ -135,7 +116,7 @@ test('the chart goes from recording to recording as they come and leave', async 
 });
 
 test('a recording whose chart view cannot be read gets a new one', async () => {
-  const [recording] = session.recordings;
+  const [recording] = session.opened;
   const { chart } = session;
   chart.uaNavigateToSubjectSet();
   recording!.removeExtension(kChartViewExtensionId);
@@ -151,7 +132,7 @@ test('a recording whose chart view cannot be read gets a new one', async () => {
 
 test('navigation brings another recording or another time into view', async () => {
   const { project, chart } = session;
-  const [first] = session.recordings;
+  const [first] = session.opened;
   await sample(first!, 20);
   await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
   const dataset = first!.dataset;
@@ -172,7 +153,7 @@ test('navigation brings another recording or another time into view', async () =
   };
   expect([leftEdgeFor(4000), leftEdgeFor(0)]).toEqual([2000, 0]);
 
-  const subjectSet = new SubjectSet({ recordingId: session.recordings[1]!.id });
+  const subjectSet = new SubjectSet({ recordingId: session.opened[1]!.id });
   chart.uaNavigateToSubjectSet(subjectSet);
   expect(session.shown).toBe('Rat 2');
   expect(events).toContain(ServiceEvents.kActiveChartViewChanged);
@@ -181,7 +162,7 @@ test('navigation brings another recording or another time into view', async () =
 });
 
 test('the menus follow what the chart shows', async () => {
-  const { project, chart, recordings } = session;
+  const { project, chart, opened } = session;
   const find = (items: readonly MenuItemTemplate[], label: string): MenuItemTemplate | undefined =>
     items.map(item => (item.label === label ? item : find(item.submenu ?? [], label))).find(Boolean);
   const states = (...labels: string[]) =>
@@ -195,11 +176,11 @@ test('the menus follow what the chart shows', async () => {
   await find(chartMenu(project), '&Time of Day')!.click!();
   expect(states('&Start of Block', 'Start of &File', '&Time of Day')).toEqual([false, false, true]);
 
-  const started = recordings[0]!.setSampling(true);
+  const started = opened[0]!.setSampling(true);
   await engine.clock.advance(0);
   await started;
   expect(states('Delete')).toEqual([false]);
-  await recordings[0]!.setSampling(false);
+  await opened[0]!.setSampling(false);
   await find(chartMenu(project), '&Chart View')!.click!();
   expect([chart.viewVisible, ...states(...labels)]).toEqual([false, false, false, false, false]);
   expect(find(chartMenu(project), '&Chart View')!.enabled).toBe(true);

@@ -1,50 +1,29 @@
 import fs from 'node:fs';
 import { describeRecord } from 'app/projects/same-record';
-import { WorkspaceProject } from 'app/projects/workspace-project';
 import { DatabaseFile } from 'engine/service/storage/database-file';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Recordings } from './recordings';
+import { OpenedProject } from './testing/opened-project';
 import { openProjectWindow } from './testing/project-window';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
-const { uiStore, getReports } = openProjectWindow();
+const mainWindow = openProjectWindow();
 beforeAll(async () => {
   engine = await startEngineWithDevices();
 });
 afterAll(() => engine.stop());
 
-class Session {
-  constructor(readonly workspace: WorkspaceProject) {}
-
-  get project() {
-    return this.workspace.projectModel!;
-  }
-  get recordings() {
-    return this.project.recordings as Recordings;
-  }
-  get history() {
-    return this.workspace.actionsHistory!;
-  }
-
-  static async open(folder: string, isNew = false): Promise<Session> {
-    const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
-    const isOpen = await workspace.init();
-    expect([isOpen, uiStore.anyAppError, getReports()]).toEqual([true, undefined, []]);
-    return new Session(workspace);
-  }
-
+class Session extends OpenedProject {
   /** Names, signals, devices, and what can be undone and redone. */
   get story(): string {
     const { actions, currentPositionIndex } = this.history;
     return JSON.stringify([
-      this.recordings.openedRecordings.map(({ name, dataset, deviceManager }) => [
+      this.opened.map(({ name, dataset, deviceManager }) => [
         name,
         dataset.signals.all.map(({ displayName }) => displayName),
         deviceManager.settings.map(({ deviceClasses }) => Object.keys(deviceClasses)).unwrapOr([]),
@@ -84,8 +63,7 @@ function keepImages(folder: string) {
 
 test('from a new project to one that is opened again, and the same cut off at any moment', async () => {
   const folder = `${getHost().facts.documents}/Study`;
-  getHost().makeFolder(folder, 'make');
-  const session = await Session.open(folder, true);
+  const session = await Session.open(mainWindow, folder, true);
   const { project, recordings, history, workspace } = session;
   const recording = recordings.openedRecordings[0]!;
   const names = () => recordings.recordingHolders.map(({ name }) => name);
@@ -122,9 +100,9 @@ test('from a new project to one that is opened again, and the same cut off at an
   stop();
   await workspace.close({ isSaved: true });
 
-  const again = await Session.open(folder);
+  const again = await Session.open(mainWindow, folder);
   expect(again.story).toBe(stories.at(-1));
-  const [kept, copy] = again.recordings.openedRecordings;
+  const [kept, copy] = again.opened;
   expect([samplesOf(kept!, ticks), kept!.dataset.blockLengths, copy!.dataset.blockLengths]).toEqual([
     samples,
     [3000],
@@ -134,9 +112,9 @@ test('from a new project to one that is opened again, and the same cut off at an
 
   for (const { folder: image, step, seconds } of images) {
     const at = `image ${image.replace(/.* /, '')} in step ${step}`;
-    const recovered = await Session.open(image);
+    const recovered = await Session.open(mainWindow, image);
     expect(stories.slice(step - 1, step + 1), at).toContain(recovered.story);
-    const found = recovered.recordings.openedRecordings.find(({ name }) => name !== 'Rat 2');
+    const found = recovered.opened.find(({ name }) => name !== 'Rat 2');
     const [length = 0, ...others] = found?.dataset.blockLengths ?? [3000];
     // At most the last second is lost, and nothing of a run that has ended.
     expect([others, length >= 1000 * Math.min(3, seconds - 1), length <= 3000], at).toEqual([[], true, true]);
@@ -149,7 +127,7 @@ test('from a new project to one that is opened again, and the same cut off at an
         recovered.recordings.recordingHolders.map(({ name }) => name),
         at,
       ).toEqual([first]);
-    expect(getReports(), at).toEqual([]);
+    expect(mainWindow.getReports(), at).toEqual([]);
     await recovered.workspace.close();
   }
   expect(images.length).toBeGreaterThan(15);
@@ -158,9 +136,8 @@ test('from a new project to one that is opened again, and the same cut off at an
 test('a recording goes on without its page, and the next one ends it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {}); // of what the first page has left behind
   const folder = `${getHost().facts.documents}/Long`;
-  getHost().makeFolder(folder, 'make');
-  const before = await Session.open(folder, true);
-  const [first] = before.recordings.openedRecordings;
+  const before = await Session.open(mainWindow, folder, true);
+  const [first] = before.opened;
   const started = first!.setSampling(true);
   await engine.clock.advance(1);
   await started;
@@ -168,7 +145,7 @@ test('a recording goes on without its page, and the next one ends it', async () 
   engine.reloadPage();
   await engine.clock.advance(1);
 
-  const { recordings, workspace } = await Session.open(folder);
+  const { recordings, workspace } = await Session.open(mainWindow, folder);
   const [recording] = recordings.openedRecordings;
   expect([recording!.isSampling, recordings.anyAreSampling]).toEqual([true, true]);
   const stop = async () => {

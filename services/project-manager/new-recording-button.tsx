@@ -5,7 +5,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { observer } from 'mobx-react-lite';
 
 /** A recording with the settings of the one that is shown. */
-export const NewRecordingButton = observer(function NewRecordingButton({ iconOnly = false }: { iconOnly?: boolean }) {
+export const NewRecordingButton = observer(function NewRecordingButton() {
   const project = getProject();
   const text = localise('new-recording-button.text', 'New recording');
   const create = () =>
@@ -17,7 +17,7 @@ export const NewRecordingButton = observer(function NewRecordingButton({ iconOnl
   return (
     <StandardButton
       icon="vki-add"
-      text={iconOnly ? undefined : text}
+      text={text}
       aria-label={text}
       title={localise('new-recording-button.title', 'Create a recording with the settings of the current one')}
       disabled={!project || project.recordingIsLoading}

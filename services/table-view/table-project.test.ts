@@ -1,6 +1,5 @@
 import 'libs/varn-annotations/supply-annotations';
 import 'libs/varn-regions/supply-regions';
-import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
@@ -9,9 +8,9 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
+import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
@@ -26,7 +25,7 @@ import { getTableViewAccess, kTableViewId } from './table-view-interfaces';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
-const { uiStore, getReports } = openProjectWindow({
+const mainWindow = openProjectWindow({
   models: [
     { id: kRegionsViewService, modelFactory: project => new RegionsProjectModel(project) },
     { id: kTableViewId, modelFactory: () => new TableProjectModel() },
@@ -38,23 +37,9 @@ beforeAll(async () => {
 });
 afterAll(() => engine.stop());
 
-class Session {
-  constructor(readonly workspace: WorkspaceProject) {}
-  static async open(name: string, isNew: boolean): Promise<Session> {
-    const folder = `${getHost().facts.documents}/${name}`;
-    if (isNew) getHost().makeFolder(folder, 'make');
-    const workspace = new WorkspaceProject(makeProjectFilePath(folder, name), isNew);
-    expect([await workspace.init(), getReports()]).toEqual([true, []]);
-    return new Session(workspace);
-  }
-  get project() {
-    return this.workspace.projectModel!;
-  }
-  get history() {
-    return this.workspace.actionsHistory!;
-  }
+class Session extends OpenedProject {
   get recording() {
-    return this.project.recordings.openedRecordings[0] as Recording;
+    return this.opened[0]!;
   }
   get regions() {
     return this.recording.dataset.regions as DatasetRegions;
@@ -115,13 +100,13 @@ class Session {
 
 let nextProject = 1;
 let session: Session;
-let name: string;
+let folder: string;
 beforeEach(async () => {
-  name = `Table ${nextProject++}`;
-  session = await Session.open(name, true);
+  folder = `${getHost().facts.documents}/Table ${nextProject++}`;
+  session = await Session.open(mainWindow, folder, true);
 });
 afterEach(async () => {
-  expect(getReports()).toEqual([]);
+  expect(mainWindow.getReports()).toEqual([]);
   await session.workspace.close();
 });
 
@@ -253,7 +238,7 @@ test('what the user changes is undone, redone, and there again when the project 
 
   await session.workspace.save();
   await session.workspace.close({ isSaved: true });
-  session = await Session.open(name, false);
+  session = await Session.open(mainWindow, folder);
   session.show();
   await session.load();
   const again = session.dataAccess;
@@ -526,11 +511,11 @@ test('a table that was hidden is filled again when it is shown, and shows its pa
   const { shown, dataAccess, tableProject } = session;
   const { calculations } = dataAccess.regionTypeInfos[0]!.allChannelsList[0]!;
   calculations[0]!.setDecimalPlaces(3);
-  expect(uiStore.idOfActiveProperties).toBe('Table Properties');
+  expect(mainWindow.uiStore.idOfActiveProperties).toBe('Table Properties');
   tableProject.uaSetViewVisible(false);
   expect([dataAccess.data.allRangeCalcs.length, session.table.table2D.cells.length]).toEqual([0, 0]);
   tableProject.setViewVisible(true, false);
-  expect(uiStore.idOfActiveProperties).not.toBe('Table Properties');
+  expect(mainWindow.uiStore.idOfActiveProperties).not.toBe('Table Properties');
   session.show();
   await session.load();
   expect([session.units, session.shown]).toEqual([['mV', 'mV'], shown]);

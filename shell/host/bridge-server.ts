@@ -49,8 +49,6 @@ import {
 export interface BridgeOptions {
   host: NodeHost;
   engine?: EngineRoad;
-  /** Both sockets of a page stand, or the page has gone. */
-  onConnection?(connected: boolean): void;
 }
 
 type RoadName = 'later' | 'now';
@@ -133,9 +131,7 @@ export class BridgeServer {
       for (const record of this.unsent.splice(0)) this.post(record);
       this.options.engine?.connect((content, bytes) => road.sender.send(engineLane, encode('engine', content, bytes)));
     }
-    if (!this.connected) return;
-    this.holders.pageBegins();
-    this.options.onConnection?.(true);
+    if (this.connected) this.holders.pageBegins();
   }
 
   /** Messages of the page. A request is answered with the first listener's result, awaited. */
@@ -279,12 +275,10 @@ export class BridgeServer {
   }
 
   private endRoads(): void {
-    const wasConnected = this.connected;
     const sockets = Object.values(this.roads).map(road => road.socket);
     this.roads = {};
     for (const socket of sockets) socket.terminate();
     this.messages.fail(new HostError('The window closed before it answered.', 'EHOST'));
-    if (wasConnected) this.options.onConnection?.(false);
   }
 }
 

@@ -24,7 +24,6 @@ export interface BrowserSessionOptions {
 }
 
 export class BrowserSession {
-  readonly startedAt = Date.now();
   readonly ended: Promise<BrowserEnd>;
   /** Resolves when the browser holds the run's secret, and may ask for pages. */
   readonly admission: Promise<void>;

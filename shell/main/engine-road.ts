@@ -1,31 +1,14 @@
 /**
  * Starts the engine service and carries messages between it and the page. The service is a process of its own: it goes on
  * recording when a page dies, and must commit and end by itself when its channel closes, for then this process is gone.
- * The service sends and receives the records below through Node.js's channel between parent and child.
  */
 import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
+import type { FromEngineService, PageEnd, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts, Path } from 'shell/host/host';
 import { report } from 'shell/host/report';
-
-export type PageEnd = 'closed' | 'reloaded' | 'crashed';
-
-export type ToEngineService =
-  /** Always the first */
-  | { kind: 'start'; facts: Facts }
-  | { kind: 'page'; state: 'began' | PageEnd }
-  /** With `ask` the page stands still until the answer comes. */
-  | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
-  /** A plug-in file that the user trusts, as it was when that was checked */
-  | { kind: 'plug-in'; file: Path; text: string }
-  /** Commit and exit */
-  | { kind: 'end' };
-
-export type FromEngineService =
-  | { kind: 'message'; message: unknown; bytes?: Uint8Array }
-  | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };
 
 export interface EngineServiceOptions {
   entry: Path;

@@ -20,7 +20,6 @@ import {
   WarningPopoverButtons,
   WarningPopoverContent,
   WarningPopoverDescription,
-  WarningPopoverTrigger,
 } from 'libs/components/warning-popover';
 import { WarningTooltip } from 'libs/components/warning-tooltip';
 import { useEffect, useState } from 'react';
@@ -127,9 +126,9 @@ export default function Popups() {
           )}
         </span>
         <WarningPopover placement="top">
-          <WarningPopoverTrigger asChild>
+          <PopoverTrigger asChild>
             <StandardButton icon="vki-trash" intent="destructive" text="Delete stage" />
-          </WarningPopoverTrigger>
+          </PopoverTrigger>
           <WarningPopoverContent initialFocus={1}>
             <WarningPopoverBody>
               <WarningPopoverDescription>Its waveform and variables go with it.</WarningPopoverDescription>

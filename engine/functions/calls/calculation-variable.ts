@@ -1,7 +1,5 @@
+import { isSameIid, kCalcNumberVariableId, kCalcVariableId } from 'engine/protocol/interface-ids';
 import type { CalcVariableSys, Iid } from 'engine/protocol/types';
-
-const kCalcVariableId = '481d6e28-a55c-4af4-8876-f6314fbaef56';
-const kCalcNumberVariableId = '6f873b57-e22f-47a2-93f1-97580f15bff7';
 
 /** A number with a name, which a stimulus can be told to change while it plays. Made from the input of a script. */
 export class CalcVariableSysImpl implements CalcVariableSys {
@@ -18,7 +16,7 @@ export class CalcVariableSysImpl implements CalcVariableSys {
   }
 
   queryInterface(iid: Iid): object | undefined {
-    return [kCalcVariableId, kCalcNumberVariableId].includes(iid.toLowerCase()) ? this : undefined;
+    return [kCalcVariableId, kCalcNumberVariableId].some(own => isSameIid(own, iid)) ? this : undefined;
   }
 }
 

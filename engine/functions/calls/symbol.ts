@@ -1,8 +1,7 @@
+import { isSameIid, kCalcSymbolId } from 'engine/protocol/interface-ids';
 import type { CalcSymbolSys, Iid } from 'engine/protocol/types';
 import { type Call, toExpression } from './expression';
 import { setVariable } from './set-variable';
-
-const kCalcSymbolId = 'f77a5fca-ea20-4a7a-93a4-f48ff39757e3';
 
 /**
  * The result of a call: a description of what to compute, nothing more. Scripts copy it and hang members of their own on it,
@@ -23,7 +22,7 @@ export function makeSymbol(
     ...names,
     term,
     setVariable: (name, value) => setVariable(toExpression(term), name, value),
-    queryInterface: (iid: Iid) => (iid.toLowerCase() === kCalcSymbolId ? symbol : undefined),
+    queryInterface: (iid: Iid) => (isSameIid(iid, kCalcSymbolId) ? symbol : undefined),
   };
   return symbol;
 }

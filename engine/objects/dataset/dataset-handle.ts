@@ -8,6 +8,7 @@ import {
   TRecordIndexConsts,
 } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import { isSameIid, kDatasetServicesId } from 'engine/protocol/interface-ids';
 import type {
   AnnotationRecord,
   BlockChannelSys,
@@ -22,7 +23,6 @@ import type {
   YRange,
 } from 'engine/protocol/types';
 import type { Level } from 'engine/samples/levels';
-import { isSameIid } from '../handle';
 import { kSampledDatasetId } from '../sampled-dataset';
 import { turns } from '../turns';
 import { UnitSysImpl } from '../units/unit';
@@ -36,7 +36,6 @@ import { type PixelAnswer, requestPixels, requestYRange } from './sample-request
 import { rateText, settingsToText, settingsToXml } from './settings-text';
 import { toDate, toPosition, toSeconds } from './time';
 
-const kDatasetServicesId = 'e9b7e20c-9dbf-11ed-a8fc-0242ac120002';
 const kPrototype = TRecordIndexConsts.kPrototypeRecord;
 
 /** A dataset as the models see it. */

@@ -25,8 +25,6 @@ export class DatabaseFile {
     private lock: FileLock | undefined,
     private connection: Database.Database,
     readonly isReadOnly: boolean,
-    /** Its last owner died with the file open. */
-    readonly wasLeftBehind: boolean,
   ) {}
 
   get path(): string {
@@ -38,7 +36,7 @@ export class DatabaseFile {
     const lock = isReadOnly ? undefined : FileLock.take(file);
     try {
       const connection = connect(file, isReadOnly);
-      return new DatabaseFile(file, lock, connection, isReadOnly, lock?.wasLeftBehind ?? false);
+      return new DatabaseFile(file, lock, connection, isReadOnly);
     } catch (error) {
       lock?.release();
       throw error;
@@ -71,7 +69,7 @@ export class DatabaseFile {
       connection.exec(`begin; ${kSchema} commit`);
       connection.close();
       giveName(unfinished, file);
-      return new DatabaseFile(file, lock, connect(file, false), false, false);
+      return new DatabaseFile(file, lock, connect(file, false), false);
     } catch (error) {
       fs.rmSync(unfinished, { force: true });
       lock.release();

@@ -5,20 +5,17 @@ import { ZorbelError } from 'engine/protocol/error';
 
 /**
  * Keeps other programs out of a file. The lock is held by the system on a file beside it, so it ends with the process,
- * however that ends; a lock file without a lock tells that its owner died.
+ * however that ends.
  */
 export class FileLock {
   private constructor(
     private readonly connection: Database.Database,
     readonly path: string,
-    /** The file was in use when its last owner died. */
-    readonly wasLeftBehind: boolean,
   ) {}
 
   /** Stands still for at most `patience` milliseconds while another process has the lock, and fails then. */
   static take(file: string, patience = 0): FileLock {
     const lockPath = `${file}.lock`;
-    const wasLeftBehind = fs.existsSync(lockPath);
     let connection: Database.Database | undefined;
     try {
       connection = new Database(lockPath, { timeout: patience });
@@ -26,7 +23,7 @@ export class FileLock {
       const inode = inodeOf(lockPath);
       connection.exec('begin exclusive');
       if (inode !== undefined && inodeOf(lockPath) === inode) {
-        return new FileLock(connection, lockPath, wasLeftBehind);
+        return new FileLock(connection, lockPath);
       }
       // Its former owner has removed it in between, so somebody else could lock a new one.
       connection.close();

@@ -15,7 +15,6 @@ import {
 import { numberToNiceString } from 'libs/utility/format';
 import styled from 'libs/varn-styled-components';
 
-/** Pixels. */
 export const kLibraryContainerWidthPixels = 400;
 
 const kInputs = localise('calculation-library.inputs', 'Inputs');

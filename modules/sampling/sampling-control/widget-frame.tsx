@@ -1,8 +1,8 @@
 /** What every widget of the sampling control window stands in. */
-import { Icon } from 'libs/components/icon';
-import { getTextColorFromIntent, Text } from 'libs/components/text/text';
-import styled, { useTheme } from 'libs/varn-styled-components';
-import type { ComponentProps, ReactNode } from 'react';
+import styled from 'libs/varn-styled-components';
+import type { ReactNode } from 'react';
+
+export { WidgetTitleBarIcon, WidgetTitleBarText } from 'libs/components/widget-title';
 
 interface SamplingControlWidgetProps {
   /** The element id of its title bar. */
@@ -29,11 +29,3 @@ export const WidgetTitleBar = styled.div`
   align-items: center;
   gap: 8px;
 `;
-
-export const WidgetTitleBarIcon = ({ iconId }: { iconId: string }) => (
-  <Icon iconId={iconId} size={18} color={getTextColorFromIntent('standard', useTheme())} />
-);
-
-export const WidgetTitleBarText = (props: ComponentProps<typeof Text>) => (
-  <Text relativeSize={4} forceSingleLine {...props} />
-);

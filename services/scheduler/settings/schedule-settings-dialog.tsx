@@ -6,18 +6,13 @@ import { PrimaryActionButton } from 'libs/components/action-buttons';
 import { StyledRadioButton } from 'libs/components/forms/styled-radio-button';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
-import { type ConfirmOption, type WarningMessage, WarningPopup } from 'libs/components/indicators/warning-popup';
+import { WarningPopup } from 'libs/components/indicators/warning-popup';
 import { ModalContentArea, ModalFooterBar, ModalTitleBar, ModalWrapper } from 'libs/components/modal-layout';
 import { RecordingSelector } from 'libs/components/recording-selector';
 import { UILabel } from 'libs/components/text/label';
 import { Text } from 'libs/components/text/text';
 import { SneezeGuard, UIColumn, UIContainer, UILineSeparator } from 'libs/components/ui-layout';
-import {
-  kCommonTxtCancel,
-  kCommonTxtDisable,
-  kCommonTxtEnable,
-  kCommonTxtOK,
-} from 'libs/localisation/common-text-constants';
+import { kCommonTxtDisable, kCommonTxtEnable } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { realTime } from 'libs/utility/real-time';
@@ -28,16 +23,12 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { getSchedulerModel } from '../scheduler-interfaces';
 import type { SchedulerModel } from '../scheduler-model';
+import { describeEnableWarning, type EnableWarning } from './enable-warnings';
 import { RecurringIntervalSettings, SingleInterval } from './interval-sections';
 import { SchedulerCompositeAction } from './scheduler-composite-action';
 import type { SchedulerMode } from './scheduler-state';
 
 const kTitle = localise('scheduler-modal.title', 'Schedule recordings');
-const kSchedulerError = localise('scheduled-recordings-model.errorTitle', 'Scheduler Error');
-const kSleepDetails = localise(
-  'scheduled-recordings-model.SleepWarningTitle',
-  'Scheduled sampling will be interrupted if the computer goes in to sleep mode or shuts down',
-);
 
 interface Props {
   model: SchedulerModel;
@@ -200,10 +191,8 @@ const SingleOrRecurringRadioButton = observer(function SingleOrRecurringRadioBut
   );
 });
 
-type Warning = 'device' | 'past start' | 'sleep';
-
 const ModalFooter = observer(function ModalFooter({ model }: Props) {
-  const [warning, setWarning] = useState<Warning>();
+  const [warning, setWarning] = useState<EnableWarning>();
   const { sampler, state, isErrorVisible } = model;
   const { enabled } = sampler.state;
 
@@ -224,58 +213,6 @@ const ModalFooter = observer(function ModalFooter({ model }: Props) {
     else if (realTime() > start) setWarning('past start');
     else if (showSleepWarning) setWarning('sleep');
     else enable();
-  };
-
-  const sleepMessage = (title?: string): WarningMessage => ({
-    message: {
-      title,
-      details: kSleepDetails,
-      checkbox: { checked: !state.showSleepWarning, onDismiss: isTicked => state.toggleSleepWarning(!isTicked) },
-    },
-  });
-  const warnings: Record<
-    Warning,
-    { messages: WarningMessage[]; confirmOptions?: ConfirmOption[]; dismissText?: string }
-  > = {
-    device: {
-      messages: [
-        {
-          message: {
-            title: kSchedulerError,
-            details: localise(
-              'scheduled-recordings-model.deviceUnavailableWarningText',
-              'Source recording device is unavailable. Ensure that the device is connected correctly and is not already sampling, or select a different source recording',
-            ),
-          },
-        },
-      ],
-      dismissText: kCommonTxtOK,
-    },
-    'past start': {
-      messages: [
-        {
-          message: {
-            title: kSchedulerError,
-            details: localise(
-              'scheduled-recordings-model.pastStartWarningText',
-              'The start of the schedule is in the past. Recording begins at once when a block should be running now, else with the next block.',
-            ),
-          },
-        },
-        ...(state.showSleepWarning ? [sleepMessage()] : []),
-      ],
-      confirmOptions: [
-        {
-          text: localise('scheduled-recordings-model.enableScheduleWarningContinue', 'Enable schedule anyway'),
-          onConfirm: enable,
-        },
-      ],
-      dismissText: kCommonTxtCancel,
-    },
-    sleep: {
-      messages: [sleepMessage(localise('scheduled-recordings-model.ScheduleWarningTitle', 'Scheduler Warning'))],
-      confirmOptions: [{ text: kCommonTxtOK, onConfirm: enable }],
-    },
   };
 
   const title = () => {
@@ -301,7 +238,7 @@ const ModalFooter = observer(function ModalFooter({ model }: Props) {
         />
         {warning && (
           <WarningPopup
-            {...warnings[warning]}
+            {...describeEnableWarning(warning, state, enable)}
             showMessage
             showArrow={false}
             appearFrom="bottom right"

@@ -6,13 +6,13 @@ import { getDisplayName } from 'libs/components/hoc/get-display-name';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { PopupContent } from 'libs/components/popup-content';
 import { filterSuggestions, Suggestions } from 'libs/components/suggestions';
+import { useSuggestionKeys } from 'libs/components/use-suggestion-keys';
 import styled from 'libs/varn-styled-components';
 import {
   type ChangeEvent,
   type ComponentProps,
   type ComponentType,
   type FocusEvent,
-  type KeyboardEvent,
   type Ref,
   useLayoutEffect,
   useReducer,
@@ -64,8 +64,7 @@ export const withPartialAutocomplete =
       const box = useRef<TextBox>(null);
       const [text, setText] = useState(value);
       const [formerValue, setFormerValue] = useState(value);
-      const [highlighted, setHighlighted] = useState(-1);
-      const [isRequested, setIsRequested] = useState(false);
+      const { highlighted, isRequested, hide, press, release } = useSuggestionKeys();
       const [, redraw] = useReducer((count: number) => count + 1, 0);
       if (value !== formerValue) {
         setFormerValue(value);
@@ -92,52 +91,23 @@ export const withPartialAutocomplete =
         completed.current = { text: before + text.slice(hasCaret ? start : 0), caret: before.length };
         return completed.current.text;
       };
-      const hide = () => {
-        setIsRequested(false);
-        setHighlighted(-1);
-      };
       const commit = (committed: string) => {
         if (committed !== value || committed === '') onValueCommit(committed);
         hide();
       };
 
-      const press = (event: KeyboardEvent) => {
-        const { key } = event;
-        if (key === 'Escape') return;
-        if (key === 'ArrowUp') {
-          event.preventDefault();
-          setHighlighted(highlighted <= 0 ? candidates.length - 1 : highlighted - 1);
-        } else if (key === 'ArrowDown') {
-          event.preventDefault();
-          setHighlighted(candidates.length > 0 ? (highlighted + 1) % candidates.length : -1);
-        } else if (key === 'Enter' || key === 'Tab') {
-          const candidate = candidates[highlighted];
-          if (candidate !== undefined) {
-            event.preventDefault();
-            setText(complete(candidate));
-            hide();
-            return;
-          }
-          if (key === 'Enter') {
-            event.preventDefault();
-            commit(text);
-          }
-          setIsRequested(false);
-          return;
-        }
-        setIsRequested(true);
-      };
-      const release = (event: KeyboardEvent) => {
-        if (event.key !== 'Escape' || !isShown) return;
-        event.stopPropagation();
-        event.preventDefault(); // only the list closes
-        hide(); // with its highlight, or Enter would still take what the user has turned down
+      const takeHighlighted = (): boolean => {
+        const candidate = candidates[highlighted];
+        if (candidate === undefined) return false;
+        setText(complete(candidate));
+        hide();
+        return true;
       };
 
       return (
         <Box
-          onKeyDown={press}
-          onKeyUp={release}
+          onKeyDown={event => press(event, { count: candidates.length, takeHighlighted, commit: () => commit(text) })}
+          onKeyUp={event => release(event, isShown)}
           // What is offered goes with the caret.
           onSelect={() => isShown && redraw()}
           onBlur={event => {
@@ -167,7 +137,7 @@ export const withPartialAutocomplete =
             selectedIndex={highlighted}
             onSuggestionClicked={suggestion => {
               onValueCommit(complete(suggestion));
-              setIsRequested(false);
+              hide();
             }}
           />
         </Box>

@@ -1,2 +1,0 @@
-export { BlockPixelMap } from './block-pixel-map';
-export { BlockPixelMapMode } from './block-pixel-map-mode';

@@ -1,1 +1,0 @@
-export { PhysicalDeviceInfoModel } from './physical-device-info';

@@ -1,0 +1,22 @@
+/**
+ * What the main process and the engine service tell each other, through Node.js's channel between parent and child.
+ * The engine's own messages are in `bytes` alone.
+ */
+import type { Facts, Path } from './host';
+
+export type PageEnd = 'closed' | 'reloaded' | 'crashed';
+
+export type ToEngineService =
+  /** Always the first */
+  | { kind: 'start'; facts: Facts }
+  | { kind: 'page'; state: 'began' | PageEnd }
+  /** With `ask` the page stands still until the answer comes. */
+  | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
+  /** A plug-in file that the user trusts, as it was when that was checked */
+  | { kind: 'plug-in'; file: Path; text: string }
+  /** Commit and exit */
+  | { kind: 'end' };
+
+export type FromEngineService =
+  | { kind: 'message'; message: unknown; bytes?: Uint8Array }
+  | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };
