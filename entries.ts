@@ -11,6 +11,7 @@ export const pageEntries = {
   readout: at('app/readout.html'),
   timeReadout: at('app/time-readout.html'),
   notice: at('app/notice.html'),
+  failedStart: at('app/failed-start.html'),
 };
 
 /** What runs in Node.js. */

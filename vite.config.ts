@@ -3,6 +3,7 @@ import { defineConfig } from 'vite';
 import { aliases } from './aliases.ts';
 import { nodeEntries, pageEntries } from './entries.ts';
 import { mainPageChunks } from './tools/main-page-chunks.ts';
+import { pagesWithoutScripts } from './tools/pages-without-scripts.ts';
 import { preloadEntry } from './tools/preload-entry.ts';
 
 /** What the main page imports one after the other while it starts. */
@@ -47,7 +48,7 @@ export default defineConfig(({ mode }) =>
     : {
         root: 'app',
         base: '/',
-        plugins: [preloadEntry('/main.html', mainPageParts)],
+        plugins: [preloadEntry('/main.html', mainPageParts), pagesWithoutScripts('/notice.html', '/failed-start.html')],
         publicDir: 'public-files',
         resolve: { alias: aliases },
         oxc: { target: 'es2022' },

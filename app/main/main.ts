@@ -20,4 +20,6 @@ Settings.defaultLocale = navigator.language;
 setUIStore(new UIStore({ getProjectManager, getWindowManager }));
 handleClosing();
 handleOpenedFiles();
-void run();
+
+/** Fails when there is no window to show a failure in. */
+export const started = run();

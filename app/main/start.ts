@@ -1,3 +1,4 @@
+import { noteStart } from 'shell/host/noted-start';
 import { startMainPage } from 'shell/page/boot-main';
 
-void startMainPage(() => import('./main'));
+noteStart(startMainPage(async () => (await import('./main')).started));

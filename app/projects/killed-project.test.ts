@@ -142,12 +142,32 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
 }
 
 /** Opens what a kill has left, and leaves it in the same way. */
-async function reopen(folder: string): Promise<string> {
+async function reopen(folder: string, redoes = false): Promise<string> {
   const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
   expect(await session.init(), JSON.stringify(uiStore.anyAppError)).toBe(true);
   const state = describe(session);
+  if (redoes) await redoAll(session, state, folder);
   await session.close();
   return state;
+}
+
+/** What was undone before the kill can be redone, and undone again. */
+async function redoAll({ actionsHistory, projectModel }: WorkspaceProject, state: string, at: string): Promise<void> {
+  const history = actionsHistory!;
+  const before = history.currentPositionIndex;
+  while (history.currentPositionIndex < history.actions.length - 1) {
+    const next = history.currentPositionIndex + 1;
+    await history.redo();
+    const { recordings } = projectModel!;
+    const what = `${at}: ${describeRecord(history.actions[next]!)}`;
+    expect([history.currentPositionIndex, (recordings as NotesRecordings).failures, getReports()], what).toEqual([
+      next,
+      [],
+      [],
+    ]);
+  }
+  while (history.currentPositionIndex > before) await history.undo();
+  expect(JSON.parse(describe({ actionsHistory, projectModel } as WorkspaceProject)), at).toEqual(JSON.parse(state));
 }
 
 test('killed at any moment, a project comes back as it was, with its undo history', async () => {
@@ -166,10 +186,42 @@ test('killed at any moment, a project comes back as it was, with its undo histor
       const state = await reopen(folder);
       killsAgain.end();
       check(state, folder);
-      for (const image of killsAgain.images) check(await reopen(image.folder), image.folder);
+      for (const image of killsAgain.images) check(await reopen(image.folder, true), image.folder);
+      await reopen(folder, true);
       expect(getReports(), folder).toEqual([]);
       numKills += 1 + killsAgain.images.length;
     }
   }
   expect(numKills).toBeGreaterThan(50);
+});
+
+test('recordings that had one name after another get it back in their turn when all is redone after a kill', async () => {
+  const folder = path.join(getHost().facts.documents, 'names');
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  await session.init();
+  const namesIn = ({ projectModel }: WorkspaceProject) =>
+    (projectModel!.recordings as NotesRecordings).recordingHolders.map(({ recordingId }) => path.basename(recordingId));
+  const project = session.projectModel!;
+  const rename = (index: number, name: string) =>
+    project.uaSetRecordingName(project.recordings.recordingHolders[index]!, name);
+  await rename(0, 'Rat 1');
+  await project.createSession();
+  await rename(1, 'Rat 2');
+  await project.uaDeleteSession(project.recordings.recordingHolders[1]!.recordingId);
+  const names = namesIn(session);
+  for (let i = 0; i < 4; i++) await session.actionsHistory!.undo();
+  expect(namesIn(session)).toEqual(['Recording 1.vtxrec']);
+
+  fs.cpSync(folder, `${folder} killed`, { recursive: true });
+  await session.close();
+  const restored = new WorkspaceProject(makeProjectFilePath(`${folder} killed`, 'Study'));
+  await restored.init();
+  expect(namesIn(restored)).toEqual(['Recording 1.vtxrec']);
+  for (let i = 0; i < 3; i++) await restored.actionsHistory!.redo();
+  expect(namesIn(restored)).toEqual(['Rat 1.vtxrec', 'Rat 2.vtxrec']);
+  await restored.actionsHistory!.redo();
+  expect(namesIn(restored)).toEqual(names);
+  expect(await restored.save()).toBe(true);
+  await restored.close({ isSaved: true });
+  expect(fs.readdirSync(`${folder} killed/Recordings`)).toEqual(names);
 });

@@ -13,6 +13,7 @@ import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/v
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import { findWaiting } from 'libs/varn-project/waiting-files';
 import type { ZorbelProject } from 'libs/zorbel';
 import { runInAction } from 'mobx';
 import { RecordedRenames } from './recorded-renames';
@@ -53,6 +54,9 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const lines = [...(storage.readActionsFromIncremental() ?? [])];
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
     this.renames.takeBackOnDisk(zorbelProject);
+    // One that has left the project since it was saved may have made way for another one just before the program ended.
+    if (this.project.listWaitingFiles().length === 0) return;
+    for (const { recordingId } of this.project.recordings.recordingHolders) this.project.giveBackFile(recordingId);
   }
 
   /**
@@ -201,7 +205,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   private openStorage(recordingId: string): RecordingStorage | undefined {
     return handleError(
-      () => this.input.getRecordingStorage(recordingId),
+      () => {
+        this.project.giveBackFile(recordingId);
+        return this.input.getRecordingStorage(recordingId);
+      },
       {
         type: 'notify and log',
         id: kProjectErrorNotificationId,
@@ -276,11 +283,17 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   /** Their deletion can be undone, and their files go to the trash, as before the project was opened again. */
   private putAsideDeletedRecordings(): void {
     const { project, actions, currentPositionIndex } = this;
-    for (const action of actions.slice(0, currentPositionIndex + 1)) {
-      if (!isDeleteRecordingAction(action)) continue;
-      const { recordingId } = action as unknown as { recordingId: string };
-      if (project.recordings.getRecordingHolder(recordingId)) continue;
-      project.putAsideRecording(project.recordings.makeRecordingHolder(recordingId));
+    const deletedIds = actions
+      .slice(0, currentPositionIndex + 1)
+      .flatMap(action =>
+        isDeleteRecordingAction(action) ? (action as unknown as { recordingId: string }).recordingId : [],
+      );
+    for (const recordingId of new Set(deletedIds)) {
+      const files = findWaiting(project.getProjectFolderPath(), recordingId, 'deleted');
+      // The last one to have the name may still have it.
+      const isThere = files.length < deletedIds.filter(id => id === recordingId).length;
+      if (isThere && !project.recordings.getRecordingHolder(recordingId)) files.push(recordingId);
+      for (const file of files) project.putAsideRecording(project.recordings.makeRecordingHolder(file));
     }
   }
 }

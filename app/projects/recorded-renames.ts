@@ -9,6 +9,7 @@ import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
+import { findWaiting } from 'libs/varn-project/waiting-files';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { ZorbelProject } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
@@ -62,11 +63,13 @@ export class RecordedRenames {
       if (this.hasFile(from)) continue; // the program ended during an earlier recovery
       handleError(
         () => {
-          if (!this.hasFile(to)) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
+          // The recording may have left the project since, and made way for another one.
+          const file = this.hasFile(to) ? to : findWaiting(this.projectFolder, to).at(-1);
+          if (!file) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
           // Open, since the file may have an unfinished commit, which does not find it under another name.
-          const storage = RecordingStorage.makeFromPath(to, zorbelProject);
+          const storage = RecordingStorage.makeFromPath(file, zorbelProject);
           try {
-            zorbelProject.renameRecording(to, from);
+            zorbelProject.renameRecording(file, from);
           } finally {
             storage.release();
           }

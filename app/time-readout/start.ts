@@ -1,3 +1,4 @@
+import { noteStart } from 'shell/host/noted-start';
 import { startChildPage } from 'shell/page/boot-child';
 
-void startChildPage(() => import('./main'));
+noteStart(startChildPage(() => import('./main')));

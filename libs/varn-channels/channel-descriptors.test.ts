@@ -52,6 +52,18 @@ describe('undoable changes', () => {
     expect(textOf(channels)).toBe(before);
   });
 
+  it.each([
+    ['one', () => channels.uaRemoveAt(at(1), 1)],
+    ['several', () => channels.uaSetNumberOfChannels(1)],
+  ])('lanes are zoomed as before when the removal of %s is undone', async (_which, remove) => {
+    const scales = () => chart.main.lanes.map(({ channelViewYState }) => channelViewYState.transform.factor);
+    chart.main.lanes[1]?.setYZoom(0.25);
+    chart.main.lanes[2]?.setYZoom(2);
+    await remove();
+    await chart.history.undo();
+    expect(scales()).toEqual([1, 0.25, 2, 1]);
+  });
+
   it.each<[what: string, change: () => unknown, after: string, long: string]>([
     ['a signal is added', () => at(0).uaAdd(signal(1)), '0:01 1:1 2:2 3:3', "'Respiration'"],
     ['a signal is added that is there', () => at(0).uaAdd(signal(0)), '0:0 1:1 2:2 3:3', "'ECG'"],

@@ -15,6 +15,7 @@ import {
 } from 'libs/undohistory/index';
 import { z } from 'zod';
 import { ChannelDescriptor } from './channel-descriptor';
+import type { ChannelViewYState } from './channel-view-state';
 import { kChannelLimitMax } from './channels-constants';
 import { getChartView, requireChartView } from './chart-view-access';
 
@@ -48,6 +49,7 @@ export class RemoveChannelAction extends RecordingUserActionV2<
   index = 0;
   /** As it was. */
   channel = new ChannelDescriptor();
+  private scales: LaneScales | undefined;
 
   override storeInputs({ channel, index }: { channel: ChannelDescriptor; index: number }): void {
     this.index = index;
@@ -76,10 +78,12 @@ export class RemoveChannelAction extends RecordingUserActionV2<
     if (selection && !selection.isAllChannels && selection.channelsInSelection.some(({ id }) => id === removed?.id)) {
       main.clearSelection();
     }
+    this.scales = new LaneScales(this.getRecording(), this.index);
     channelDescriptors.removeAt(this.index);
   }
   undo(): void {
     addCopy(this.getRecording(), this.channel, this.index);
+    this.scales?.giveBack(this.getRecording());
   }
 }
 
@@ -163,6 +167,7 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
   setNumOfChannels = 0;
   currentNumOfChannels = 0;
   removedChannelDescriptors: readonly ChannelDescriptor[] = [];
+  private scales: LaneScales | undefined;
 
   override storeInputs({ setNumOfChannels }: { setNumOfChannels: number }): void {
     const { all } = channelsOf(this.getRecording());
@@ -193,6 +198,7 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
     return { short: 'Set number of channels', long: `from ${this.currentNumOfChannels} to ${this.setNumOfChannels}` };
   }
   do(): void {
+    this.scales = new LaneScales(this.getRecording(), this.setNumOfChannels, this.currentNumOfChannels);
     channelsOf(this.getRecording()).setNumberOfChannels(Math.min(this.setNumOfChannels, kChannelLimitMax));
   }
   undo(): void {
@@ -200,7 +206,36 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
       channelsOf(this.getRecording()).setNumberOfChannels(this.currentNumOfChannels);
     }
     for (const descriptor of this.removedChannelDescriptors) addCopy(this.getRecording(), descriptor);
+    this.scales?.giveBack(this.getRecording());
   }
+}
+
+/** How lanes were zoomed whose channels an action removes. Not stored: in a later session they come back at their default. */
+class LaneScales {
+  private readonly scales: readonly (readonly ChannelViewYState[])[];
+
+  constructor(
+    recording: RecordingOfDataset,
+    private readonly first: number,
+    end = first + 1,
+  ) {
+    this.scales = stacksOf(recording).map(({ items }) =>
+      items.slice(first, end).map(({ channelViewYState }) => channelViewYState.clone()),
+    );
+  }
+
+  giveBack(recording: RecordingOfDataset): void {
+    for (const [stack, { items }] of stacksOf(recording).entries()) {
+      for (const [i, scale] of (this.scales[stack] ?? []).entries()) {
+        items[this.first + i]?.channelViewYState.setState(scale);
+      }
+    }
+  }
+}
+
+function stacksOf(recording: RecordingOfDataset) {
+  const { main, overview } = requireChartView(recording);
+  return [main, overview].flatMap(lanes => (lanes?.created ? lanes.collection : []));
 }
 
 /** The action keeps the original, which may be needed again. */

@@ -1,12 +1,16 @@
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { getPath } from 'libs/file-utility/path';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
 import type { ServiceGlobal } from 'libs/service-api/services';
+import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
+import { getUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
-import { freeRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, type ZorbelProject } from 'libs/zorbel';
 import { action, observable, observableRef, observableShallow } from 'mobx';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { DatasetIdMap } from './dataset-id-map';
 import { ExportRecordingSettingsAction } from './exported-recording-settings';
@@ -18,6 +22,14 @@ import { getProjectParts } from './project-parts';
 import { ProjectPersistable } from './project-state';
 import type { ProjectUxPlugins } from './project-ux-plugins';
 import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './recording-interfaces';
+import {
+  type Departure,
+  findWaiting,
+  idOnReturn,
+  isWaitingName,
+  makeWaitingId,
+  numberOfWaiting,
+} from './waiting-files';
 
 interface DeviceRecording extends ProjectModel {
   readonly recordings?: ProjectRecordings;
@@ -60,8 +72,8 @@ export abstract class ProjectBase extends ProjectPersistable {
   readonly recordingsToDelete = new Set<RecordingHolder>();
   /** These and others that left it: they are in use until the project closes, since they may come back. */
   protected readonly recordingsToDispose = new Set<RecordingHolder>();
-  /** Of recordings that left the project, the ids that others have got meanwhile. */
-  private readonly idsOnReturn = new Map<RecordingHolder, string>();
+  /** Of those, the ones that come back with a redo. */
+  private readonly undoneRecordings = new WeakSet<RecordingHolder>();
   zorbelProject: ZorbelProject | undefined;
 
   /** This project, for those who need all of it. */
@@ -140,19 +152,25 @@ export abstract class ProjectBase extends ProjectPersistable {
   }
 
   /** The recording has left the project. With `keepsFile` only the project forgets it. */
-  putAsideRecording(holder: RecordingHolder, { keepsFile = false }: { keepsFile?: boolean } = {}): void {
+  putAsideRecording(holder: RecordingHolder, { keepsFile = false, isUndone = false } = {}): void {
     if (!keepsFile) this.recordingsToDelete.add(holder);
     this.recordingsToDispose.add(holder);
+    if (isUndone) this.undoneRecordings.add(holder);
+    else this.undoneRecordings.delete(holder);
   }
   /** One that left the project and may come back. */
-  findDeletedRecording(recordingId: string): RecordingHolder | undefined {
-    const idOf = (holder: RecordingHolder) => this.idsOnReturn.get(holder) ?? holder.recordingId;
-    return [...this.recordingsToDelete].find(holder => idOf(holder) === recordingId);
+  findDeletedRecording(recordingId: string, departure: Departure = 'deleted'): RecordingHolder | undefined {
+    return [...this.recordingsToDelete]
+      .filter(holder => idOnReturn(holder.recordingId) === recordingId && this.departureOf(holder) === departure)
+      .sort((a, b) => numberOfWaiting(b.recordingId) - numberOfWaiting(a.recordingId))[0];
   }
   takeBackRecording(holder: RecordingHolder): void {
     this.giveBackName(holder);
     this.recordingsToDelete.delete(holder);
     this.recordingsToDispose.delete(holder);
+  }
+  private departureOf(holder: RecordingHolder): Departure {
+    return this.undoneRecordings.has(holder) ? 'undone' : 'deleted';
   }
 
   /**
@@ -160,16 +178,46 @@ export abstract class ProjectBase extends ProjectPersistable {
    * there. Whatever brings that one back comes after the recording has given the name up again.
    */
   freeName(recordingId: string): void {
+    const folder = this.getProjectFolderPath();
     for (const holder of this.recordingsToDispose) {
       if (holder.recordingId !== recordingId) continue;
-      if (!this.idsOnReturn.has(holder)) this.idsOnReturn.set(holder, recordingId);
-      holder.renameRecording(freeRecordingId(this.getProjectFolderPath(), recordingId, ''), false);
+      holder.renameRecording(makeWaitingId(folder, recordingId, this.departureOf(holder)), false);
+    }
+    // One that was undone in an earlier session is known to the history alone.
+    if (this.hasFile(recordingId) && this.isOfUndoneRecording(recordingId)) {
+      this.datasetPaths.renameRecording(recordingId, makeWaitingId(folder, recordingId, 'undone'));
     }
   }
   giveBackName(holder: RecordingHolder): void {
-    const recordingId = this.idsOnReturn.get(holder);
-    this.idsOnReturn.delete(holder);
-    if (recordingId !== undefined) holder.renameRecording(recordingId, false);
+    const id = idOnReturn(holder.recordingId);
+    if (id !== holder.recordingId) holder.renameRecording(id, false);
+  }
+  /** For a recording that has no holder yet. */
+  giveBackFile(recordingId: string, departure?: Departure): void {
+    if (this.hasFile(recordingId)) return;
+    const waiting = findWaiting(this.getProjectFolderPath(), recordingId, departure).at(-1);
+    if (waiting) this.datasetPaths.renameRecording(waiting, recordingId);
+  }
+
+  /** Under the ids that they have for now. */
+  listWaitingFiles(): string[] {
+    const folder = this.getRecordingsFolderPath();
+    const names = getHost()
+      .list(folder)
+      .map(({ name }) => name);
+    return names.filter(isWaitingName).map(name => `${getPath().basename(folder)}/${name}`);
+  }
+
+  private hasFile(recordingId: string): boolean {
+    return getHost().exists(fullPathFromRecordingId(this.getProjectFolderPath(), recordingId));
+  }
+  private isOfUndoneRecording(recordingId: string): boolean {
+    const { actions = [], currentPositionIndex = -1 } = getUndoHistory() ?? {};
+    return actions
+      .slice(currentPositionIndex + 1)
+      .some(
+        action => isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId === recordingId,
+      );
   }
 
   /** Writes a settings file, from which others can be made. */

@@ -31,6 +31,7 @@ import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
 import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
+import { idOnReturn } from './waiting-files';
 
 export const kMinEnabledCalcs = 1;
 export const kMaxEnabledCalcs = 5;
@@ -218,6 +219,13 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
       } catch (error) {
         log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
       }
+    }
+    // Nobody brings the others back: files that were there before the project had them, and those of a session that was
+    // killed. They get names that people can see.
+    try {
+      for (const id of this.listWaitingFiles()) this.datasetPaths.renameRecording(id, idOnReturn(id));
+    } catch (error) {
+      log('Could not give recordings their names back', getErrorObject(error).message);
     }
   }
 

@@ -3,6 +3,7 @@ import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { DateTime, Settings } from 'luxon';
+import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest';
 import { getSearchLabel, isInRange, SearchDescriptor, type SearchType } from './search-descriptor';
 
@@ -28,13 +29,28 @@ test.each([
   expect(isInRange(date, 'ALL SESSIONS') || isInRange(date, [])).toBe(false);
 });
 
-it('finds yesterday also where the clocks change at midnight', () => {
+it.each([
+  // Clocks that change at midnight: 8 September 2024 began at 1 o'clock.
+  ['2024-09-08T15:00Z', [2024, 9, 7], 'YESTERDAY WEEK MONTH YEAR'],
+  ['2024-09-08T15:00Z', [2024, 9, 1], 'MONTH YEAR'],
+  ['2024-09-15T15:00Z', [2024, 9, 8], 'MONTH YEAR'],
+  ['2024-10-08T15:00Z', [2024, 9, 8], 'YEAR'],
+] as const)('at %s, %j is in %j', (now, [year, month, day], periods) => {
   Settings.defaultZone = 'America/Santiago';
   onTestFinished(() => {
     Settings.defaultZone = 'system';
   });
-  vi.setSystemTime('2024-09-08T15:00Z');
-  expect(isInRange(DateTime.local(2024, 9, 7), 'YESTERDAY')).toBe(true);
+  vi.setSystemTime(now);
+  const date = DateTime.local(year, month, day).startOf('day');
+  expect(kPeriods.filter(period => isInRange(date, period)).join(' ')).toBe(periods);
+});
+
+it('tells whoever observes it of midnight', () => {
+  vi.setSystemTime(new Date(2024, 4, 10, 23, 59, 59));
+  const seen: boolean[] = [];
+  onTestFinished(autorun(() => void seen.push(isInRange(new Date(2024, 4, 10), 'TODAY'))));
+  vi.advanceTimersByTime(2000);
+  expect(seen).toEqual([true, false]);
 });
 
 it('is a built-in search or one for tags, also when stored', () => {

@@ -1,8 +1,9 @@
 /** What the list of recordings shows: a built-in search, or the recordings with certain tags. */
 import { type Tag, TagSchema } from 'libs/chart-dataset/tags';
 import { list, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
-import { DateTime } from 'luxon';
-import { observable, observableRef } from 'mobx';
+import { realTime } from 'libs/utility/real-time';
+import { DateTime, type DurationLike } from 'luxon';
+import { computed, observable, observableRef } from 'mobx';
 
 const kLabels = {
   'ALL SESSIONS': 'All recordings',
@@ -42,23 +43,28 @@ export class SearchDescriptor extends Persistable {
 export const getSearchLabel = (search: ActiveSearch | string): string =>
   typeof search === 'string' && Object.hasOwn(kLabels, search) ? kLabels[search as SearchType] : 'Saved search';
 
+/** Whoever observes it hears of midnight. */
+const startOfToday = computed(() => +realTime().startOf('day'));
+
 /** Whether a day, given by its start in local time, belongs to a search for a period. The periods overlap. */
 export function isInRange(date: Date | DateTime, searchRange: ActiveSearch): boolean {
   const day = DateTime.isDateTime(date) ? date : DateTime.fromJSDate(date);
-  const today = DateTime.now().startOf('day');
+  const today = startOfToday.get();
+  // Where the clocks change at midnight, some days begin an hour later.
+  const after = (duration: DurationLike) => +day.plus(duration).startOf('day');
   switch (searchRange) {
     case 'TODAY':
-      return +day === +today;
+      return +day === today;
     case 'YESTERDAY':
-      return +day === +today.minus({ days: 1 }).startOf('day'); // some clocks change at midnight
+      return after({ days: 1 }) === today;
     case 'WEEK':
-      return day.plus({ days: 7 }) > today;
+      return after({ days: 7 }) > today;
     case 'MONTH':
-      return day.plus({ months: 1 }) > today;
+      return after({ months: 1 }) > today;
     case 'YEAR':
-      return day.plus({ years: 1 }) > today;
+      return after({ years: 1 }) > today;
     case 'OLDER':
-      return day.plus({ years: 1 }) < today;
+      return after({ years: 1 }) < today;
     default:
       return false;
   }

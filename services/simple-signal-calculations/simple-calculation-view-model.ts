@@ -1,3 +1,4 @@
+import { presetForSignal } from 'engine/functions/cycles/preset-for-signal';
 import { editSignalCalculationDefinition } from 'libs/signal-calculation-api/signal-calculation-builder';
 import {
   isCalculationGraphDefinition,
@@ -73,8 +74,16 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase<Calcula
     const { definition } = this;
     const { functions } = definition;
     const func = functionName === kNoCalculation ? undefined : functions.byName(functionName);
+    const isNew = this.func?.name !== func?.name;
     editSignalCalculationDefinition(definition, { functions }).replaceFunction(0, func);
+    if (isNew && func?.name === 'CyclicMeasurement') this.suitPreset();
     this.autoscaler?.onGraphChangedSignificantly();
+  }
+
+  /** The general preset would count the T waves of an ECG too. */
+  private suitPreset(): void {
+    const preset = presetForSignal(this.sourceContents.signalName ?? '');
+    if (preset) this.funcContents?.onParameterValueChanged('Preset', preset);
   }
 
   customize(): void {

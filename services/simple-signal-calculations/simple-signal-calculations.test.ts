@@ -90,6 +90,24 @@ test('a calculation is tried in a copy, then added, changed and deleted in one s
   }
 });
 
+test('a cyclic measurement begins with the preset that suits the signal', async () => {
+  const { channelSignal, functions, dataset } = await open();
+  const presets = dataset.signals.recorded.map(signal => {
+    const add = makeAddCalculationViewModel(channelSignal(signal), functions, {});
+    const editor = add.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+    editor.selectCalculationType('CyclicMeasurement');
+    const preset = editor.funcContents?.getParameterValue('Preset') ?? 'General - Peaks';
+    add.cancel();
+    return `${signal.displayName}: ${preset}`;
+  });
+  expect(presets).toEqual([
+    'ECG: Heart - ECG',
+    'Respiration: Breathing - Respiration',
+    'Square wave: General - Peaks',
+    'Sine wave: General - Peaks',
+  ]);
+});
+
 test('a calculation that others need cannot be deleted', async () => {
   const { channelSignal, functions, dataset } = await open();
   const { lastCalc } = await defineSignalCalculation()

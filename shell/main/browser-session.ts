@@ -21,6 +21,7 @@ export interface BrowserSessionOptions {
   /** The main window is closed, and nobody asked the page. */
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
+  showLog(): Promise<void>;
 }
 
 export class BrowserSession {
@@ -36,6 +37,7 @@ export class BrowserSession {
   private notice: NoticeWindow | undefined;
   private restartAsked = false;
   private devToolsWereOpen = false;
+  private followsStart = false;
 
   constructor(private readonly options: BrowserSessionOptions) {
     this.browser = options.browser;
@@ -91,7 +93,10 @@ export class BrowserSession {
     const windows = new BrowserWindows(connection);
     const session = await windows.begin();
     const page = await MainPage.take(session, origin, {
-      onLoad: () => this.parts?.watch.reset(),
+      onLoad: () => {
+        this.parts?.watch.reset();
+        void this.followStart();
+      },
       onCrash: () => void this.restartPage(),
     });
     const watch = new HangWatch({
@@ -100,6 +105,7 @@ export class BrowserSession {
       onChange: hangs => void (hangs ? this.askAboutHang() : this.notice?.close()),
     });
     this.parts = { connection, windows, page, watch };
+    void this.followStart(); // it may have loaded already
     windows.onChange = () => {
       if (!windows.mainIsOpen) onClosed();
       if (windows.mainHasDevTools === this.devToolsWereOpen) return;
@@ -117,6 +123,22 @@ export class BrowserSession {
     const { bounds } = this.options;
     const screens = await windows.readScreens().catch(() => []); // an older browser does not tell
     await windows.setBounds(boundsOnScreen(bounds, screens), bounds?.maximised ?? false);
+  }
+
+  /** A page whose scripts fail would leave the window empty. */
+  private async followStart(): Promise<void> {
+    if (!this.parts || this.followsStart) return;
+    this.followsStart = true;
+    const { windows, page } = this.parts;
+    const failure = await page.findStartFailure();
+    if (failure) {
+      report('The main window did not start.', failure);
+      await page
+        .explainFailedStart(() => windows.mainIsOpen, this.options.showLog)
+        .catch(error => report('The user was not told of it:', error));
+    }
+    this.followsStart = false;
+    if (failure && windows.mainIsOpen) await page.startAgain().catch(() => {}); // it may close just then
   }
 
   private async askAboutHang(): Promise<void> {

@@ -8,6 +8,7 @@ import type http from 'node:http';
 import type { Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Path } from 'shell/host/host';
+import { failedStartPage } from 'shell/host/noted-start';
 import { embedPageStart, isolatedEntrance, type PageStart } from 'shell/host/page-start';
 import { report } from 'shell/host/report';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -123,7 +124,7 @@ export class LocalServer {
     if (address === mainPage) {
       return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart(), theme().scheme));
     }
-    if (address === noticePage) {
+    if (address === noticePage || address === failedStartPage) {
       const html = file.read().toString().replace('<html', `<html data-theme="${theme().shown}"`);
       return this.send(response, file.type, html);
     }

@@ -1,6 +1,8 @@
 /** The page in the main window: brings it up, answers for it where its own thread cannot, and notices when it is gone. */
+import { failedStartPage, findStartFailure } from 'shell/host/noted-start';
 import type { BrowserSpeaker } from './browser-connection';
 import { mainPage } from './local-server';
+import { pressedButton } from './pressed-button';
 
 export interface MainPageEvents {
   onLoad(): void;
@@ -41,6 +43,25 @@ export class MainPage {
   private async leaveForeignPage(): Promise<void> {
     await this.session.send('Page.navigate', { url: `${this.origin}${mainPage}` });
     await this.session.send('Page.resetNavigationHistory');
+  }
+
+  /** What went wrong, once the page has started or failed to. Nothing when all is well, or when the page has gone. */
+  async findStartFailure(): Promise<string | undefined> {
+    return String((await this.evaluate(findStartFailure(mainPage)).catch(() => '')) ?? '') || undefined;
+  }
+
+  /** Tells the user that the page did not start. Resolves when it shall be tried again, or when the window is closed. */
+  async explainFailedStart(isOpen: () => boolean, showLog: () => Promise<void>): Promise<void> {
+    // It may ask to stay and save, but there is nothing to save yet.
+    await this.evaluate(`addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)`);
+    await this.evaluate(`location.replace('${failedStartPage}')`);
+    while ((await pressedButton(async () => this.session, isOpen)) === 'log') await showLog();
+  }
+
+  async startAgain(): Promise<void> {
+    // A script that arrived damaged would be used for good.
+    await this.session.send('Network.clearBrowserCache');
+    await this.evaluate(`location.replace('${mainPage}')`);
   }
 
   async evaluate(expression: string, userGesture = false): Promise<unknown> {

@@ -1,22 +1,12 @@
 /** Tells the user that the main window hangs. Runs in a process of its own, so it works while the window does not. */
 import { spawn } from 'node:child_process';
-import { setTimeout as wait } from 'node:timers/promises';
 import { report } from 'shell/host/report';
 import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserConnection } from './browser-connection';
 import type { BrowserWindows } from './browser-windows';
+import { pressedButton } from './pressed-button';
 
 const size = { width: 420, height: 180 };
-
-/** The value of the button that the user presses. The page needs no script of its own. */
-const awaitAnswer = `new Promise(answered => {
-  const listen = () => {
-    for (const button of document.querySelectorAll('button')) button.onclick = () => answered(button.value);
-    document.querySelector('button').focus();
-  };
-  if (document.readyState === 'complete') listen();
-  else addEventListener('load', listen);
-})`;
 
 export class NoticeWindow {
   private targetId: string | undefined;
@@ -40,19 +30,12 @@ export class NoticeWindow {
     const { targetId } = await windows.waitFor(target => target.url === this.address);
     this.targetId = targetId;
     await this.place(targetId).catch(() => {}); // closed again already
-    while (!this.closed && windows.isOpen(targetId)) {
-      try {
-        const session = await windows.sessionOf(targetId);
-        const request = { expression: awaitAnswer, awaitPromise: true, returnByValue: true };
-        const { result } = await session.send('Runtime.evaluate', request);
-        this.close();
-        return result.value === 'restart';
-      } catch {
-        await wait(50); // the window still had its first, empty page
-      }
-    }
+    const answer = await pressedButton(
+      () => windows.sessionOf(targetId),
+      () => !this.closed && windows.isOpen(targetId),
+    );
     this.close();
-    return false;
+    return answer === 'restart';
   }
 
   /** Over the middle of the window that it speaks of. */

@@ -4,7 +4,7 @@
  */
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { configureLogFileName } from 'libs/varn-log/log';
+import { configureLogFileName, logFilePath } from 'libs/varn-log/log';
 import { BridgeServer } from 'shell/host/bridge-server';
 import { setHost } from 'shell/host/current-host';
 import { readFirstFiles } from 'shell/host/first-files';
@@ -165,6 +165,7 @@ export class Program {
       onCrash: after => this.noteCrash(after),
       onClosed: () => this.end(0),
       onDevTools: areOpen => this.bridge.send(areOpen ? 'dev-tools-opened' : 'dev-tools-closed'),
+      showLog: () => this.host.reveal(logFilePath()).catch(error => report('The log could not be shown:', error)),
     });
     this.session = session;
     const ended = session.ended.then(end => this.browserEnded(end, server));

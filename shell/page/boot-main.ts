@@ -8,7 +8,7 @@ import type { Facts, Host } from 'shell/host/host';
 import { isolatedEntrance, readPageStart } from 'shell/host/page-start';
 import { createCopyText } from './browser/clipboard';
 import { installFrames } from './browser/frames';
-import { configureLog } from './browser/log-file';
+import { configureLog, showLog } from './browser/log-file';
 import { installManners } from './browser/manners';
 import { installPointerCapture } from './browser/pointer-capture';
 import { setShell } from './current-shell';
@@ -56,7 +56,7 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   answerFromPage(hub, facts, host);
   void keepFromFreezing();
 
-  const windows = new WindowTable(hub, messages, window, openWindow);
+  const windows = new WindowTable(hub, messages, window, openWindow, showLog);
   const menu = createMenu(hub, facts, () => windows.focused());
   const shortcuts = createShortcuts(menu, event => hub.tell(mainWindowId, 'ShortcutEvent', event));
   await configureLog(facts);

@@ -112,7 +112,8 @@ class NotesHolder implements RecordingHolder {
   enableRetryOpen(): void {}
   setRecording(): void {}
   renameRecording(newId: string, restoring: boolean): void {
-    this.needs.datasetPaths.renameRecording(this.recordingId, newId, restoring);
+    // Those that have left the project are told of nothing.
+    this.follow(this.recordingId, this.needs.datasetPaths.renameRecording(this.recordingId, newId, restoring));
   }
   follow(oldId: string, newId: string): void {
     if (this.recordingId !== oldId) return;

@@ -75,9 +75,12 @@ export function getHolder(project: FullProject, recordingId: string | undefined)
   const { recordings } = project;
   const known = recordings.recordingHolders.find(holder => holder.recordingId === recordingId);
   if (known || recordingId === undefined) return known ?? recordings.makeRecordingHolder(recordingId);
-  const deleted = project.findDeletedRecording(recordingId);
-  if (deleted) project.giveBackName(deleted);
-  return deleted ?? recordings.makeRecordingHolder(recordingId);
+  const departed =
+    project.findDeletedRecording(recordingId, 'undone') ??
+    [...project.recordingsToDelete].find(holder => holder.recordingId === recordingId);
+  if (departed) project.giveBackName(departed);
+  else project.giveBackFile(recordingId, 'undone');
+  return departed ?? recordings.makeRecordingHolder(recordingId);
 }
 
 function removeRecording(
@@ -94,6 +97,6 @@ function removeRecording(
       project.recordings.remove(recording.id);
       if (isShown) project.showRecordingBefore(index);
     }
-    project.putAsideRecording(holder, { keepsFile });
+    project.putAsideRecording(holder, { keepsFile, isUndone: true });
   });
 }

@@ -49,7 +49,7 @@ export class ChildWindow {
     readonly owner: string,
     readonly kind: WindowKind,
     readonly options: WindowOptions,
-    private readonly view: Window,
+    readonly view: Window,
   ) {}
 
   look(now: number): Change[] {

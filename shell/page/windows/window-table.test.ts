@@ -49,7 +49,7 @@ beforeEach(() => {
     views.push(new FakeView(address, features));
     return views.at(-1) as unknown as Window;
   };
-  table = new WindowTable(hub, main, { screenX: 100, screenY: 50, outerWidth: 800 }, open);
+  table = new WindowTable(hub, main, { screenX: 100, screenY: 50, outerWidth: 800 }, open, () => {});
   for (const name of ['createWindowFinished', 'closeWindowFinished', 'windowMoved', 'windowResized', 'window-events:2'])
     main.on(name, (...args) => void itsHeard.push([name, ...args]));
 });

@@ -2,10 +2,12 @@
  * The child windows of the program, opened, watched and closed by the main window. Whoever opened one is told of every
  * closing, whatever caused it, and no answer is ever owed, also when the browser opens no window.
  */
+import { startOf } from 'shell/host/noted-start';
 import { type MessageHub, mainWindowId } from 'shell/page/messages/message-hub';
 import type { WindowPort } from 'shell/page/messages/window-messages';
 import type { Messages } from 'shell/page/shell';
 import { type Bounds, type ChildStart, ChildWindow, type WindowOptions } from './child-window';
+import { explainFailedStart, hasLoaded } from './failed-child';
 import { fedKinds, proxiedKind, type WindowKind } from './window-kinds';
 
 const lookEvery = 250; // milliseconds
@@ -32,6 +34,8 @@ interface Entry {
   start: ChildStart;
   announce(): void;
   loadTimer: ReturnType<typeof setTimeout>;
+  /** What its page says of its start is listened to. */
+  isFollowed: boolean;
 }
 
 type OpenWindow = (address: string, target: string, features: string) => Window | null;
@@ -47,6 +51,7 @@ export class WindowTable {
     private readonly mainView: Pick<Window, 'screenX' | 'screenY' | 'outerWidth'>,
     /** The browser's own `window.open` */
     private readonly openWindow: OpenWindow,
+    private readonly showLog: () => void,
   ) {
     hub.handle('open-win', (from, options) => this.openProxied(from, options as NativeOptions));
     hub.handle('close-window', (_from, id) => this.close(String(id), 'silently'));
@@ -115,7 +120,7 @@ export class WindowTable {
     const left = Math.round(options.x ?? screenX + outerWidth);
     const top = Math.round(options.y ?? screenY + this.entries.size * stepDown);
     const size = `width=${Math.round(options.width ?? kind.width)},height=${Math.round(options.height ?? kind.height)}`;
-    const view = this.openWindow(`${kind.page}?window=${id}`, '_blank', `popup,left=${left},top=${top},${size}`);
+    const view = this.openWindow(addressOf(kind, id), '_blank', `popup,left=${left},top=${top},${size}`);
     if (!view) return false;
     const feed: Feed = { initial: structuredClone(initial), waiting: [], hasTheme: false, isOpen: false };
     let announce = () => {};
@@ -133,23 +138,45 @@ export class WindowTable {
       },
       leaves: () => void setTimeout(() => this.look(), 50),
     };
-    const loadTimer = setTimeout(() => {
-      console.error(`The window ${id} did not load in time and is closed.`);
-      this.close(id);
-    }, loadsWithin);
-    this.entries.set(id, { window: new ChildWindow(id, owner, kind, options, view), feed, start, announce, loadTimer });
+    const window = new ChildWindow(id, owner, kind, options, view);
+    this.entries.set(id, { window, feed, start, announce, loadTimer: this.limitLoading(id), isFollowed: false });
     this.timer ??= setInterval(() => this.look(), lookEvery);
     // Behind the answer on the same road: when it arrives, the owner listens to the new window.
     queueMicrotask(() => this.hub.tell(mainWindowId, 'window-announced', id));
     return true;
   }
 
+  private limitLoading(id: string): Entry['loadTimer'] {
+    return setTimeout(() => {
+      console.error(`The window ${id} did not load in time and is closed.`);
+      this.close(id);
+    }, loadsWithin);
+  }
+
   private look(): void {
-    for (const [id, { window }] of this.entries) {
+    for (const [id, entry] of this.entries) {
+      const { window } = entry;
       const changes = window.look(performance.now());
+      if (!window.hasLoaded && !entry.isFollowed) this.followStart(entry);
       if (changes.includes('closed')) this.forget(id);
       else if (changes.length && window.bounds) this.tellBounds(window, window.bounds, changes.includes('resized'));
     }
+  }
+
+  /** A page whose scripts fail would leave the window empty. */
+  private followStart(entry: Entry): void {
+    const { id, kind, view } = entry.window;
+    if (!hasLoaded(view, kind.page)) return;
+    entry.isFollowed = true;
+    startOf(view).catch(async error => {
+      console.error(`The window ${id} did not start.`, error);
+      clearTimeout(entry.loadTimer);
+      await explainFailedStart(view, this.showLog);
+      entry.isFollowed = false;
+      entry.feed.isOpen = false;
+      entry.loadTimer = this.limitLoading(id);
+      view.location.replace(addressOf(kind, id));
+    });
   }
 
   private tellBounds({ id, kind, owner }: ChildWindow, bounds: Bounds, isResized: boolean): void {
@@ -215,6 +242,8 @@ export class WindowTable {
     else if (!how) this.hub.tell(owner, `window-events:${id}`, { type: 'closed' });
   }
 }
+
+const addressOf = ({ page }: WindowKind, id: string): string => `${page}?window=${id}`;
 
 /** Of a native window; what is not named here is taken and ignored. */
 interface NativeOptions extends WindowOptions {

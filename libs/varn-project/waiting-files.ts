@@ -1,0 +1,40 @@
+/**
+ * Files of recordings that have left the project and may come back, while another recording has their name. They wait under
+ * names that say whose files they are, so that they are found again after the program was killed too. No user can give such
+ * a name.
+ */
+import { pathRulesOf } from 'libs/file-utility/path';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+
+/** Whether a recording comes back with an undo or with a redo. */
+export type Departure = 'deleted' | 'undone';
+
+const { basename, dirname, join } = pathRulesOf('linux');
+const pattern = /^\.(deleted|undone) (\d+) /;
+
+export const isWaitingName = (name: string): boolean => pattern.test(name);
+
+/** The id that the recording had, and will have again. */
+export const idOnReturn = (id: string): string => join(dirname(id), basename(id).replace(pattern, ''));
+
+/** The last one to leave comes back first: it may still have its name, and else has the highest number. */
+export const numberOfWaiting = (id: string): number =>
+  Number(pattern.exec(basename(id))?.[2] ?? Number.POSITIVE_INFINITY);
+
+/** From the first one that had to wait. */
+export function findWaiting(projectFolder: Path, recordingId: string, departure?: Departure): string[] {
+  const folder = fullPathFromRecordingId(projectFolder, dirname(recordingId));
+  return getHost()
+    .list(folder)
+    .map(({ name }) => join(dirname(recordingId), name))
+    .filter(id => isWaitingName(basename(id)) && idOnReturn(id) === recordingId)
+    .filter(id => !departure || basename(id).startsWith(`.${departure} `))
+    .sort((a, b) => numberOfWaiting(a) - numberOfWaiting(b));
+}
+
+export function makeWaitingId(projectFolder: Path, recordingId: string, departure: Departure): string {
+  const last = findWaiting(projectFolder, recordingId).at(-1);
+  return join(dirname(recordingId), `.${departure} ${last ? numberOfWaiting(last) + 1 : 1} ${basename(recordingId)}`);
+}

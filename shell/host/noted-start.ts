@@ -1,0 +1,31 @@
+/**
+ * How whoever opened a page learns that it did not start, also when none of its scripts has run: the first script of each
+ * page notes here how its start goes on, before the browser reports the page as loaded.
+ */
+
+/** Where the windows go that could not start. A page without scripts: its buttons are served by whoever led there. */
+export const failedStartPage = '/failed-start.html';
+
+const name = '__varnelStart';
+const nothingRan = 'The scripts of the page could not be loaded.';
+
+type WithStart = { [name]?: Promise<unknown> };
+
+export function noteStart(start: Promise<unknown>): void {
+  (globalThis as WithStart)[name] = start;
+}
+
+/** For a window whose page has loaded. Rejects with what went wrong. */
+export async function startOf(view: object): Promise<void> {
+  const start = (view as WithStart)[name];
+  if (!start) throw new Error(nothingRan);
+  await start;
+}
+
+/** For the browser: what went wrong in the page at `address`. Empty when it has started, or when another page is there. */
+export const findStartFailure = (address: string): string => `(async () => {
+  if (document.readyState !== 'complete') await new Promise(done => addEventListener('load', done));
+  if (location.pathname !== '${address}') return '';
+  if (!globalThis.${name}) return '${nothingRan}';
+  return ${name}.then(() => '', error => String(error?.stack || error));
+})()`;
