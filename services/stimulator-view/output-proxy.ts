@@ -41,6 +41,10 @@ export class OutputProxy implements OutputProxyInfo {
   readonly internalIsoStim: boolean;
   /** As of the last look. */
   @observable accessor isStimulating = false;
+  /** It has what its protocol wants; before that, it may have what another protocol wanted. */
+  isPrepared = false;
+  /** Milliseconds. */
+  playingSince: number | undefined;
 
   constructor(
     info: OutputProxyInfo,
@@ -152,6 +156,7 @@ export class OutputProxy implements OutputProxyInfo {
   /** Also of one that is not active any more: it plays on until it is stopped. */
   updateIsStimulatingCachedState(): void {
     const isStimulating = this.isEnabled() && this.outputManager.isOutputStimulating(this);
+    this.playingSince = isStimulating ? (this.playingSince ?? Date.now()) : undefined;
     runInAction(() => {
       this.isStimulating = isStimulating;
     });

@@ -6,6 +6,8 @@ import { OutputMode } from './stimulator-enums';
 import { rangeIncludesSecondary, rangesAreEqual } from './util/stimulator-types-and-utilities';
 
 const kUnitsOfModes: Readonly<Record<OutputMode, string>> = { Voltage: 'V', Current: 'A' };
+/** Whether a number of this unit can be what an output gives. */
+export const isUnitOfOutputs = (units: string): boolean => Object.values(kUnitsOfModes).includes(units);
 export const modeOfRange = ({ units }: { units: string }): OutputMode =>
   units === kUnitsOfModes.Current ? OutputMode.Current : OutputMode.Voltage;
 

@@ -26,6 +26,7 @@ import {
   DeviceOutputConflictResolutionStrategy as Strategy,
 } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
+import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kAddAnnotationsText, kDisabledWhileSampling } from './util/stimulator-types-and-utilities';
 
@@ -67,17 +68,17 @@ export const createStageAction = recordingActionAsync({
   ...kStimulator,
   actionUuid: '7e172cbb-cac4-41f6-b1f8-d92e365b7e3a',
   actionName: 'CreateStage',
-  schema: z.object({ id: z.string(), name: z.string(), ...kProtocolId }),
+  schema: z.object({ id: z.string(), name: z.string(), ...kProtocolId, mostHeight: z.number().optional() }),
   store(this: StimulatorProtocol, wantedName?: string) {
     const name = this.createStageName(wantedName);
     if (name === undefined) {
       throw new Error('Attempted to create stage with invalid name. Aborting the create operation.');
     }
-    return given(this, { id: this.createStageId(), name });
+    return given(this, { id: this.createStageId(), name, mostHeight: this.activeStage.playedHeight });
   },
-  do: async ({ target, id, name }) => {
+  do: async ({ target, id, name, mostHeight }) => {
     target.restoreStageId(id, false);
-    await target.createNewStage(id, name);
+    await target.createNewStage(id, name, mostHeight);
   },
   undo: async ({ target, id }) => {
     await target.removeStage(target.getStageOrThrow(id));
@@ -189,9 +190,9 @@ export const setCurrentLimitAction = recordingAction({
   ...kStimulator,
   actionUuid: '9e0fb815-b6ed-4fca-b5f8-e14e494fa963',
   actionName: 'SetCurrentLimit',
-  schema: z.object({ previousLimit: CurrentLimitSchema, limit: CurrentLimitSchema, ...kProtocolId }),
+  schema: z.object({ previousLimit: CurrentLimitSchema, limit: CurrentLimitSchema, ...kProtocolId, ...kStimulation }),
   store(this: StimulatorProtocol, limit: CurrentLimit) {
-    return given(this, { previousLimit: this.currentLimit, limit });
+    return given(this, { previousLimit: this.currentLimit, limit, ...stimulationOf(this.recording, this.id) });
   },
   do: ({ target, limit }) => target.setCurrentLimit(limit),
   undo: ({ target, previousLimit }) => target.setCurrentLimit(previousLimit),
@@ -221,7 +222,8 @@ export const setCurrentLimitAction = recordingAction({
     };
   },
   collapseRepeatedActions: {
-    actionCanBeCollapsed: newer => newer.limit.type === newer.previousLimit.type,
+    actionCanBeCollapsed: (newer, current) =>
+      newer.limit.type === newer.previousLimit.type && isOfSameStimulation(newer, current),
     updateToLatestState: ({ limit }) => ({ limit }),
   },
 });

@@ -148,6 +148,14 @@ export class StimulatorProtocolOutputs {
   get reachableOutputProxies(): OutputProxy[] {
     return this.isEnabled ? this.outputs.filter(output => output.potentialDeviceProxyToReconnectTo) : [];
   }
+  /** Those that follow each change: what plays on without being active must not contradict what is shown. */
+  get liveOutputProxies(): OutputProxy[] {
+    return this.reachableOutputProxies.filter(one => one.isActive || this.outputManager.isOutputStimulating(one));
+  }
+  /** As of the last look. */
+  get isStimulating(): boolean {
+    return this.outputs.some(({ isStimulating }) => isStimulating);
+  }
   get hasOutputProxies(): boolean {
     return this.outputs.length > 0;
   }
@@ -303,6 +311,7 @@ export class StimulatorProtocolOutputs {
 
   @action setIsEnabled(isEnabled: boolean): void {
     this.isEnabled = isEnabled;
+    for (const output of this.outputs) output.isPrepared = false;
   }
 
   get outputsInConflict(): OutputInUse[] {
@@ -339,7 +348,10 @@ export class StimulatorProtocolOutputs {
 
   async syncWithDeviceAfterEnableChange(): Promise<void> {
     await this.syncWithDevice();
-    if (this.recording.isSampling) this.stimulusManager.prepareStimulusForSampling(this.activeOutputProxies);
+    if (!this.recording.isSampling) return;
+    // The start of sampling, or the user, may have started some meanwhile: preparing would silence them.
+    const silent = this.activeOutputProxies.filter(output => !this.outputManager.isOutputStimulating(output));
+    this.stimulusManager.prepareStimulusForSampling(silent);
   }
   /** A failure leads to a fresh look at the devices. */
   async syncWithDevice(): Promise<void> {
@@ -478,13 +490,20 @@ export class StimulatorProtocolOutputs {
   /** The outputs get all that the protocol wants of them. */
   async synchroniseWithDevices(): Promise<void> {
     const active = this.activeOutputProxies;
-    this.noteRefusal(() => this.applyOutputModes());
+    // They may be started as soon as they have the waveform, and must not play it with the settings of another protocol.
+    this.trySettings();
     if (active.length > 0) {
       this.stimulusManager.muteStimulus(active, this.isMuted);
       this.stimulusManager.setAutoAnnotations(active, this.protocol.getAddAnnotations());
     }
-    await this.protocol.getWaveform().apply();
-    this.noteRefusal(() => this.applyRangesAndLimit());
+    const isSet = await this.protocol.getWaveform().apply();
+    if (this.hardwareHasRefused) this.applySettings();
+    for (const output of this.activeOutputProxies) output.isPrepared ||= isSet && active.includes(output);
+  }
+  /** Before a start: outputs that came while the protocol played have been left alone. */
+  catchUp(): void {
+    if (this.activeOutputProxies.some(({ isPrepared }) => !isPrepared)) void this.syncWithDevice();
+    else this.retrySettings();
   }
 
   /** Why nothing may be started: the outputs would not give what the protocol shows. */
@@ -498,7 +517,9 @@ export class StimulatorProtocolOutputs {
   }
   /** Between runs the hardware takes what it refused during one. */
   retrySettings(): void {
-    if (!this.hardwareHasRefused) return;
+    if (this.hardwareHasRefused) this.trySettings();
+  }
+  private trySettings(): void {
     try {
       this.applySettings();
     } catch (error) {
@@ -508,18 +529,10 @@ export class StimulatorProtocolOutputs {
     }
   }
   private applySettings(): void {
-    this.noteRefusal(() => {
-      this.applyOutputModes();
-      this.applyRangesAndLimit();
-    });
-  }
-  private applyRangesAndLimit(): void {
+    this.hardwareHasRefused = true;
+    this.applyOutputModes();
     this.applyOutputRangesToDevices();
     this.applyOutputCurrentLimit();
-  }
-  private noteRefusal(apply: () => void): void {
-    this.hardwareHasRefused = true;
-    apply();
     this.hardwareHasRefused = false;
   }
   private applyOutputModes(): void {
@@ -540,9 +553,9 @@ export class StimulatorProtocolOutputs {
       chosen && this.activeOutputMode !== OutputMode.Current
         ? chosen
         : { type: LimitType.kOverCurrentLimit, amperes: kMaxAmperage };
-    for (const output of this.activeOutputProxies) {
+    for (const output of this.liveOutputProxies) {
       if (output.lastUsedPhysicalOutputDescriptor.type !== TOutputType.RSSv1) continue;
-      output.connectedDeviceProxy?.sys.setStimOutputLimit(output.outputIndex, type, amperes);
+      output.potentialDeviceProxyToReconnectTo?.sys.setStimOutputLimit(output.outputIndex, type, amperes);
     }
   }
 

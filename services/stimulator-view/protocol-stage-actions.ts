@@ -48,13 +48,19 @@ export const setWaveformCalculationAction = recordingActionAsync({
   actionUuid: '5d7c1e0e-2b0d-4b57-8d0b-1e9d6a6c8b13',
   actionName: 'Change stimulator waveform',
   actionType: ActionType.Stimulator,
-  schema: z.object({ ...kWhere, oldWaveformId: z.string(), newWaveformId: z.string() }),
+  schema: z.object({
+    ...kWhere,
+    oldWaveformId: z.string(),
+    newWaveformId: z.string(),
+    mostHeight: z.number().optional(),
+  }),
   store(this: ProtocolStage, newWaveformId: string) {
     const { recording, protocolId, stageId } = this.context;
-    return { recording, inputs: { protocolId, stageId, oldWaveformId: this.selectedWaveformId, newWaveformId } };
+    const { selectedWaveformId: oldWaveformId, playedHeight: mostHeight } = this;
+    return { recording, inputs: { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight } };
   },
   getTarget: findStage,
-  do: ({ target, newWaveformId }) => target.selectWaveform(newWaveformId),
+  do: ({ target, newWaveformId, mostHeight }) => target.selectWaveform(newWaveformId, mostHeight),
   undo: ({ target, oldWaveformId }) => target.selectWaveform(oldWaveformId),
   getDescriptions: ({ target, oldWaveformId, newWaveformId }) => {
     const { protocolName, stageName, multipleStages } = target.context;

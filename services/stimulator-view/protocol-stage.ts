@@ -1,6 +1,5 @@
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
-import type { OutputState } from './parameter-values';
 import { setStageNameAction, setWaveformCalculationAction } from './protocol-stage-actions';
 import type { ProtocolVariables } from './protocol-variables';
 import type { ProtocolContext, StageContext, WaveformContext } from './stimulator-context';
@@ -53,7 +52,9 @@ export interface WaveformChangeCallbacks {
 
 export interface StageLinks {
   validateName(name: string): NameCheck<StageNameError>;
-  outputState: OutputState & { readonly outputCapabilities: readonly Parameters<SupportsCapabilities>[0][] };
+  outputState: ParameterLinks['outputState'] & {
+    readonly outputCapabilities: readonly Parameters<SupportsCapabilities>[0][];
+  };
   waveformChangeCallbacks: WaveformChangeCallbacks;
   variableManager: ProtocolVariables;
   getParentContext(): ProtocolContext;
@@ -145,12 +146,26 @@ export class ProtocolStage implements WaveformProvider {
   getWaveformInfo(): WaveformInfo {
     return { id: this.selectedWaveformId, settings: this.activeWaveformSettings };
   }
-  @action selectWaveform(waveformId: string): Promise<void> {
+  @action selectWaveform(waveformId: string, mostHeight?: number): Promise<void> {
     this.selectedWaveformId = waveformId;
+    this.limitHeights(mostHeight);
     return this.links.waveformChangeCallbacks.fullChange(this, this.getWaveformInfo());
   }
   @setWaveformCalculationAction
   async uaSetWaveformCalculation(_waveformId: string): Promise<void> {}
+
+  /**
+   * Nothing while it is silent. What takes the place of a running stimulus begins no higher: its default is half of the range, and
+   * a subject would get that before anybody has seen it.
+   */
+  get playedHeight(): number | undefined {
+    if (!this.links.outputState.isStimulating) return undefined;
+    const heights = [...(this.activeWaveformSettings?.values() ?? [])].filter(({ isHeight }) => isHeight);
+    return Math.max(0, ...heights.map(({ calculationGraphValue }) => Math.abs(calculationGraphValue)));
+  }
+  limitHeights(most = Number.POSITIVE_INFINITY): void {
+    for (const parameter of this.activeWaveformSettings?.values() ?? []) parameter.limitHeight(most);
+  }
 
   /** Something that keeps the stage from being played as it is. */
   get containsError(): boolean {

@@ -7,6 +7,7 @@ import { z } from 'zod';
 import { getUnitsString } from './parameter-values';
 import { VariableSchema, type VariableState, VariableStateSchema } from './protocol-variable-records';
 import type { ProtocolVariable, ProtocolVariables } from './protocol-variables';
+import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { getStimulatorModel } from './util/stimulator-model-access';
 
 interface OnProtocol {
@@ -32,14 +33,18 @@ export const setVariableStateAction = recordingAction({
     variableId: z.string(),
     oldState: VariableStateSchema,
     newState: VariableStateSchema,
+    oldValue: z.number().optional(),
   }),
   store(this: ProtocolVariable, newState: VariableState) {
     const { recording, protocolId, variableId } = this.context;
-    return { recording, inputs: { protocolId, variableId, oldState: this.state, newState } };
+    return { recording, inputs: { protocolId, variableId, oldState: this.state, newState, oldValue: this.value } };
   },
   getTarget: getVariable,
   do: ({ target, newState }) => target.setState(newState),
-  undo: ({ target, oldState }) => target.setState(oldState),
+  undo: ({ target, oldState, oldValue }) => {
+    target.setState(oldState);
+    if (oldValue !== undefined) target.restoreValue(oldValue);
+  },
   getDescriptions: ({ oldState, newState, ...given }) => ({
     short: localise('protocol-variable.edit-protocol-variable.short-description', 'Edit protocol variable'),
     long: localise(
@@ -58,14 +63,23 @@ export const setVariableValueAction = recordingAction({
   actionUuid: '7c0cd5d3-3d7b-4f0e-8a6f-0d8f3a4f5b52',
   actionName: 'Set protocol variable value',
   actionType: ActionType.Stimulator,
-  schema: z.object({ protocolId: z.string(), variableId: z.string(), oldValue: z.number(), newValue: z.number() }),
+  schema: z.object({
+    protocolId: z.string(),
+    variableId: z.string(),
+    oldValue: z.number(),
+    newValue: z.number(),
+    ...kStimulation,
+  }),
   store(this: ProtocolVariable, newValue: number) {
     const { recording, protocolId, variableId } = this.context;
-    return { recording, inputs: { protocolId, variableId, oldValue: this.value, newValue } };
+    return {
+      recording,
+      inputs: { protocolId, variableId, oldValue: this.value, newValue, ...stimulationOf(recording, protocolId) },
+    };
   },
   getTarget: getVariable,
   do: ({ target, newValue }) => void target.setValue(newValue),
-  undo: ({ target, oldValue }) => void target.setValue(oldValue),
+  undo: ({ target, oldValue }) => target.restoreValue(oldValue),
   getDescriptions: ({ target, oldValue, newValue }) => ({
     short: localise('protocol-variable.set-value.short-description', 'Set protocol variable value'),
     long: localise(
@@ -78,7 +92,7 @@ export const setVariableValueAction = recordingAction({
     ),
   }),
   collapseRepeatedActions: {
-    actionCanBeCollapsed: () => true,
+    actionCanBeCollapsed: (newer, current) => isOfSameStimulation(newer, current),
     updateToLatestState: ({ newValue }) => ({ newValue }),
   },
 });

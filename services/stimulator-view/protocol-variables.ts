@@ -2,7 +2,8 @@ import type { UnitPrefix } from 'engine/protocol/enums';
 import { requireExists } from 'libs/utility/assert';
 import { roundToOrderOfMagnitude } from 'libs/utility/rounding';
 import { action, observable, observableShallow } from 'mobx';
-import { getUnitsString, kDefaultIncrementAmount } from './parameter-values';
+import { isUnitOfOutputs } from './output-ranges';
+import { convertFromOnePrefixToAnother, getUnitsString, kDefaultIncrementAmount } from './parameter-values';
 import {
   type StoredVariable,
   type StoredVariables,
@@ -92,10 +93,14 @@ export class ProtocolVariable {
   get value(): number {
     return this.currentValue;
   }
-  @action setValue(value: number): { success: true } {
-    this.currentValue = roundToOrderOfMagnitude(value, -3);
-    for (const consumer of this.consumers) consumer.onVariableValueChange(this.name);
+  setValue(value: number): { success: true } {
+    this.restoreValue(roundToOrderOfMagnitude(value, -3));
     return { success: true };
+  }
+  /** Exactly: another prefix can have given it more decimals than the user may type. */
+  @action restoreValue(value: number): void {
+    this.currentValue = value;
+    for (const consumer of this.consumers) consumer.onVariableValueChange(this.name);
   }
   @setVariableValueAction
   uaSetValue(_value: number): void {}
@@ -107,7 +112,17 @@ export class ProtocolVariable {
   get unitString(): string {
     return getUnitsString(this.units, this.unitPrefix);
   }
+  /**
+   * What it drives may be playing. So another prefix keeps what the value means, not its number, and volts do not become as many
+   * amperes: the value starts anew at 0.
+   */
   @action setUnits(units: string, unitPrefix: UnitPrefix): void {
+    if (units === this.units) {
+      const value = convertFromOnePrefixToAnother(this.currentValue, this.unitPrefix, unitPrefix);
+      this.currentValue = Number(value.toPrecision(12));
+    } else if (isUnitOfOutputs(units)) {
+      this.currentValue = 0;
+    }
     this.units = units;
     this.unitPrefix = unitPrefix;
     for (const consumer of this.consumers) consumer.onVariableUnitsChange(this.name);

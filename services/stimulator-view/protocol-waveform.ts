@@ -64,7 +64,7 @@ export class StimulatorProtocolWaveform {
   }
 
   get activeOutputs(): OutputProxy[] {
-    return this.protocolOutputs.activeOutputProxies;
+    return this.protocolOutputs.liveOutputProxies;
   }
   get isMuted(): boolean {
     return this.protocolOutputs.isMuted;
@@ -143,7 +143,8 @@ export class StimulatorProtocolWaveform {
     calculation.setInputDefaultValues(values);
   }
 
-  async apply(): Promise<void> {
-    await this.outputManager.applyWaveform(this);
+  /** Answers whether the outputs have it. */
+  apply(): Promise<boolean> {
+    return this.outputManager.applyWaveform(this);
   }
 }

@@ -212,6 +212,7 @@ export class StimulatorDevices {
   }
   /** Of protocols that can be played as they are shown. */
   private outputsToStart(): OutputProxy[] {
+    for (const { protocolOutputs } of this.activeProtocols) protocolOutputs.catchUp();
     for (const { startRefusal, outputActiveWaveformCompatibilityWarning: shown } of this.activeProtocols) {
       if (startRefusal && startRefusal !== shown) this.reportError(startRefusal);
     }

@@ -156,10 +156,11 @@ export class StimulatorProtocol implements Stimulator {
     later.value = protocol;
     runInAction(() => {
       protocol.setPanelTileExpanded(stored.panelTileIsExpanded);
+      // Before the stages: values have the unit that it gives them.
+      outputs.chooseMode(stored.selectedOutputMode ?? outputs.defaultOutputMode);
       protocol.stages = stored.stages.map(stage => protocol.readStage(stage));
       protocol.addAnnotations = stored.addAnnotations;
       protocol.selectedStageIndex = stored.selectedStageIndex;
-      outputs.chooseMode(stored.selectedOutputMode ?? outputs.defaultOutputMode);
     });
     void protocol.waveform.setProvider(protocol.activeStage);
     if (stored.awaitsDevices) protocol.attachRestoredDevices();
@@ -258,10 +259,12 @@ export class StimulatorProtocol implements Stimulator {
     this.stageIdCounter = Number(stageId) + (isUndo ? 0 : 1);
   }
 
-  async createNewStage(stageId: string, name?: string): Promise<void> {
+  async createNewStage(stageId: string, name?: string, mostHeight?: number): Promise<void> {
     const stageName = this.createStageName(name);
     if (stageName === undefined) return;
-    this.insertStage(new ProtocolStage(stageId, stageName, this.stageLinks));
+    const stage = new ProtocolStage(stageId, stageName, this.stageLinks);
+    stage.limitHeights(mostHeight);
+    this.insertStage(stage);
     await this.selectActiveStage(this.stages.length - 1);
   }
   /** Not one of the protocol's yet. */
@@ -324,23 +327,26 @@ export class StimulatorProtocol implements Stimulator {
   get unitPrefix(): UnitPrefix {
     return this.protocolOutputs.activeOutputRange.suggestedPrefix;
   }
-  applyWaveform(): Promise<void> {
+  applyWaveform(): Promise<boolean> {
     return this.waveform.apply();
   }
 
   setOutputScaling(name: string, value: number): void {
-    this.actionFirer.stimulatorAction(TStimAction.kSetOutputScaling, this.activeOutputProxies, { name, value });
+    this.actionFirer.stimulatorAction(TStimAction.kSetOutputScaling, this.protocolOutputs.liveOutputProxies, {
+      name,
+      value,
+    });
   }
   /** What the engine cannot change in the waveform that is played needs a new one. */
   async setParamValue(name: string, value: number): Promise<void> {
-    const active = this.activeOutputProxies;
-    if (active.length === 0) return;
-    const isSet = this.actionFirer.stimulatorAction(TStimAction.kSetParameter, active, { name, value });
+    const { liveOutputProxies: outputs } = this.protocolOutputs;
+    if (outputs.length === 0) return;
+    const isSet = this.actionFirer.stimulatorAction(TStimAction.kSetParameter, outputs, { name, value });
     if (!isSet) await this.applyWaveform();
   }
   syncMetadata(): void {
     const { metadata } = this;
-    this.actionFirer.stimulatorAction(TStimAction.kSetMetadata, this.activeOutputProxies, { metadata });
+    this.actionFirer.stimulatorAction(TStimAction.kSetMetadata, this.protocolOutputs.liveOutputProxies, { metadata });
   }
 
   get metadata(): object {
@@ -450,7 +456,11 @@ export class StimulatorProtocol implements Stimulator {
   }
   /** As of the last look. */
   get isStimulating(): boolean {
-    return this.allOutputProxies.some(({ isStimulating }) => isStimulating);
+    return this.protocolOutputs.isStimulating;
+  }
+  /** Milliseconds. */
+  get playingSince(): number | undefined {
+    return this.allOutputProxies.find(({ isStimulating }) => isStimulating)?.playingSince;
   }
   updateIsStimulatingCachedState(): void {
     for (const output of this.allOutputProxies) output.updateIsStimulatingCachedState();
@@ -467,15 +477,19 @@ export class StimulatorProtocol implements Stimulator {
     return localise('protocol.waveform-refused', 'The outputs of "${0}" did not take its waveform.', this.name);
   }
   startStimulus(): void {
+    if (this.canStart()) this.actionFirer.startStimulus(this.activeOutputProxies);
+  }
+  private canStart(): boolean {
+    this.protocolOutputs.catchUp();
     const { startRefusal } = this;
     if (startRefusal) this.actionFirer.reportError(startRefusal);
-    else this.actionFirer.startStimulus(this.activeOutputProxies);
+    return !startRefusal;
   }
   stopStimulus(): void {
     this.protocolOutputs.stopStimulus();
   }
   restartStimulus(): void {
-    this.actionFirer.restartStimulus(this.activeOutputProxies);
+    if (this.canStart()) this.actionFirer.restartStimulus(this.activeOutputProxies);
   }
   muteStimulus(isMuted: boolean): void {
     this.protocolOutputs.setIsMuted(isMuted);
@@ -495,7 +509,7 @@ export class StimulatorProtocol implements Stimulator {
   }
   @action setAddAnnotations(choice: AddAnnotationsType): void {
     this.addAnnotations = choice;
-    this.actionFirer.setAutoAnnotations(this.activeOutputProxies, choice);
+    this.actionFirer.setAutoAnnotations(this.protocolOutputs.liveOutputProxies, choice);
   }
   get panelTileIsExpanded(): boolean {
     return this.viewState.panelTileIsExpanded;

@@ -108,9 +108,79 @@ test('a stimulus does not begin anew because of another device', async () => {
   expect([plays(), actions()]).toEqual([true, before]);
 });
 
+test('a protocol that is enabled while sampling starts plays on', async () => {
+  await protocol.uaDisable();
+  const started = here.recording.setSampling(true);
+  const enabled = protocol.uaEnable();
+  await here.engine.clock.advance(0);
+  await Promise.all([started, enabled]);
+  await here.engine.clock.advance(0.1);
+  expect([plays(), protocol.isStimulating]).toEqual([true, true]);
+  // Started by the user before it has its waveform.
+  await protocol.uaDisable();
+  const again = protocol.protocolOutputs.enable();
+  protocol.startStimulus();
+  await again;
+  await here.engine.settle();
+  expect([plays(), protocol.isStimulating]).toEqual([true, true]);
+});
+
+test('undo of a change to what plays leads back to what has played, not to what was set before the start', async () => {
+  const amplitude = parameter('amplitude');
+  amplitude.uaSetValue(0.1);
+  await sample();
+  for (const volts of [0.2, 0.3]) amplitude.uaSetValue(volts);
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(0.1);
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(5);
+});
+
+test('undo does not lead to a default that has come with other outputs since', async () => {
+  const { protocolOutputs } = protocol;
+  await protocolOutputs.untieOutput(here.outputs[0]!);
+  const amplitude = parameter('amplitude');
+  expect(amplitude.displayValue).toBe(1);
+  amplitude.uaSetValue(0.1);
+  await protocolOutputs.tieOutput(here.outputs[0]!);
+  await sample();
+  await here.history.undo();
+  expect([amplitude.displayValue, protocol.waveformCalculationFunction.getValue('amplitude')]).toEqual([1, 1]);
+});
+
+test('what takes the place of a running stimulus begins no higher', async () => {
+  parameter('amplitude').uaSetValue(0.1);
+  await sample();
+  await protocol.uaCreateStage('Another');
+  expect(parameter('amplitude').displayValue).toBe(0.1);
+  await protocol.activeStage.uaSetWaveformCalculation('Step');
+  expect(['firstLevel', 'secondLevel'].map(name => parameter(name).displayValue)).toEqual([0, 0.1]);
+  protocol.stopStimulus();
+  await protocol.uaCreateStage('Silent');
+  expect(parameter('amplitude').displayValue).toBe(5);
+});
+
+test('changes reach what plays also while its device is searched for', async () => {
+  await sample();
+  const search = getDevices().searchForDevices();
+  const before = actions().length;
+  parameter('amplitude').setValue(0.1);
+  expect(() => protocol.setCurrentLimit({ type: 1, amperes: 0.00005 })).toThrow('being searched');
+  expect([actions().slice(before), protocol.currentLimit.amperes]).toEqual([['kSetOutputScaling'], 1]);
+  await protocol.activeStage.selectWaveform('Constant');
+  expect(actions().slice(before)).toContain('kSetWaveform');
+  parameter('duration').setValue(60);
+  await here.engine.clock.advance(1);
+  await search;
+  parameter('amplitude').setValue(0.1);
+  await here.engine.clock.advance(0.1);
+  const { datasetSys, blockLengths } = here.recording.dataset;
+  expect(datasetSys.getSignalValue(0, kCurrentReadback, 0, blockLengths[0]! - 1) * 1000).toBeCloseTo(0.1);
+});
+
 test.each([
   ['a height that nobody has set', undefined, 0.5, 0.5],
-  ['volts that no current can be', 5, 5000, 0],
+  ['a height in volts', 0.05, 0, 0],
 ])(
   'after a change to amperes %s is played as it is shown, or not at all',
   async (_what, volts, shown, milliamperes) => {
@@ -121,15 +191,33 @@ test.each([
     else parameter('amplitude').setValue(volts);
     protocol.uaSetOutputMode(OutputMode.Current);
     await here.engine.settle();
-    expect([parameter('amplitude').displayValue, parameter('amplitude').error === undefined]).toEqual([
-      shown,
-      volts === undefined,
-    ]);
+    expect(parameter('amplitude').displayValue).toBe(shown);
     await sample();
     const { datasetSys } = here.recording.dataset;
     expect(datasetSys.getSignalValue(0, kCurrentReadback, 0, 10) * 1000).toBeCloseTo(milliamperes);
   },
 );
+
+test('a height in volts is there again with the volts, also from a record and after undo', async () => {
+  const amplitude = parameter('amplitude');
+  amplitude.uaSetAmountToIncrementBy(0.01);
+  amplitude.uaSetValue(0.05);
+  protocol.uaSetOutputMode(OutputMode.Current);
+  expect([amplitude.displayValue, amplitude.amountToIncrementBy]).toEqual([0, undefined]);
+  const copy = here.model.readProtocol(structuredClone(protocol.write()));
+  const copied = copy.activeStage.activeWaveformSettings!.get('amplitude')!;
+  expect(copied.displayValue).toBe(0);
+  copy.setSelectedOutputMode(OutputMode.Voltage);
+  expect([copied.displayValue, copied.amountToIncrementBy]).toEqual([0.05, 0.01]);
+  copy.dispose();
+  // The same number, but of another unit.
+  amplitude.uaSetValue(50);
+  expect([amplitude.displayValue, amplitude.displayPrefixedUnit]).toEqual([50, 'mA']);
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(0);
+  await here.history.undo();
+  expect([amplitude.displayValue, amplitude.displayPrefixedUnit]).toEqual([0.05, 'V']);
+});
 
 test('outputs with other settings than the protocol shows do not start, until they have taken them', async () => {
   const { sys } = protocol.allOutputProxies[0]!.connectedDeviceProxy!;

@@ -3,6 +3,7 @@ import { localise } from 'libs/localisation/localise';
 import { ActionType, recordingAction } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
+import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import type { WaveformParameter } from './waveform-parameter';
 
@@ -30,6 +31,8 @@ const findParameter =
     return parameter;
   };
 
+const kValueBefore = { oldPlayedValue: z.number().optional(), oldUnits: z.string().optional() };
+
 /** The text for several stages names the stage as well, so its further placeholders have higher numbers. */
 function describeChange(
   parameter: WaveformParameter,
@@ -51,23 +54,26 @@ export const setParameterValueAction = recordingAction({
   actionType: ActionType.Stimulator,
   schema: z.object({
     oldValue: z.number().optional(),
+    ...kValueBefore,
     /** As typed; null for an emptied field. */
     newValue: z.number().nullable(),
     /** Without prefix: what was typed would mean something else after another choice of range or period. */
     newUserValue: z.number().optional(),
     ...kWhere,
     otherParametersChanged: z.array(z.string()),
+    ...kStimulation,
   }),
   store(this: WaveformParameter, newValue: number) {
     const { recording, where } = placeOf(this);
     const inputs = {
-      oldValue: this.userValue,
+      ...this.valueBefore,
       newValue: Number.isNaN(newValue) ? null : newValue,
       newUserValue: this.convertDisplayToRaw(newValue),
       ...where,
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
         .filter(name => name !== this.name),
+      ...stimulationOf(recording, where.protocolId),
     };
     return { recording, inputs };
   },
@@ -75,7 +81,7 @@ export const setParameterValueAction = recordingAction({
   do: ({ target, newUserValue }) => {
     if (newUserValue !== undefined) target.setRawValue(newUserValue);
   },
-  undo: ({ target, oldValue, otherParametersChanged }) => target.undoSetValue(oldValue, otherParametersChanged),
+  undo: ({ target, otherParametersChanged, ...before }) => target.undoSetValue(before, otherParametersChanged),
   getDescriptions: ({ target, oldValue, newValue }) => ({
     short: localise('protocol-stage.set-waveform-value-action.short-description', 'Set stimulator parameter value'),
     long: describeChange(
@@ -92,7 +98,7 @@ export const setParameterValueAction = recordingAction({
     ),
   }),
   collapseRepeatedActions: {
-    actionCanBeCollapsed: () => true,
+    actionCanBeCollapsed: (newer, current) => isOfSameStimulation(newer, current),
     updateToLatestState: ({ newValue, newUserValue }) => (newUserValue === undefined ? {} : { newValue, newUserValue }),
   },
 });
@@ -105,6 +111,7 @@ export const setAmountToIncrementByAction = recordingAction({
   actionType: ActionType.Stimulator,
   schema: z.object({
     oldValue: z.number().optional(),
+    oldUnits: z.string().optional(),
     newValue: z.number().optional(),
     ...kWhere,
     otherParametersChanged: z.array(z.string()),
@@ -112,12 +119,13 @@ export const setAmountToIncrementByAction = recordingAction({
   store(this: WaveformParameter, newValue: number | undefined) {
     const { recording, where } = placeOf(this);
     const otherParametersChanged = this.getStoreAllOtherWaveformValues().doDry();
-    return { recording, inputs: { oldValue: this._incrementAmount, newValue, ...where, otherParametersChanged } };
+    const before = { oldValue: this._incrementAmount, oldUnits: this.unitsOfIncrement };
+    return { recording, inputs: { ...before, newValue, ...where, otherParametersChanged } };
   },
   getTarget: findParameter(kSetIncrement),
   do: ({ target, newValue }) => target.setAmountToIncrementBy(newValue),
-  undo: ({ target, oldValue, otherParametersChanged }) =>
-    target.undoSetAmountToIncrementBy(oldValue, otherParametersChanged),
+  undo: ({ target, oldValue, oldUnits, otherParametersChanged }) =>
+    target.undoSetAmountToIncrementBy(oldValue, otherParametersChanged, oldUnits),
   getDescriptions: ({ target, oldValue, newValue }) => {
     const unset = localise('protocol-stage.set-amount-to-increment-by-action.default-value', 'default');
     return {
@@ -198,16 +206,19 @@ export const linkVariableAction = recordingAction({
     oldVariableName: z.string().optional(),
     /** Of a parameter that followed no variable; absent when it followed the defaults. */
     previousValue: z.number().optional(),
+    ...kValueBefore,
     otherParametersChanged: z.array(z.string()).optional(),
   }),
   store(this: WaveformParameter, variableName: string) {
     const { recording, where } = placeOf(this);
     const oldVariableName = this.linkedVariableName;
+    const { oldValue, ...before } = this.valueBefore;
     const inputs = {
       ...where,
       variableName: variableName || undefined,
       oldVariableName,
-      previousValue: oldVariableName === undefined ? this.userValue : undefined,
+      previousValue: oldVariableName === undefined ? oldValue : undefined,
+      ...before,
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
         .filter(name => name !== this.name),
@@ -216,9 +227,10 @@ export const linkVariableAction = recordingAction({
   },
   getTarget: findParameter('Link Protocol Variable'),
   do: ({ target, variableName }) => target.variableManager.changeConnectionToConsumer(target, variableName),
-  undo: ({ target, oldVariableName, previousValue, otherParametersChanged = [] }) => {
+  undo: ({ target, oldVariableName, previousValue, otherParametersChanged = [], ...before }) => {
     target.variableManager.changeConnectionToConsumer(target, oldVariableName);
-    if (oldVariableName === undefined) target.undoSetValue(previousValue, otherParametersChanged);
+    if (oldVariableName === undefined)
+      target.undoSetValue({ ...before, oldValue: previousValue }, otherParametersChanged);
   },
   getDescriptions: ({ target, variableName, oldVariableName }) => {
     const none = localise(`${kLink}.default-value`, 'None');

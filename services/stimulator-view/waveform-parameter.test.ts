@@ -118,6 +118,22 @@ test('a variable that has changed while its unit did not fit counts again when i
   expect([frequency.error?.message, played()]).toEqual(['Value must be less than 10000', 20]);
 });
 
+test('a variable in another unit never drives more than before', async () => {
+  const { variables } = protocol;
+  variables.uaCreateVariable({ name: 'Height', units: 'V', unitPrefix: UnitPrefix.kMilli });
+  const [height] = variables.all;
+  height!.uaSetValue(50);
+  parameter('amplitude').uaLinkVariable('Height');
+  const look = () => [height!.value, parameter('amplitude').displayValue];
+  height!.uaSetState({ ...height!.state, unitPrefix: UnitPrefix.kNoPrefix });
+  expect(look()).toEqual([0.05, 0.05]);
+  height!.uaSetState({ ...height!.state, units: 'A' });
+  expect(look()).toEqual([0, 0.05]);
+  await here.history.undo();
+  await here.history.undo();
+  expect(look()).toEqual([50, 0.05]);
+});
+
 test.each([
   [0.0012345, 0.0001, UnitPrefix.kNoPrefix, 0.0012],
   [0.0012345, 0.0001, UnitPrefix.kMilli, 1.2],

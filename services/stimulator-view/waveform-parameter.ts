@@ -49,6 +49,9 @@ export const WaveformParameterSchema = z.object({
   incrementAmount: optional(z.number()),
   variableId: z.string().optional(),
   usePeriod: z.boolean().optional(),
+  /** Of the value and of the step, where outputs decide on the unit. */
+  userUnits: z.string().optional(),
+  incrementUnits: z.string().optional(),
 });
 export type StoredWaveformParameter = z.input<typeof WaveformParameterSchema>;
 
@@ -76,9 +79,17 @@ export interface StoreAllOperation {
   undo(names: readonly string[]): void;
 }
 
+/** What undo restores of a value that the user has changed. */
+export interface ValueBefore {
+  oldValue?: number | undefined;
+  /** As it was played, also when it was a default. */
+  oldPlayedValue?: number | undefined;
+  oldUnits?: string | undefined;
+}
+
 /** What a parameter knows of its surroundings. */
 export interface ParameterLinks {
-  outputState: OutputState;
+  outputState: OutputState & { readonly isStimulating: boolean };
   waveformCalcInputAccess: { onInputValueChanged(info: InputValueInfo): void };
   variableManager: ProtocolVariables;
   getStoreAllOtherWaveformValues(): StoreAllOperation;
@@ -102,10 +113,15 @@ const upgraded = (record: unknown): unknown => {
 /**
  * One input of a waveform in one stage. Its value comes from the protocol, from a variable, from the user, from the hardware or
  * from the waveform itself, in this order. Values are kept without prefix, frequencies as such even where periods are shown.
+ *
+ * Outputs can change from volts to amperes, and 50 mV must not become 50 mA: a height counts only in the unit in which the user
+ * gave it, and is 0 in the other one.
  */
 export class WaveformParameter implements VariableConsumer {
   @observable accessor userValue: number | undefined;
+  @observable private accessor userUnits: string | undefined;
   @observable accessor _incrementAmount: number | undefined;
+  @observable private accessor incrementUnits: string | undefined;
   @observable accessor _hiddenOnStimControlPanel = false;
   @observable accessor _usePeriod = false;
   @observableRef accessor linkedVariable: ProtocolVariable | undefined;
@@ -121,6 +137,8 @@ export class WaveformParameter implements VariableConsumer {
     this._incrementAmount = record.incrementAmount ?? undefined;
     this._hiddenOnStimControlPanel = record.hiddenOnStimControlPanel;
     this._usePeriod = record.usePeriod ?? false;
+    this.userUnits = record.userUnits ?? this.calculationGraphUnit;
+    this.incrementUnits = record.incrementUnits ?? this.calculationGraphUnit;
   }
 
   /** It follows its variable again, when there still is one. */
@@ -144,6 +162,8 @@ export class WaveformParameter implements VariableConsumer {
       incrementAmount: this._incrementAmount,
       variableId: this.linkedVariable?.id,
       ...(this.canUsePeriod && { usePeriod: this.usePeriod }),
+      ...(this.isHeight && this.userValueIsSet && { userUnits: this.userUnits }),
+      ...(this.isHeight && this._incrementAmount !== undefined && { incrementUnits: this.incrementUnits }),
     };
   }
 
@@ -187,7 +207,13 @@ export class WaveformParameter implements VariableConsumer {
 
   /** Before it is rounded. */
   get rawValue(): number {
-    return this.controlledValue ?? this.valueOfVariable ?? this.userValue ?? this.defaultValue;
+    return this.controlledValue ?? this.valueOfVariable ?? this.valueOfUser ?? this.defaultValue;
+  }
+  private get valueOfUser(): number | undefined {
+    return this.userValueIsSet && this.userUnits !== this.calculationGraphUnit ? 0 : this.userValue;
+  }
+  get isHeight(): boolean {
+    return this.scriptInput.properties?.includes('stimulatorAmplitude') === true;
   }
   private get defaultValue(): number {
     const { default: scriptDefault = 0 } = this.scriptInput;
@@ -210,7 +236,10 @@ export class WaveformParameter implements VariableConsumer {
 
   /** As the waveform gets it: what is shown is what is played. */
   get calculationGraphValue(): number {
-    return roundAndApplyPrefix(this.rawValue, this.usedResolution, UnitPrefix.kNoPrefix);
+    return this.round(this.rawValue);
+  }
+  private round(value: number): number {
+    return roundAndApplyPrefix(value, this.usedResolution, UnitPrefix.kNoPrefix);
   }
   get displayValue(): number {
     return this.convertRawToDisplay(this.rawValue);
@@ -272,15 +301,15 @@ export class WaveformParameter implements VariableConsumer {
    * one of the waveform, can be far too much in another range: without its height, it gives no stimulus.
    */
   get harmlessValue(): number {
-    if (this.scriptInput.properties?.includes('stimulatorAmplitude')) return 0;
+    if (this.isHeight) return 0;
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
     return Math.min(rangeMax, Math.max(rangeMin, this.defaultValue));
   }
 
   /** Of what the user has set; defaults are never wrong. */
   get error(): { errorType: WaveformParameterError; message: string } | undefined {
-    const { userValue } = this;
-    if (userValue === undefined) return undefined;
+    const { valueOfUser } = this;
+    if (valueOfUser === undefined) return undefined;
     if (this.unitsMismatch) {
       const message = localise(
         'waveform-parameter.error.variable-units-mismatch',
@@ -290,7 +319,7 @@ export class WaveformParameter implements VariableConsumer {
       return { errorType: WaveformParameterError.variableUnitsMismatch, message };
     }
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
-    const value = this.valueOfVariable ?? userValue;
+    const value = this.valueOfVariable ?? valueOfUser;
     if (value >= rangeMin && value <= rangeMax) return undefined;
     const isShownBelow = value < rangeMin !== this.usePeriod;
     const message = isShownBelow
@@ -308,23 +337,47 @@ export class WaveformParameter implements VariableConsumer {
   }
   @action setRawValue(value: number, storeAllOtherWaveformValues = true): void {
     // Hardware must not get a stream of values that it has.
-    if (value === this.userValue) return;
+    if (value === this.userValue && this.userUnits === this.calculationGraphUnit) return;
     this.userValue = value;
+    this.userUnits = this.calculationGraphUnit;
     if (storeAllOtherWaveformValues) this.getStoreAllOtherWaveformValues().do();
     if (!this.error) this.updateWaveformCalc();
   }
   @setParameterValueAction
   uaSetValue(_prefixedValue: number): void {}
-  @action undoSetValue(oldValue: number | undefined, otherParametersChanged: readonly string[]): void {
-    this.userValue = oldValue;
+  /** For undo. */
+  get valueBefore(): ValueBefore {
+    return {
+      oldValue: this.userValue,
+      oldPlayedValue: this.calculationGraphValue,
+      oldUnits: this.userValueIsSet ? this.userUnits : this.calculationGraphUnit,
+    };
+  }
+  @action undoSetValue(
+    { oldValue, oldPlayedValue, oldUnits = this.calculationGraphUnit }: ValueBefore,
+    otherParametersChanged: readonly string[],
+  ): void {
+    this.userValue = oldValue ?? (this.wouldJumpFrom(oldPlayedValue) ? oldPlayedValue : undefined);
+    this.userUnits = oldUnits;
     this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
     if (!this.error) this.updateWaveformCalc();
   }
+  /** Before it is played, where nobody has chosen a height yet. */
+  @action limitHeight(most: number): void {
+    if (!this.isHeight || this.userValueIsSet || this.rawValue <= most) return;
+    this.userValue = most;
+    this.userUnits = this.calculationGraphUnit;
+  }
   /** It follows the defaults again. */
   @action resetValue(): void {
-    if (!this.userValueIsSet) return;
+    if (!this.userValueIsSet || this.wouldJumpFrom(this.valueOfUser)) return;
     this.userValue = undefined;
     this.updateWaveformCalc();
+  }
+  /** The default may have changed with the outputs since the user set a value: nobody has chosen it for a stimulus that plays. */
+  private wouldJumpFrom(value: number | undefined): boolean {
+    const { isStimulating } = this.links.outputState;
+    return isStimulating && value !== undefined && this.round(value) !== this.round(this.defaultValue);
   }
   updateWaveformCalc(): void {
     const { name: paramName, inputIndex: paramIndex, calculationGraphValue: value } = this;
@@ -333,19 +386,29 @@ export class WaveformParameter implements VariableConsumer {
 
   /** In display units. */
   get amountToIncrementBy(): number | undefined {
-    return this._incrementAmount === undefined ? undefined : this.incrementToDisplay(this._incrementAmount);
+    if (this._incrementAmount === undefined || this.incrementUnits !== this.calculationGraphUnit) return undefined;
+    return this.incrementToDisplay(this._incrementAmount);
   }
   incrementToDisplay(amount: number): number {
     return Number((amount / valueOfPrefix(this.unitPrefix)).toPrecision(12));
   }
   @action setAmountToIncrementBy(displayAmount: number | undefined): void {
     this._incrementAmount = displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
+    this.incrementUnits = this.calculationGraphUnit;
     this.getStoreAllOtherWaveformValues().do();
   }
   @setAmountToIncrementByAction
   uaSetAmountToIncrementBy(_displayAmount: number | undefined): void {}
-  @action undoSetAmountToIncrementBy(oldAmount: number | undefined, otherParametersChanged: readonly string[]): void {
+  get unitsOfIncrement(): string | undefined {
+    return this.incrementUnits;
+  }
+  @action undoSetAmountToIncrementBy(
+    oldAmount: number | undefined,
+    otherParametersChanged: readonly string[],
+    oldUnits = this.calculationGraphUnit,
+  ): void {
     this._incrementAmount = oldAmount;
+    this.incrementUnits = oldUnits;
     this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
   }
   incrementCurrentValue(isUp: boolean): void {
@@ -389,7 +452,11 @@ export class WaveformParameter implements VariableConsumer {
   }
   /** The last value stays. */
   @action onVariableRemoved(variableName: string): void {
-    if (this.linkedVariableName === variableName) this.linkedVariable = undefined;
+    if (this.linkedVariableName !== variableName) return;
+    const { unitsMismatch } = this;
+    this.linkedVariable = undefined;
+    // A waveform that has begun meanwhile plays without the value.
+    if (unitsMismatch && !this.error) this.updateWaveformCalc();
   }
   onVariableValueChange(variableName: string): void {
     if (this.linkedVariableName !== variableName) {
