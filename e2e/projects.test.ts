@@ -114,3 +114,20 @@ test('what is no project says so, and the way on leads to the list of projects',
   await app.seeText('Recording 1');
   expect(fs.readFileSync(file, 'utf8')).toMatch(/^Dear Ada/);
 });
+
+test('a project that the program was started with, and could not open, does not take the place of the next one', async () => {
+  const app = await startProgram();
+  await seeProject(app, 'Untitled project 1');
+  await app.stop();
+  const file = path.join(app.data, 'Letter.vtxproj');
+  fs.writeFileSync(file, 'Dear Ada, '.repeat(1000));
+  await app.start([file, '--suppress-device-search']);
+  await app.seeText('The project could not be opened');
+  await app.click('View projects list', 'button');
+  await (await app.find('Untitled project 1', 'listitem')).click({ count: 2 });
+  await seeProject(app, 'Untitled project 1');
+  // The files of the command line are handed over behind this.
+  await app.menu('File', 'New Recording');
+  await app.seeText('Recording 2');
+  await seeProject(app, 'Untitled project 1');
+});

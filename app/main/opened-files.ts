@@ -1,10 +1,11 @@
 /** Files that the system asks the program to open. */
 import { importRecordings } from 'app/support/recording-import';
 import { tryHandleFileWithService } from 'libs/service-api/service-api';
-import { isRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
+import { isProjectFilePath, isRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import { markFileArgumentAsProcessed } from 'libs/varn-project/project-ipc-requests';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
 
@@ -28,8 +29,18 @@ export function handleOpenedFiles(): void {
   );
 }
 
+/**
+ * The program began with it in place of the last project. The first project that opens asks for the files of the command line:
+ * when that is another one, since this could not be opened, it must not give way to it.
+ */
+async function wasFirstProject(filePath: Path): Promise<boolean> {
+  const host = getHost();
+  return filePath === host.facts.launchFile && isProjectFilePath(filePath) && !(await host.isZip(filePath));
+}
+
 /** Services may take it; a recording is added to the project, and whatever else there is, the open project tries to import. */
 async function openFile({ filePath, isTarvixStartingUp }: OpenedFile): Promise<void> {
+  if (isTarvixStartingUp && (await wasFirstProject(filePath))) return;
   if (await tryHandleFileWithService(filePath)) markFileArgumentAsProcessed();
   else if (isRecordingFilePath(filePath)) {
     await importRecordings([filePath], { requireConfirmation: true, triggeredInIsolation: true, isTarvixStartingUp });

@@ -125,6 +125,9 @@ export class WorkspaceProject {
     runInAction(() => {
       projectModel.path = desiredProjectFilePath;
       this.path = desiredProjectFilePath;
+      const folder = projectModel.getProjectFolderPath();
+      projectModel.recordings.followProjectFolder?.(folder);
+      for (const holder of projectModel.recordingsToDelete) holder.followProjectFolder?.(folder);
     });
   }
 

@@ -103,12 +103,16 @@ export class ScrollableBlocksViewBase extends BlocksView {
 
   // Scrolling
 
-  /** A view that was full of data stays full: where they end, it begins earlier. */
+  /**
+   * A view that was full of data stays full: where they end, it begins earlier. So does one that lies behind them, as after a
+   * recording that ended with the program, before its place was stored.
+   */
   override setWidth(width: number): void {
     const worldLength = this.blockPixelMap.getWorldLengthInVirtualPixels();
     const wasFull = this.leftEdgeVirtualPixel + this.width <= worldLength;
+    const isBehind = this.leftEdgeVirtualPixel >= worldLength;
     super.setWidth(width);
-    if (!wasFull || worldLength === 0 || !this.blockPixelMap.constrainRightEdge) return;
+    if (!(wasFull || isBehind) || worldLength === 0 || !this.blockPixelMap.constrainRightEdge) return;
     const last = Math.max(worldLength - width, 0);
     if (this.leftEdgeVirtualPixel > last) this.leftEdgeVirtualPixel = last;
   }

@@ -68,6 +68,7 @@ test.each([
   { what: 'in the middle stays', left: 700, width: 700, becomes: 700 },
   { what: 'that becomes narrower stays', left: 1600, width: 200, becomes: 1600 },
   { what: 'beyond the end was left there on purpose', left: 1700, width: 700, becomes: 1700 },
+  { what: 'behind all data shows their end', left: 8000, width: 700, becomes: 1300 },
 ])('a view $what', ({ left, width, becomes }) => {
   const view = viewOf([2000]);
   view.leftEdgeVirtualPixel = left;

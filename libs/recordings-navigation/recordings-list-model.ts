@@ -14,6 +14,10 @@ import type { ChartViewAccess, ListedHolder, ListedRecordings, RecordingsListOpt
 import { RecordingsSearchModel } from './recordings-search-model';
 import { intersectSubjectSetsWithTags, intersectSubjectSetWithTags, subjectContainedInSearch } from './tag-search';
 
+/** "Recording 10" comes after "Recording 9". */
+const compareNames = (a: ListedHolder, b: ListedHolder): number =>
+  a.name.localeCompare(b.name, undefined, { numeric: true });
+
 /** A recording, or one subject of it. */
 export interface RecordingListItem {
   readonly recording: Recording;
@@ -59,7 +63,7 @@ export class RecordingsListModel {
   @computed get orderedRecordings(): readonly ListedHolder[] {
     const sourceId = getScheduleSourceId();
     const isLater = ({ recordingId }: ListedHolder) => Number(recordingId !== sourceId);
-    return this.recordings.recordingHolders.toSorted((a, b) => isLater(a) - isLater(b) || a.name.localeCompare(b.name));
+    return this.recordings.recordingHolders.toSorted((a, b) => isLater(a) - isLater(b) || compareNames(a, b));
   }
 
   // What the searches find

@@ -120,6 +120,7 @@ export interface RecordingHolder {
   enableRetryOpen(): void;
   setRecording(recording: ProjectRecording, recordingId: string): void;
   renameRecording(newId: string, restoring: boolean): unknown;
+  followProjectFolder?(projectFolderPath: string): void;
   /** Does nothing the second time. */
   dispose(): Promise<void>;
 }
@@ -145,6 +146,8 @@ export interface ProjectRecordings {
   setDependencies(project: object, devices: unknown, showDevicesUI?: unknown): void;
   /** Called before any recording is opened. */
   setRecordingHolderDependencies?(dependencies: RecordingHolderDependencies): void;
+  /** Called when the folder of the open project got another name. */
+  followProjectFolder?(projectFolderPath: string): void;
   /** Ends all sampling; resolves when the last samples are in. */
   stop?(): Promise<void>;
   openAllRecordings(): Promise<void>;

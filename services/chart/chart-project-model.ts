@@ -19,7 +19,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
-import { action, observableRef, runInAction } from 'mobx';
+import { action, observableRef, runInAction, when } from 'mobx';
 import type { ComponentType } from 'react';
 import { z } from 'zod';
 import {
@@ -311,7 +311,10 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   scrollZoomToRegion(region: ChartRegion): void {
     const { main } = this.chartView ?? {};
     if (!main) return;
-    main.scrollable?.zoomAndScrollToRange(region.leftTickPos, region.rightTickPos);
+    const { scrollable } = main;
+    if (scrollable) {
+      onceLaidOut(scrollable, () => scrollable.zoomAndScrollToRange(region.leftTickPos, region.rightTickPos));
+    }
     const regions = main.regions as Partial<PlacesRegions> | undefined;
     const top = regions?.getPositioningForRegion?.(region)[0]?.top;
     if (top !== undefined) main.layoutInteractivity.setScrollTop(top);
@@ -322,8 +325,10 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     if (!this.chartView) return;
     getAnnotationStore(annotation.dataset)?.setActive(annotation);
     if (!scrollable) return;
-    const pixel = scrollable.blockPixelMap.tickPosToVirtualPix(annotation.tickPos);
-    scrollable.setLeftEdge(pixel - scrollable.width / 2, ScrollOrigin.UserDriven);
+    onceLaidOut(scrollable, () => {
+      const pixel = scrollable.blockPixelMap.tickPosToVirtualPix(annotation.tickPos);
+      scrollable.setLeftEdge(pixel - scrollable.width / 2, ScrollOrigin.UserDriven);
+    });
   }
   /** To the left border of the chart. */
   zoomScrollToTickPos(tickPosition: TickPositionRecord): void {
@@ -363,3 +368,9 @@ supplyCurrentModels({
     return blocksView;
   },
 });
+
+/** A chart that is only now being shown gets its width a moment later, without which nothing has a middle. */
+function onceLaidOut(view: { readonly width: number }, place: () => void): void {
+  place();
+  if (view.width === 0) when(() => view.width > 0, place, { timeout: 2000, onError: () => {} });
+}

@@ -22,6 +22,23 @@ async function open(isNew = false) {
   return { session, project: session.projectModel!, recordings: session.projectModel!.recordings as Recordings };
 }
 
+test('recordings follow their project when it is renamed', async () => {
+  const old = `${getHost().facts.documents}/Untitled`;
+  getHost().makeFolder(old, 'make');
+  const session = new WorkspaceProject(makeProjectFilePath(old, 'Untitled'), true);
+  expect(await session.init()).toBe(true);
+  const project = session.projectModel!;
+  const recordings = project.recordings as Recordings;
+  const renamed = `${getHost().facts.documents}/Lesson`;
+  session.setName(makeProjectFilePath(renamed, 'Lesson'));
+  await project.createSessionFromRecordingAsync(recordings.openedRecordings[0]!);
+  expect(recordings.recordingHolders.map(holder => holder.lastGoodFullPath)).toEqual([
+    `${renamed}/Recordings/Recording 1.vtxrec`,
+    `${renamed}/Recordings/Recording 2.vtxrec`,
+  ]);
+  await session.close();
+});
+
 test('a recording that cannot be opened is reported once, stays in the project, and opens when its file is back', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const first = await open(true);

@@ -18,7 +18,7 @@ import { makeMetadataAccess } from 'libs/varn-recordings/recording-metadata-key-
 import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult } from 'libs/zorbel/zorbel-project';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
-import { observable, observableRef, runInAction } from 'mobx';
+import { action, observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { z } from 'zod';
 
@@ -147,6 +147,12 @@ export class RecordingHolder implements HolderInProject {
   /** The first ones stay. */
   setDependencies(dependencies: Dependencies): void {
     this.dependencies ??= dependencies;
+  }
+
+  /** Called when the folder of the open project got another name. */
+  @action followProjectFolder(projectFolderPath: Path): void {
+    this.dependencies = { ...this.dependencies, projectFolderPath };
+    if (this.opened) this.pLastGoodProjectPath = projectFolderPath;
   }
 
   requireDependencies<Key extends keyof Dependencies>(

@@ -40,6 +40,10 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
     this.holderDependencies = dependencies;
     for (const holder of this.recordingHolders) holder.setDependencies(dependencies);
   }
+  followProjectFolder(projectFolderPath: string): void {
+    this.holderDependencies = { ...this.holderDependencies, projectFolderPath };
+    for (const holder of this.recordingHolders) holder.followProjectFolder(projectFolderPath);
+  }
   setDependencies(project: object, devices: unknown, showDevicesUI?: unknown): void {
     this.project = requireFullProject(project);
     this.devices = devices as DevicesImpl;

@@ -16,7 +16,15 @@ import { AddRecordingsViewModel } from './add-recording-view-model';
 const kModalOptions = { blockMouseEvents: true, isModal: true };
 
 const dismiss = () => getAppModalAccess().dismissActiveModal();
-const continueButton = <CentredButton text={kCommonTxtContinue} dataTestId="add-recording-button" onClick={dismiss} />;
+const continueButton = (
+  <CentredButton
+    key="continue"
+    autoFocus
+    text={kCommonTxtContinue}
+    dataTestId="add-recording-button"
+    onClick={dismiss}
+  />
+);
 const kTestId = 'show-import-modal';
 
 /** Does nothing while another dialog covers the window. */

@@ -1,6 +1,7 @@
 import { localise } from 'libs/localisation/localise';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { getProjectFolderPath } from 'libs/varn-projects/projects-util';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { addFolderToZip, doZip, type ZipEntry, type ZipStatus } from 'libs/zip-unzip/zip-folder';
@@ -52,7 +53,10 @@ async function saveAndPack(
     if (!(await haveDiskSpace(toFilePath, folder))) throw new Error(noSpace());
     const zip: ZipEntry[] = [];
     addFolderToZip(folder, folder, zip);
-    const result = await doZip(toFilePath, zip, progressCallback, () => isCancelled);
+    // Their files go when the project is closed. The save has ended the history that could bring them back.
+    const deleted = [...project.recordingsToDelete].map(holder => fullPathFromRecordingId(folder, holder.recordingId));
+    const entries = zip.filter(({ path }) => !deleted.includes(path));
+    const result = await doZip(toFilePath, entries, progressCallback, () => isCancelled);
     // Others may have filled the drive meanwhile.
     const isFull = result.status === 'fail' && (result.err as HostError).code === 'ENOSPC';
     return isFull ? { status: 'fail', err: new Error(noSpace(), { cause: result.err }) } : result;

@@ -1,7 +1,8 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import type { ProjectManager } from 'app/projects/project-manager';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectImpl } from 'libs/varn-project/project-impl';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost, setHost } from 'shell/host/current-host';
@@ -11,13 +12,16 @@ import { ExportProjectTask } from './project-exporter';
 const host = getHost();
 const folder = fs.mkdtempSync(path.join(host.facts.documents, 'exports'));
 const target = path.join(folder, 'out', 'Study.vtxpak');
-const project = partialImpl<FullProject>({ path: path.join(folder, 'Study', 'Study.vtxproj') });
+const project = partialImpl<ProjectImpl>({
+  path: path.join(folder, 'Study', 'Study.vtxproj'),
+  recordingsToDelete: new Set([partialImpl<RecordingHolder>({ recordingId: 'Deleted.vtxrec' })]),
+});
 
 function openProject(manager: Partial<ProjectManager> = {}): void {
   const lockProject = <T>(work: () => Promise<T>) => work();
   setProjectManager(
     partialImpl<ProjectManager>({
-      activeProject: project as ProjectManager['activeProject'],
+      activeProject: project,
       projectSampling: false,
       saveProject: async () => {},
       lockProject,
@@ -75,4 +79,12 @@ test('a cancelled export leaves no file, a whole one does', async () => {
   const whole = new ExportProjectTask(target);
   await whole.beginExport(project);
   expect([whole.isFinished, whole.progress, whole.error, await host.isZip(target)]).toEqual([true, 1, undefined, true]);
+});
+
+test('a deleted recording is not given away', async () => {
+  for (const name of ['Kept.vtxrec', 'Deleted.vtxrec']) fs.writeFileSync(path.join(folder, 'Study', name), '');
+  const task = new ExportProjectTask(target);
+  await task.beginExport(project);
+  const pack = fs.readFileSync(target);
+  expect(['Kept.vtxrec', 'Deleted.vtxrec'].map(name => pack.includes(name))).toEqual([true, false]);
 });

@@ -39,6 +39,7 @@ const AvailableSubjects = observer(function AvailableSubjects({ model }: { model
             rowHeight="single-line"
             onlyShowButtonsOnHover
             aria-label={localise('add-group-member-popup-addLabel', 'Subject to add to group')}
+            onClick={() => model.addSubjectToGroup(subject)}
           >
             <ListTitleAndSubtitleCell titleText={subject.displayName} indentType="flat-list" />
             <ListButtonCell
@@ -46,7 +47,10 @@ const AvailableSubjects = observer(function AvailableSubjects({ model }: { model
                 <ListButton
                   icon="vki-add"
                   title={localise('add-group-member-popup-addSubject', 'Add subject to this group')}
-                  onClick={() => model.addSubjectToGroup(subject)}
+                  onClick={event => {
+                    event.stopPropagation();
+                    model.addSubjectToGroup(subject);
+                  }}
                 />
               }
             />

@@ -39,6 +39,11 @@ test.each([
 
 test.each([
   ['as it was left on the second screen', { x: 2000, y: 100, width: 900, height: 700 }, undefined],
+  [
+    'as high as the screens when it was higher',
+    { x: 100, y: 20, width: 900, height: 1400 },
+    { x: 100, y: 0, width: 900, height: 1050 },
+  ],
   ['in the middle when never opened before', undefined, middle],
   ['in the middle when its screen is gone', { x: 4000, y: 100, width: 900, height: 700 }, middle],
   ['in the middle when its title bar is above the screen', { x: 100, y: -400, width: 900, height: 700 }, middle],

@@ -37,7 +37,7 @@ const firstSize = { width: 1400, height: 900 };
 
 /** Where the main window opens: as it was left, as long as one can still reach it there; else in the middle of the first screen. */
 export function boundsOnScreen(wanted: Bounds | undefined, screens: readonly Bounds[]): Bounds {
-  if (wanted && screens.some(screen => showsTitleBar(wanted, screen))) return wanted;
+  if (wanted && screens.some(screen => showsTitleBar(wanted, screen))) return noLargerThanAll(wanted, screens);
   const screen = screens[0] ?? { x: 0, y: 0, ...firstSize };
   const width = Math.min(firstSize.width, screen.width);
   const height = Math.min(firstSize.height, screen.height);
@@ -46,6 +46,19 @@ export function boundsOnScreen(wanted: Bounds | undefined, screens: readonly Bou
     y: screen.y + Math.round((screen.height - height) / 2),
     width,
     height,
+  };
+}
+
+/** A larger screen may be gone, as that on a desk is when its laptop is used elsewhere. */
+function noLargerThanAll(window: Bounds, screens: readonly Bounds[]): Bounds {
+  const x = Math.min(...screens.map(screen => screen.x));
+  const y = Math.min(...screens.map(screen => screen.y));
+  const width = Math.max(...screens.map(screen => screen.x + screen.width)) - x;
+  const height = Math.max(...screens.map(screen => screen.y + screen.height)) - y;
+  return {
+    ...window,
+    ...(window.width > width && { x, width }),
+    ...(window.height > height && { y, height }),
   };
 }
 

@@ -133,6 +133,8 @@ export const ExportProgress = observer(function ExportProgress({ model }: { mode
           <StandardButton text="Cancel" title="Cancel" onClick={() => exportTask.tryCancel()} />
         ) : (
           <StandardButton
+            key="continue"
+            autoFocus
             text="Continue"
             title="Continue with the current project"
             aria-label="Continue with the current project"

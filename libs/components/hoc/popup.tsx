@@ -219,16 +219,17 @@ function edgesOf(props: Parameters<typeof calcTop>[0]): CSSProperties {
 
 const kLeastPixelsToEdge = 4;
 
-/** Expected sizes and offsets may still lead over the edge of the window. */
+/** Expected sizes and offsets may still lead over the edge of the window, or behind the menu bar. */
 function keepInWindow(box: HTMLElement | null, { innerWidth, innerHeight }: Window): void {
   if (!box) return;
   box.style.translate = '';
   const { left, right, top, bottom } = box.getBoundingClientRect();
-  const inside = (from: number, to: number, size: number) =>
-    Math.max(kLeastPixelsToEdge - from, Math.min(0, size - kLeastPixelsToEdge - to));
-  const x = inside(left, right, innerWidth);
-  const y = inside(top, bottom, innerHeight);
-  const isOutside = left < 0 || top < 0 || right > innerWidth || bottom > innerHeight;
+  const menuBarHeight = Number.parseFloat(getComputedStyle(box.ownerDocument.body).paddingTop) || 0;
+  const inside = (from: number, to: number, start: number, end: number) =>
+    Math.max(start + kLeastPixelsToEdge - from, Math.min(0, end - kLeastPixelsToEdge - to));
+  const x = inside(left, right, 0, innerWidth);
+  const y = inside(top, bottom, menuBarHeight, innerHeight);
+  const isOutside = left < 0 || top < menuBarHeight || right > innerWidth || bottom > innerHeight;
   if (isOutside) box.style.translate = `${x}px ${y}px`;
 }
 

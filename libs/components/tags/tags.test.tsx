@@ -86,7 +86,7 @@ test('an owner that removes the field when it hears of a tag hears of it once', 
 });
 
 test('an untouched field that goes away adds nothing', async () => {
-  const { added, unmount } = await type('');
+  const { added, unmount } = await type('', { suggestedTags: tags('', 'Foo') });
   unmount();
   expect(added).toEqual([]);
 });

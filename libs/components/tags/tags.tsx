@@ -39,7 +39,8 @@ export const Tags = observer(function Tags(props: TagsProps) {
   // The editor also hands over what stands in it when it goes away: the rule is the same as for the Enter key.
   const add = (tag: AddedTag) => {
     const name = tag.name.trim();
-    const offered = tag.type ? tag : suggestedTags?.find(suggestion => suggestion.name === tag.name);
+    // Among those offered may be one without a name, as of an annotation without text. An empty field does not mean it.
+    const offered = tag.type ? tag : suggestedTags?.find(suggestion => name && suggestion.name === tag.name);
     if (offered?.disabled) return;
     if (offered) props.onAdd?.(offered);
     else if (name && allowNew) props.onAdd?.(createTags ? { id: '', name, type: 'GENERAL' } : { name });

@@ -119,6 +119,12 @@ test('while a block is recorded, only what it grew by is drawn, also when the vi
   grow(610);
   expect(graphics.takeDrawn()).toEqual([[488, 500]]);
   expect(data.fetcher?.iter).toBe(plan);
+  // As when the view of a longer recording goes over to the start of a new one.
+  const endPlan = vi.spyOn(data.fetcher!, 'kill');
+  grow(620);
+  expect(endPlan).not.toHaveBeenCalled();
+  scrollTo(lanes, 0);
+  expect(endPlan).toHaveBeenCalled();
 });
 
 test('lanes that are higher together than the graphics card can draw are drawn in turn', () => {

@@ -203,7 +203,9 @@ export class LanesDataImpl implements LanesData {
         }),
         (view, before) => {
           const isZoom = view.ticksPerPixel !== before?.ticksPerPixel;
-          const isNewView = view.isFollowing ? !before?.isFollowing : view.leftEdge !== before?.leftEdge;
+          // A new recording has the place of the one before it until its first data bring the view back to its start.
+          const wentBack = view.leftEdge < (before?.leftEdge ?? 0);
+          const isNewView = view.isFollowing ? !before?.isFollowing || wentBack : view.leftEdge !== before?.leftEdge;
           this.onViewChanged(isZoom || isNewView);
         },
         now,

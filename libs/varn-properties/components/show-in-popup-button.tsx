@@ -172,6 +172,7 @@ const OpenPopup = observer(function OpenPopup({
       expectedHeight={height || kDefaultPropsPopupHeight}
       offsetX={popupOffsetX ?? Math.max(-60, -0.33 * width)}
       isModal={() => isApplyCancellable(selected)}
+      takesFocus
       close={{ onClose: close, button: true }}
       headingId={headingId}
       area={area}

@@ -68,6 +68,7 @@ export const RecordedSignalSettingsPopup = observer(function RecordedSignalSetti
       hasArrow
       expectedHeight={200}
       offsetX={-50}
+      takesFocus
       close={{ onClose, button: true }}
     >
       <StyledText id={kHeadingId} styleName="ModalTitle" overrides={{ spaceAfter: 18 }}>

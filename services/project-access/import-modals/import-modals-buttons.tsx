@@ -20,6 +20,7 @@ export const CentredButton = (props: StandardButtonProps) => (
 
 export const StartImportButton = ({ model }: ModelProps) => (
   <CentredButton
+    autoFocus
     style={kButtonWidth}
     intent="info"
     text={localise('import-modals-buttons.start-import', 'Import project')}
@@ -51,4 +52,6 @@ export const DismissFinishedTaskButton = ({
   model,
   text = localise('import-modals-buttons.continue', 'Continue'),
   afterDismiss,
-}: DismissFinishedTaskButtonProps) => <CentredButton text={text} onClick={() => void model.dismiss(afterDismiss)} />;
+}: DismissFinishedTaskButtonProps) => (
+  <CentredButton autoFocus text={text} onClick={() => void model.dismiss(afterDismiss)} />
+);

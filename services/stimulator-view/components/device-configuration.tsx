@@ -96,6 +96,7 @@ export const DeviceSelectionPopup = observer(function DeviceSelectionPopup({
       expectedHeight={300}
       backgroundColor={theme.backgroundColor(4)}
       passthroughMouseEvents={false}
+      takesFocus
       close={{ onClose: close, button: true }}
     >
       <Column>

@@ -6,7 +6,7 @@ import { useResizeObserver } from 'libs/components/use-resize-observer';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import type { MouseEvent, ReactNode } from 'react';
+import type { FocusEvent, MouseEvent, ReactNode } from 'react';
 import type { TableModel } from '../table/table-model';
 import { kColumnHeadersHeight, TableCalculatedColumnHeader, TableRegionTypeColumnHeader } from './column-headers';
 import { SubjectsColumn } from './subjects-column';
@@ -21,10 +21,10 @@ export const Table = observer(function Table({ table }: { table: TableModel }) {
   return (
     <Grid style={{ gridTemplateColumns: `${params.subjectsColumnWidth}px minmax(0, 1fr)` }}>
       <Corner>{dataAccess.hasExcludedCells && <ExcludedCells table={table} />}</Corner>
-      <Headers onMouseDown={keep}>
+      <Headers onMouseDown={keep} onFocus={reveal}>
         <ColumnHeaders table={table} />
       </Headers>
-      <Subjects onMouseDown={keep}>
+      <Subjects onMouseDown={keep} onFocus={reveal}>
         <Moved table={table} along="y">
           <SubjectsColumn table={table} />
         </Moved>
@@ -38,6 +38,27 @@ export const Table = observer(function Table({ table }: { table: TableModel }) {
 
 /** A press elsewhere in the view shows the properties of the table. */
 const keep = (event: MouseEvent) => event.stopPropagation();
+
+/**
+ * Brings the header that has got the focus into view, with its values: the grid scrolls, and the headers go along. By
+ * themselves they cannot scroll, or names would stand beside the values of others.
+ */
+function reveal({ currentTarget, target }: FocusEvent<HTMLElement>): void {
+  if (!currentTarget.contains(target)) return; // in a popover of a header
+  const header = target.getBoundingClientRect();
+  const view = currentTarget.getBoundingClientRect();
+  const grid = currentTarget.parentElement?.querySelector('[role="grid"]');
+  grid?.scrollBy({
+    top: distanceInto(header.top, header.bottom, view.top, view.bottom),
+    left: distanceInto(header.left, header.right, view.left, view.right),
+    behavior: 'instant',
+  });
+}
+
+/** How far to scroll. Of what is longer than the view, the start is seen. */
+function distanceInto(start: number, end: number, viewStart: number, viewEnd: number): number {
+  return start < viewStart ? start - viewStart : Math.max(0, Math.min(end - viewEnd, start - viewStart));
+}
 
 export const EmptyTablePlaceholder = ({ isHidden = false }: { isHidden?: boolean }) => (
   <EmptyPrompt>
@@ -109,7 +130,7 @@ const Grid = styled.div`
   grid-template-rows: ${kColumnHeadersHeight}px minmax(0, 1fr);
   min-width: 0;
   min-height: 0;
-  overflow: hidden;
+  overflow: clip;
   background: ${({ theme }) => theme.background};
 `;
 
@@ -153,7 +174,7 @@ const Content = styled.div`
 
 const Subjects = styled.div`
   min-height: 0;
-  overflow: hidden;
+  overflow: clip;
   border-right: 1px solid ${({ theme }) => theme.dialogSeparatorColor};
   background: ${({ theme }) => theme.backgroundColor(2)};
 `;

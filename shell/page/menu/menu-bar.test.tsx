@@ -89,6 +89,7 @@ it.each([
   ['{Alt}vm{ArrowRight}{Enter}', ['new @field']], // past the deepest menu comes the next one in the bar
   ['{Alt}vo{Escape}{Escape}', []], // disabled
   ['{Alt>}x{/Alt}', []], // something between
+  ['{Alt}v{Escape}{Control>} {/Control}', []], // a shortcut, not a press of "View"
 ])('%s runs %j', async (keys, expected) => {
   await user.keyboard(keys);
   expect(run).toEqual(expected);

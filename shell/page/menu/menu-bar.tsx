@@ -144,6 +144,8 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
 
   const onKeyDown = (event: React.KeyboardEvent) => {
     if (!place || ['Alt', 'F10', 'Control', 'Shift', 'Meta'].includes(event.key)) return;
+    // Whoever closed a menu that the pointer had opened, and now presses a shortcut, means the shortcut.
+    if (place.open === 0 && (event.ctrlKey || event.metaKey)) return leave();
     // While the menus have the keyboard, no key means anything to the rest of the program.
     event.preventDefault();
     event.stopPropagation();
