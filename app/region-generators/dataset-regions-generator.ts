@@ -6,7 +6,7 @@ import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comp
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { IRegionProviderFactory, kNoType, type RegionProvider } from 'libs/varn-regions/regions-interfaces';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
-import { computed, reaction } from 'mobx';
+import { action, computed, observable, reaction } from 'mobx';
 import { currentGenerators } from './current-generators';
 import {
   containsPosition,
@@ -19,6 +19,11 @@ import {
 import { ReadonlyGeneratedRegion } from './generated-region';
 import type { RegionGenerator } from './region-generator';
 
+/** From so many on, the regions of a recording that goes on are made anew only now and then. */
+const kManyRegions = 500;
+/** What each of them adds to the time in between, in milliseconds: several times what it costs. */
+const kRestPerRegion = 0.2;
+
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 
 /**
@@ -27,6 +32,10 @@ const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean =>
  */
 export class DatasetRegionsGenerator implements RegionProvider {
   private made: ReadonlyMap<string, ReadonlyGeneratedRegion> = new Map();
+  private lengths: readonly number[] = [];
+  private restUntil = 0;
+  private restTimer: ReturnType<typeof setTimeout> | undefined;
+  @observable private accessor rests = 0;
   private readonly stopWatching: () => void;
 
   constructor(readonly dataset: Dataset) {
@@ -43,6 +52,7 @@ export class DatasetRegionsGenerator implements RegionProvider {
   }
   dispose(): void {
     this.stopWatching();
+    clearTimeout(this.restTimer);
   }
 
   get generators(): readonly RegionGenerator[] {
@@ -57,11 +67,28 @@ export class DatasetRegionsGenerator implements RegionProvider {
       made.set(id, former && isMadeOf(former, planned) ? former : this.make(planned));
     }
     this.made = made;
+    this.restUntil = made.size > kManyRegions ? performance.now() + made.size * kRestPerRegion : 0;
     return [...made.values()];
   }
+  /** Of the blocks, for which regions are made. Only the newest block's may lag behind, while it grows. */
+  @computed private get blockLengths(): readonly number[] {
+    void this.rests;
+    const lengths = [...this.dataset.blockLengths];
+    const rest = this.restUntil - performance.now();
+    if (rest > 0 && hasOnlyGrown(lengths, this.lengths)) {
+      this.restTimer ??= setTimeout(this.endRest, rest);
+      return this.lengths;
+    }
+    this.lengths = lengths;
+    return lengths;
+  }
+  private readonly endRest = action(() => {
+    this.restTimer = undefined;
+    this.rests++;
+  });
   private plan(generator: RegionGenerator): readonly PlannedRegion[] {
     try {
-      return getSyntheticRegions(generator, this.dataset);
+      return getSyntheticRegions(generator, this.dataset, this.blockLengths);
     } catch (error) {
       if (error instanceof TooManyRegionsError) warnAndDisable(error.generatorName);
       else console.warn(`The region generator "${generator.name}" failed`, error);
@@ -85,6 +112,13 @@ export class DatasetRegionsGenerator implements RegionProvider {
     return this.allRegions.filter(region => containsPosition(region, position));
   }
 }
+
+const hasOnlyGrown = (lengths: readonly number[], before: readonly number[]): boolean =>
+  lengths.length === before.length &&
+  lengths.every((length, block) => {
+    const known = before[block] as number;
+    return block === lengths.length - 1 ? length >= known : length === known;
+  });
 
 const isMadeOf = (region: ReadonlyGeneratedRegion, { state, parentAnnotation }: PlannedRegion): boolean =>
   region.leftTickPos.offsetInBlock === state.leftTickPos.offsetInBlock &&

@@ -37,7 +37,7 @@ export interface PlannedRegion {
 }
 
 /** The whole recording. */
-export function getDefaultBounds({ blockLengths }: Dataset): TickRange {
+export function getDefaultBounds({ blockLengths }: Pick<Dataset, 'blockLengths'>): TickRange {
   return {
     left: makeTickPosition(0, 0),
     right: makeTickPosition(blockLengths.length - 1, blockLengths.at(-1) ?? 0),
@@ -65,7 +65,11 @@ const liesWithin = ({ left, right }: LocalRegion, bounds: BlockRange): boolean =
   left < right && left >= bounds.left && right <= bounds.right;
 
 /** Block by block, and only as far as the caller goes. */
-export function* generate(generator: RegionGenerator, dataset: Dataset): Generator<PlannedRegion> {
+export function* generate(
+  generator: RegionGenerator,
+  dataset: Dataset,
+  blockLengths = dataset.blockLengths,
+): Generator<PlannedRegion> {
   const { name, enabled, recordings, generatorData, type: typeId, bounds } = generator;
   if (!enabled || (recordings && !recordings.includes(dataset.id)) || !generatorData || !dataset.datasetSysSafe) return;
   const kind = findKind(generator.generatorType);
@@ -75,8 +79,8 @@ export function* generate(generator: RegionGenerator, dataset: Dataset): Generat
 
   const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
 
-  for (const [index, blockLength] of dataset.blockLengths.entries()) {
-    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds(dataset));
+  for (const [index, blockLength] of blockLengths.entries()) {
+    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds({ blockLengths }));
     if (!blockBounds) continue;
     const shared = new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
     for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
@@ -97,9 +101,13 @@ export function* generate(generator: RegionGenerator, dataset: Dataset): Generat
 }
 
 /** Fails at the first region over the limit, before the others are made. */
-export function getSyntheticRegions(generator: RegionGenerator, dataset: Dataset): PlannedRegion[] {
+export function getSyntheticRegions(
+  generator: RegionGenerator,
+  dataset: Dataset,
+  blockLengths = dataset.blockLengths,
+): PlannedRegion[] {
   const regions: PlannedRegion[] = [];
-  for (const region of generate(generator, dataset)) {
+  for (const region of generate(generator, dataset, blockLengths)) {
     regions.push(region);
     if (regions.length > kMaxNumRegions) throw new TooManyRegionsError(generator.name, regions.length);
   }

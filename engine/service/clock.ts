@@ -8,6 +8,9 @@ interface Due extends Alarm {
   work: () => void;
 }
 
+/** By which the computer's date may differ before it counts as another one. */
+const kEvenMilliseconds = 100;
+
 /**
  * The time by which the service does everything that is timed. It follows the computer's clock at `speed`; at speed 0 it
  * moves only by `advance`, which is how tests wait.
@@ -20,11 +23,13 @@ export class Clock {
   private base = 0;
   private realBase = performance.now();
   private utcBase = Date.now();
+  private hasOwnDate: boolean;
   private rate: number;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(speed = 1) {
     this.rate = speed;
+    this.hasOwnDate = speed !== 1;
   }
 
   get speed(): number {
@@ -35,6 +40,7 @@ export class Clock {
     this.base = this.now();
     this.realBase = performance.now();
     this.rate = speed;
+    this.hasOwnDate ||= speed !== 1;
     this.wake();
   }
 
@@ -43,14 +49,18 @@ export class Clock {
     return this.base + (performance.now() - this.realBase) * this.rate;
   }
 
-  /** Milliseconds since 1970. */
+  /** Milliseconds since 1970. Goes on evenly unless the computer has slept, or its date was set. */
   utc(): number {
-    return this.utcBase + this.now();
+    const now = this.now();
+    const computersBase = Date.now() - now;
+    if (!this.hasOwnDate && Math.abs(computersBase - this.utcBase) > kEvenMilliseconds) this.utcBase = computersBase;
+    return this.utcBase + now;
   }
 
   /** Makes the present moment this date. */
   setUtc(utc: number): void {
     this.utcBase = utc - this.now();
+    this.hasOwnDate = true;
   }
 
   after(milliseconds: number, work: () => void): Alarm {

@@ -171,15 +171,23 @@ test('a recording can be closed while exact levels of its cut blocks are still b
   logged.mockRestore();
 });
 
-test('a file that vanishes while it is recorded ends the run with a message', async () => {
+test.each([
+  ['a file that vanishes', (file: string) => fs.rmSync(file), 'was removed, or its drive is gone.'],
+  [
+    'a folder that takes no more files',
+    (file: string) => fs.mkdirSync(`${file}-journal`),
+    'cannot be written. Check that its drive is connected and the file is not read-only.',
+  ],
+])('%s ends a recording with a message', async (_name, spoil, message) => {
   const { id, dataset } = await createRecording();
   const writer = beginBlock(engine, dataset, kRamp);
   const messages: string[] = [];
-  engine.parts.stores.get(1).onWriteFailure = message => messages.push(message);
+  engine.parts.stores.get(1).onWriteFailure = text => messages.push(text);
   appendUpTo(writer, kRamp, 100);
   await engine.clock.advance(1);
   expect(messages).toEqual([]);
-  fs.rmSync(path.join(engine.folder, id));
+  appendUpTo(writer, kRamp, 200);
+  spoil(path.join(engine.folder, id));
   await engine.clock.advance(1);
-  expect(messages).toEqual([`${path.join(engine.folder, id)} was removed, or its drive is gone.`]);
+  expect(messages).toEqual([`${path.join(engine.folder, id)} ${message}`]);
 });

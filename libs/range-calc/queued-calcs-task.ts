@@ -12,6 +12,7 @@ export class QueuedCalcsTask {
   private readonly outcome = new PromiseWithResolve<ValuesForRegions>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isQueued = false;
+  private hasAnswers = false;
   isDone = false;
 
   constructor(readonly summaryCalc: object) {}
@@ -23,25 +24,31 @@ export class QueuedCalcsTask {
   addKnown(regionId: string, result: CalcResult): void {
     this.values.set(regionId, result.number);
   }
-  /** Asks now, and once more when nothing has come after a while. */
-  addOpen(regionId: string, ask: () => void): void {
+  /** Asks now unless it was asked for already, and once more when nothing comes for a while. */
+  addOpen(regionId: string, ask: () => void, isAsked = false): void {
     this.values.set(regionId, undefined);
     this.unanswered.set(regionId, ask);
-    ask();
+    if (!isAsked) ask();
   }
   /** Answers whether anything is still to come. */
   setAllQueued(): boolean {
     this.isQueued = true;
     this.settleWhenComplete();
     if (this.isDone) return false;
-    this.timer = setTimeout(() => {
-      for (const ask of [...this.unanswered.values()]) ask();
-    }, kRetryAfterMs);
+    this.retryLater();
     return true;
+  }
+  private retryLater(): void {
+    this.hasAnswers = false;
+    this.timer = setTimeout(() => {
+      if (this.hasAnswers) this.retryLater();
+      else for (const ask of [...this.unanswered.values()]) ask();
+    }, kRetryAfterMs);
   }
 
   pushRequestedResult(regionId: string, result: CalcResult): void {
     if (this.isDone || !this.unanswered.delete(regionId)) return;
+    this.hasAnswers = true;
     this.values.set(regionId, result.number);
     this.settleWhenComplete();
   }

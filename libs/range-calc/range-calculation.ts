@@ -36,7 +36,8 @@ interface ClientState {
   flags: StateFlags;
   /** The cell that asked: another one may have taken its place. */
   result: CalcResult | undefined;
-  task?: QueuedCalcsTask;
+  /** Summaries that wait for it. */
+  tasks?: readonly QueuedCalcsTask[];
 }
 
 const kFollowed = [
@@ -69,6 +70,8 @@ export class RangeCalculationImpl {
   private sys: RangeCalcSys | undefined;
   /** The engine answers each once. */
   private openRequests = 0;
+  /** The latest request for each cell that has no value yet. */
+  private readonly asked = new Map<CalcResult, ClientState>();
   /** Cyclic measurements are worked out only once they have their settings. */
   private cmSettingsSet = false;
 
@@ -209,7 +212,11 @@ export class RangeCalculationImpl {
       }
       unitsAreWanted = false;
       const result = this.cacheResult(region);
-      task.addOpen(region.id, () => this.ask({ region, flags: StateFlags.kDefault, result, task }));
+      const ask = () => this.ask({ region, flags: StateFlags.kDefault, result, tasks: [task] });
+      // Each region that comes while recording makes a new summary: thousands of answers may be on their way by then.
+      const open = this.asked.get(result);
+      if (open) open.tasks = [...(open.tasks ?? []).filter(({ isDone }) => !isDone), task];
+      task.addOpen(region.id, ask, open !== undefined);
     }
     if (!task.setAllQueued()) this.notify(RangeCalcEvents.kQueuedCalcDone);
     return task.valuesPromise;
@@ -346,10 +353,10 @@ export class RangeCalculationImpl {
 
   private ask(state: ClientState): void {
     const { leftTickPos: left, rightTickPos: right } = state.region;
-    this.openRequests++;
-    this.sys?.queueSetRange(left.blockIndex, left.offsetInBlock, right.blockIndex, right.offsetInBlock, state);
+    if (state.result) this.asked.set(state.result, state);
     // Not at once: this may be asked while the table is drawn.
-    queueMicrotask(() => this.updateIsCalculating());
+    if (this.openRequests++ === 0) queueMicrotask(() => this.updateIsCalculating());
+    this.sys?.queueSetRange(left.blockIndex, left.offsetInBlock, right.blockIndex, right.offsetInBlock, state);
   }
 
   private cacheResult({ id }: RangeRegion): CalcResult {
@@ -371,12 +378,14 @@ export class RangeCalculationImpl {
     value: number | string,
     units: string,
     prefix: UnitPrefix,
-    { region, result = new CalcResult(), task }: ClientState,
+    state: ClientState,
     isError: boolean,
   ): void {
+    const { region, result = new CalcResult(), tasks = [] } = state;
     this.openRequests--;
+    if (this.asked.get(result) === state) this.asked.delete(result);
     result.complete(value, units, prefix, isError);
-    task?.pushRequestedResult(region.id, result);
+    for (const task of tasks) task.pushRequestedResult(region.id, result);
     if (!isError) {
       this.hasDelta ||= isUnitsDelta(units);
       // Of a range without a value the engine knows no units.

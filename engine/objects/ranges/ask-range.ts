@@ -8,41 +8,93 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import { getConnection } from '../current-connection';
 import { turns } from '../turns';
 
-/** Tables ask thousands of questions at once. So many share a message: their answers come together. */
-const kMostInMessage = 50;
+/**
+ * Tables ask hundreds of thousands of questions at once. So many of each asker are on their way: what the service is asked
+ * meanwhile, such as samples to be drawn, never waits for all of them. As many share a message, and their answers come together.
+ */
+const kMostOnTheirWay = 50;
+
+type Question = Omit<RangeQuestion, 'id'>;
 
 interface Asked {
-  question: RangeQuestion;
+  /** Called when its turn has come: all of them at once would fill the memory. */
+  makeQuestion: () => Question;
   answer: (answer: RangeAnswer) => void;
 }
 
+interface Line {
+  readonly waiting: Map<number, Asked>;
+  onTheirWay: number;
+}
+
 let lastId = 0;
-let unsent: Asked[] = [];
+const lines = new Map<object, Line>();
+/** Those that may send something. */
+const ready = new Set<object>();
 
 /** Each answer comes in a turn of its own. The function that is returned tells the service that nobody waits any more. */
-export function askRange(question: Omit<RangeQuestion, 'id'>, answer: (answer: RangeAnswer) => void): () => void {
+export function askRange(asker: object, makeQuestion: Asked['makeQuestion'], answer: Asked['answer']): () => void {
   const id = ++lastId;
-  if (unsent.length === 0) queueMicrotask(send);
-  unsent.push({ question: { ...question, id }, answer });
+  const line = lines.get(asker) ?? { waiting: new Map(), onTheirWay: 0 };
+  lines.set(asker, line);
+  line.waiting.set(id, { makeQuestion, answer });
+  if (line.onTheirWay < kMostOnTheirWay) sendSoon(asker);
   return () => {
-    const before = unsent.length;
-    unsent = unsent.filter(asked => asked.question.id !== id);
-    if (unsent.length === before) getConnection().post(kCancelRanges, { ids: [id] });
+    if (!line.waiting.delete(id)) getConnection().post(kCancelRanges, { ids: [id] });
   };
 }
 
+function sendSoon(asker: object): void {
+  if (ready.size === 0) queueMicrotask(send);
+  ready.add(asker);
+}
+
 function send(): void {
-  const asked = unsent;
-  unsent = [];
-  for (let first = 0; first < asked.length; first += kMostInMessage) {
-    const some = asked.slice(first, first + kMostInMessage);
-    const questions = some.map(({ question }) => question);
-    getConnection().request(kCalculateRanges, questions, (error, answers) => {
-      some.forEach(({ answer }, i) => {
-        turns.add(() => answer(answers?.[i] ?? failed(error?.message ?? 'The engine did not answer.')));
-      });
-    });
+  const askers = [...ready];
+  ready.clear();
+  let message: Sent[] = [];
+  for (const asker of askers) {
+    const some = takeFrom(asker);
+    // Those of one asker stay together: others may take much longer.
+    if (message.length + some.length > kMostOnTheirWay) {
+      post(message);
+      message = [];
+    }
+    message.push(...some);
   }
+  post(message);
+}
+
+interface Sent extends Asked {
+  asker: object;
+  id: number;
+}
+
+function takeFrom(asker: object): Sent[] {
+  const line = lines.get(asker);
+  if (!line) return [];
+  const some: Sent[] = [];
+  for (const [id, asked] of line.waiting) {
+    if (line.onTheirWay === kMostOnTheirWay) break;
+    line.waiting.delete(id);
+    line.onTheirWay++;
+    some.push({ ...asked, asker, id });
+  }
+  if (line.onTheirWay === 0) lines.delete(asker);
+  return some;
+}
+
+function post(some: readonly Sent[]): void {
+  if (some.length === 0) return;
+  const questions = some.map(({ id, makeQuestion }) => ({ ...makeQuestion(), id }));
+  getConnection().request(kCalculateRanges, questions, (error, answers) => {
+    some.forEach(({ asker, answer }, i) => {
+      turns.add(() => answer(answers?.[i] ?? failed(error?.message ?? 'The engine did not answer.')));
+      const line = lines.get(asker);
+      if (line) line.onTheirWay--;
+      sendSoon(asker);
+    });
+  });
 }
 
 function failed(error: string): RangeAnswer {

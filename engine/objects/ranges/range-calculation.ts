@@ -223,10 +223,13 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
       return;
     }
     const { dataset, kind, cycles, usesDelta } = this;
-    const question = makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta);
-    const filling = dataset.fillingBlock ? dataset.blocks.blocks.length - 1 : -1;
+    let filling = -1;
+    const makeQuestion = () => {
+      if (dataset.fillingBlock) filling = dataset.blocks.blocks.length - 1;
+      return makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta);
+    };
     let isWanted = true;
-    const cancel = askRange(question, answer => {
+    const cancel = askRange(this, makeQuestion, answer => {
       if (!isWanted) return;
       if (filling >= 0 && touches(request.range, filling)) this.isIncomplete = true;
       this.finish(request, answer);

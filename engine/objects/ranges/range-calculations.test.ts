@@ -121,6 +121,20 @@ test('a table has each request answered once, and anew when something changes be
   ]);
 });
 
+test('thousands of questions of a table leave room for what is asked after them', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const calculation = make(kTable, 'Maximum');
+  for (let i = 0; i < 2000; i++) calculation.queueSetRange(0, 0, 0, 10, i);
+  let before = 0;
+  await new Promise(setImmediate);
+  dataset.getPixelsDataSys(0, '0', 0, 1, 1, new Uint8Array(4), () => {
+    before = told.length;
+  });
+  const answers = await takeTold();
+  expect(before).toBeLessThan(200);
+  expect(answers.map(answer => answer.at(-1))).toEqual(Array.from({ length: 2000 }, (_, i) => i));
+});
+
 test('results are relative to the delta reference of their channel, where the class and the caller want it', async () => {
   await recordBlock(engine, dataset, kRamp, 100);
   const calculations = [

@@ -1,8 +1,9 @@
+import { ZorbelError } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import { kItemsPerChunk, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
-import type { DatabaseFile } from '../storage/database-file';
+import { type DatabaseFile, notWritable } from '../storage/database-file';
 import type { NeededTicks } from '../storage/open-file';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
 import { FillingSeries, StoredSeries } from './stored-series';
@@ -49,7 +50,7 @@ export class FileBlocks {
   begin(setup: BlockSetup & { channels: RecordedChannel[] }): FillingBlock {
     let number = 0;
     const ids: number[] = [];
-    this.file.transaction(() => {
+    this.commit(() => {
       const text = JSON.stringify(setup);
       number = Number(
         this.file.prepare('insert into block (setup, ticks, finished) values (?, 0, 0)').run(text).lastInsertRowid,
@@ -67,7 +68,7 @@ export class FileBlocks {
   write(): void {
     if (!this.isChanged) return;
     const blocks = [...this.filling.values()];
-    this.file.transaction(() => {
+    this.commit(() => {
       for (const { block, series } of blocks) {
         for (const one of series) one.store();
         const isFinished = series.every(one => one.isFinished);
@@ -132,7 +133,7 @@ export class FileBlocks {
   }
 
   writeComment(record: StoredAnnotation): void {
-    this.file.transaction(() => {
+    this.commit(() => {
       this.file
         .prepare('insert or replace into comment (id, record) values (?, ?)')
         .run(record.id, JSON.stringify(record));
@@ -179,6 +180,16 @@ export class FileBlocks {
       });
     });
     return freed;
+  }
+
+  /** What fails here ends a recording, so the user is told more than that access is denied or the drive has an error. */
+  private commit(work: () => void): void {
+    try {
+      this.file.transaction(work);
+    } catch (error) {
+      const { code } = error as ZorbelError;
+      throw /^(EACCES|SQLITE_IOERR)/.test(code) ? new ZorbelError(notWritable(this.file.path), code) : error;
+    }
   }
 
   private closeLeftBlocks(): void {

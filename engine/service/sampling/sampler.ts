@@ -8,6 +8,7 @@ import type { SamplingStore, SamplingStores } from 'engine/service/samples/block
 import type { Service } from 'engine/service/service';
 import { communicationProblem, type Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
+import { notWritable } from '../storage/database-file';
 import { managerError } from './device-events';
 import { SamplingRun } from './sampling-run';
 
@@ -154,6 +155,6 @@ function noRoom(file: string | undefined): Refusal | undefined {
     if (bavail * bsize >= kNeededSpace) return undefined;
     return { reason: `There is less than 100 MB left on the drive of ${file}. Free some space and start again.` };
   } catch {
-    return { reason: `${file} cannot be written. Check that its drive is connected and the file is not read-only.` };
+    return { reason: notWritable(file) };
   }
 }

@@ -198,6 +198,10 @@ function checkHeader(file: string): void {
   }
 }
 
+/** What ends a recording, or keeps it from beginning. */
+export const notWritable = (file: string): string =>
+  `${file} cannot be written. Check that its drive is connected and the file is not read-only.`;
+
 /** As a sentence for the user. */
 export function describe(error: unknown, file: string): ZorbelError {
   if (error instanceof ZorbelError) return error;
