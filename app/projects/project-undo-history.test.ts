@@ -8,7 +8,7 @@ import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordingStorage } from './recording-storage';
 import { openMainWindow } from './testing/main-window';
-import type { NotesRecording, NotesRecordings } from './testing/notes-recordings';
+import { NotesRecording, type NotesRecordings } from './testing/notes-recordings';
 import { WorkspaceProject } from './workspace-project';
 
 const engine = startEngine();
@@ -200,6 +200,31 @@ test('one line that cannot be done again, and one that cannot be read, leave the
   for (const storage of [session.projectStorage!, recordingStorage()]) {
     expect([read(storage), read(storage, 'unread-actions').length]).toEqual([[], 1]);
   }
+});
+
+test('what is done to a recording that is still being made follows its making, also after a crash', async () => {
+  let finish = () => {};
+  const completing = vi
+    .spyOn(NotesRecording.prototype, 'completeEffects')
+    .mockReturnValueOnce(new Promise(resolve => (finish = resolve)));
+  const made = session.projectModel!.createSession();
+  await vi.waitFor(() => expect(completing).toHaveBeenCalled());
+  const opened = () => (session.projectModel!.recordings as NotesRecordings).openedRecordings;
+  opened()[1]?.uaAdd('early');
+  finish();
+  await made;
+  const steps = () => history().actions.map(({ shortDescription }) => shortDescription);
+  expect(steps()).toEqual(['Create recording with default settings', 'Add note']);
+
+  await session.close();
+  await open();
+  expect([steps().length, opened()[1]?.notes]).toEqual([2, ['early']]);
+  await history().undo();
+  await history().undo();
+  expect(opened().length).toBe(1);
+  await history().redo();
+  await history().redo();
+  expect([opened()[1]?.notes, getReports()]).toEqual([['early'], []]);
 });
 
 test('a recording that is gone costs its own steps only', async () => {

@@ -150,6 +150,11 @@ export class StoredUndoHistory extends UndoHistory {
     this.tellAndStore(EventIds.kActionPostDo, action, action);
   }
 
+  /** The lines are in the order in which the actions ended, in which they could not be done again. */
+  override postReorder(): unknown {
+    return this.restoring ? undefined : this.saveSnapshots();
+  }
+
   override postExecuteComplete(action: AnyUserAction): unknown {
     return (action as ActionMembers).postExecuteComplete?.(this.restoring);
   }

@@ -27,6 +27,9 @@ export class UndoHistory {
   private lastRepeatable: AnyUserAction | undefined;
   /** Of the newest undo, which may be under way. */
   private undoneAction: AnyUserAction | undefined;
+  /** When each action was begun, counted in actions. */
+  private readonly beginnings = new WeakMap<AnyUserAction, number>();
+  private numBegun = 0;
 
   /** Given the action that is about to be done; when actions merge, the earlier one. */
   preDoNotify?(action: AnyUserAction): void;
@@ -35,6 +38,12 @@ export class UndoHistory {
   postExecute?(action: AnyUserAction): void;
   /** Called when the action stands in the list. This and the next hooks are awaited. */
   postExecuteComplete?(action: AnyUserAction): unknown;
+  /**
+   * Without it actions stand in the order in which they ended, else in that in which they were begun: what was done while a
+   * slow action was under way may build on it, as a name does that the user gives to a recording which is still being made.
+   * Called before `postExecuteComplete`, when an action took its place below others that had ended earlier.
+   */
+  postReorder?(): unknown;
   preUndo?(action: AnyUserAction): void;
   postUndo?(action: AnyUserAction): unknown;
   preRedo?(action: AnyUserAction): void;
@@ -188,6 +197,7 @@ export class UndoHistory {
 
   private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
     let target: AnyUserAction | undefined;
+    this.beginnings.set(action, ++this.numBegun);
     const doOrMerge = () => {
       target = this.getPreviousCollapsibleAction(action);
       this.preDoNotify?.(target ?? action);
@@ -204,6 +214,7 @@ export class UndoHistory {
           runInAction(() => this.keep(action, target));
         }
       },
+      () => (target || this.actions.at(-1) === action ? undefined : this.postReorder?.()),
       () => this.postExecuteComplete?.(action),
     );
   }
@@ -226,8 +237,15 @@ export class UndoHistory {
 
   private keep(action: AnyUserAction, target: AnyUserAction | undefined): void {
     this.actions.splice(this.currentPositionIndex + 1);
-    if (target) target.updateDescriptions();
-    else this.currentPositionIndex = this.actions.push(action) - 1;
+    if (target) {
+      target.updateDescriptions();
+      return;
+    }
+    // Those of an earlier session came before all others.
+    const isEarlier = (other: AnyUserAction) => (this.beginnings.get(other) ?? 0) < (this.beginnings.get(action) ?? 0);
+    const place = this.postReorder ? this.actions.findLastIndex(isEarlier) + 1 : this.actions.length;
+    this.actions.splice(place, 0, action);
+    this.currentPositionIndex = this.actions.length - 1;
   }
 
   /** An action that was done while this one was being undone stays done: this one leaves the list then. */

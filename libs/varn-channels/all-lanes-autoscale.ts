@@ -19,6 +19,8 @@ export class AllLanesAutoscale {
   private latestRun = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private range: [left?: TickPositionRecord, right?: TickPositionRecord] = [];
+  /** Of each lane, when the latest run was asked for: a scale that it was given since then stays. */
+  private changesBefore = new Map<ChannelView, unknown>();
   private endFitting: (() => void) | undefined;
   /** Ends when the lanes have the scales of the latest run. Only for a range that was given: the view may have none yet. */
   fitting: Promise<void> | undefined;
@@ -28,6 +30,7 @@ export class AllLanesAutoscale {
   /** One that has to wait for its turn is done with the range that was asked for last. */
   request(left?: TickPositionRecord, right?: TickPositionRecord): void {
     this.range = [left, right];
+    this.changesBefore = new Map(this.stack.lanes.map(lane => [lane, lane.latestScaleChange]));
     this.run();
   }
   private readonly run = throttle(() => {
@@ -56,8 +59,14 @@ export class AllLanesAutoscale {
 
   private async fit(run: number, left?: TickPositionRecord, right?: TickPositionRecord): Promise<void> {
     try {
-      const { lanes, dataset, id } = this.stack;
+      const { dataset, id } = this.stack;
+      const { changesBefore } = this;
+      const lanes = this.stack.lanes.filter(
+        lane => !changesBefore.has(lane) || changesBefore.get(lane) === lane.latestScaleChange,
+      );
       const changes = lanes.map(lane => lane.beginScaleChange());
+      // The next run may have been asked for already.
+      for (const lane of lanes) changesBefore.set(lane, lane.latestScaleChange);
       const fitted = await Promise.all(lanes.map(lane => fitLane(lane, left, right)));
       if (run !== this.latestRun) return;
       const before = lanes.map(lane => lane.userTransform(kChannelAdjustment));

@@ -128,6 +128,16 @@ it('keeps its scale when its data cannot be read, and the others get theirs', as
   ]);
 });
 
+it('a range that is set right after an autoscale of all lanes stays', async () => {
+  const { main, history, recording } = chart;
+  await history.execute(new AutoscaleAllChannelsAction(recording, {}));
+  lane.uaSetYRange({ min: 0, max: 0.5 });
+  await glide();
+  const [first, second] = main.lanes.map(scaleOf);
+  expect(first).toEqual([0.5, 0.25]);
+  expect(second).not.toEqual([1, 0]);
+});
+
 it('fits a lane whose signals differ in their units to values that were computed anew', async () => {
   const [, pressure] = chart.dataset.signals.all as [Signal, Signal];
   const compute = (appended?: boolean) => {

@@ -48,7 +48,7 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
   return class WithChannelViewYTransform extends BaseClass {
     @varnSerializable(objectNoRefs()) @observableRef accessor channelViewYState = new ChannelViewYState();
     readonly scale = new ChannelScale(this);
-    private latestScaleChange: ScaleChange | undefined;
+    latestScaleChange: ScaleChange | undefined;
     private stopWaiting: (() => void) | undefined;
     /** Ends when the lane has the scale that was asked for last, unless that waits for the lane to be shown. */
     fitting: Promise<void> | undefined;

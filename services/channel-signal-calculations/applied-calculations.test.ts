@@ -8,11 +8,13 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
 import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { createSimpleCalculation } from 'services/project-readouts/create-simple-calculation';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppliedCalculations } from './applied-calculations';
 import './channel-signal-calculations-service';
@@ -121,6 +123,14 @@ test('a calculation that others are made from stays', async () => {
     'Could not remove calculation:LowPasscalculation has dependent signals',
   );
   expect(names()).toEqual(before);
+});
+
+test('undo takes a calculation back whose signal a readout shows', async () => {
+  const { dataset, history } = await openWithFilter();
+  const { id } = dataset.signals.calculated[0]!;
+  await createSimpleCalculation(getCalculationFunctionsCollection(), 'SmoothSeconds', id, dataset, []);
+  await history.undo();
+  expect(dataset.signals.calculated).toEqual([]);
 });
 
 test('a calculation follows its channel, and has none once that is gone', async () => {

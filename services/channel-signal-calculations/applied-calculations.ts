@@ -107,8 +107,10 @@ export class AppliedCalculations implements CalculationsOfChannels {
 
   /** The calculation goes from the dataset, and its signals from all channels. Fails when others are made from them. */
   removeAppliedSignalCalculation(signalCalculation: SignalCalculation): void {
+    const { signals } = this.requireChannels().dataset;
     const dependent = signalCalculation.calculationSys?.getDependentSignals() ?? [];
-    if (dependent.length > 0) {
+    // Readouts have calculations of their own, whose outputs are no signals of the dataset.
+    if (dependent.some(id => signals.findByZorbelId(id))) {
       const { displayName } = signalCalculation.definition;
       throw new Error(`Could not remove calculation:${displayName}calculation has dependent signals`);
     }

@@ -127,10 +127,16 @@ export class DatasetCore extends Core implements SampledDataset {
     this.events.add(work);
   }
 
-  /** What the device called the channel when it was recorded last. */
+  /** What the device called the channel when it was recorded last, which need not be in the last block. */
   private recordedName(channelId: string): string | undefined {
-    const { channels = [] } = this.blocks.blocks.at(-1)?.source.recorded ?? this.foundFilling ?? {};
-    return channels.find(({ id }) => id === channelId)?.defaultName;
+    const { blocks } = this.blocks;
+    const nameIn = ({ channels }: RecordedBlock) => channels.find(({ id }) => id === channelId)?.defaultName;
+    for (let i = blocks.length - 1; i >= 0; i--) {
+      const { source } = blocks[i] as (typeof blocks)[number];
+      const name = nameIn(source.recorded);
+      if (name !== undefined) return name;
+    }
+    return this.foundFilling && nameIn(this.foundFilling);
   }
 
   unitToCome(channelId: string): UnitSysImpl | undefined {

@@ -1,3 +1,4 @@
+import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys } from 'engine/objects/zorbel';
 import { TChanPropFlags } from 'engine/protocol/enums';
 import type { RecordingSys } from 'engine/protocol/types';
@@ -25,4 +26,21 @@ test('inputs that had numbers for names when the recording was saved have those 
   const again = new ProjectSys(engine.folder).openRecordingSync(id).recording as RecordingSys;
   const names = ['0', '1', '2', '3'].map(channel => again.getDatasetSys()!.getChannelName(channel));
   expect(names).toEqual(['ECG', 'Left arm', 'ECG (1)', 'Force']);
+});
+
+test('a signal that was switched off lately keeps the name of its data while the hardware is not there', async () => {
+  const { recording } = await createRecording(engine);
+  const dataset = recording!.getDatasetSys()!;
+  await recordBlock(engine, dataset, inputs('ECG', 'Flow'), 10);
+  await recordBlock(engine, dataset, inputs('ECG'), 10);
+  const input = { samplesPerTick: 1, fullScale: 10, baseUnit: 'V', basePrefix: 1, settings: { samplesPerSec: 1000 } };
+  const unseen = ['0', '1'].map(id => ({
+    ...input,
+    id,
+    defaultName: `Input ${Number(id) + 1}`,
+    willSample: true,
+    isUnseen: true,
+  }));
+  sampledDatasetOf(dataset)!.setInputs(unseen);
+  expect(['0', '1'].map(channel => dataset.getChannelName(channel))).toEqual(['ECG', 'Flow']);
 });
