@@ -60,6 +60,12 @@ it('joins blocks where that makes sense', () => {
   expect(valueIn('Region Duration', part(A), part(inAmperes))).toBeCloseTo(0.7);
 });
 
+it('takes nothing from a block in which the signal has only gaps', () => {
+  const gaps = part(new RecordedSignal([Number.NaN, Number.NaN], 1, { unit: 'A' }));
+  expect(calculateRange('Slope', [gaps, part(A)])).toMatchObject({ value: expect.closeTo(36), unit: 'V/s' });
+  expect(valueIn('Time of Maximum', gaps, part(A))).toBeCloseTo(0.4);
+});
+
 it('subtracts the value at the delta reference where that is comparable', () => {
   const options = { delta: { value: 2, unit: 'V' } };
   expect(calculateRange('Mean', [part(A)], options)).toMatchObject({ value: 4.2, unit: 'V', isDelta: true });
@@ -97,6 +103,7 @@ describe('cycles', () => {
     expect(valueIn('Cycle Mean', part(triangle, 10, 45))).toBe(3);
     expect(valueIn('Cycle Rate', part(triangle, 10, 25))).toBe('');
     expect(valueIn('Cycle Count', part(triangle, 7, 9))).toBe(0);
+    expect(valueIn('Cycle Count', part(triangle, 18, 18))).toBe(0);
   });
 
   it.each([

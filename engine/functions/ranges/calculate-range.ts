@@ -40,17 +40,14 @@ export function findRangeClass(name: string): RangeClass {
 export function calculateRange(name: string, range: readonly RangePart[], options: RangeOptions = {}): RangeResult {
   const found = findRangeClass(name);
   const samples = new RangeSamples(range);
-  if (samples.parts.length > 1 && (found.isInSignalUnit || found.needsOneBlock)) {
-    const { filledParts } = samples;
-    const units = new Set(filledParts.map(({ signal }) => signal.unit));
-    if (found.isInSignalUnit && units.size > 1) return plain('Multiple Units');
-    if (found.needsOneBlock && filledParts.length > 1) return plain('Discontinuous');
-  }
+  const units = new Set(samples.parts.map(({ signal }) => signal.unit));
+  if (found.isInSignalUnit && units.size > 1) return plain('Multiple Units');
+  if (found.needsOneBlock && samples.parts.length > 1) return plain('Discontinuous');
   const cyclesOf = options.cyclesOf ?? (signal => findCycles(signal, kDefaultCyclePreset.name, undefined));
   const value = found.calculate({
     parts: range,
     samples,
-    cycles: () => cyclesInRange(samples.parts, ({ signal }) => cyclesOf(signal)),
+    cycles: () => cyclesInRange(samples.isBetween ? [] : samples.parts, ({ signal }) => cyclesOf(signal)),
     comments: options.comments ?? [],
   });
   if (value === undefined || typeof value === 'string') return plain(value ?? '');

@@ -30,7 +30,10 @@ interface Piece {
  * width, has the one before it.
  */
 export class RangeSamples {
+  /** Of several blocks only those in which the signal has more than gaps: the others say nothing, not even its unit. */
   readonly parts: readonly SampledPart[];
+  /** The parts hold the sample before the range. */
+  readonly isBetween: boolean;
 
   constructor(range: readonly RangePart[]) {
     const parts = range.map(part => {
@@ -38,26 +41,25 @@ export class RangeSamples {
       const end = Math.min(signal.samples, firstSampleFrom(signal, right));
       return { ...part, first: Math.min(Math.max(0, firstSampleFrom(signal, left)), end), end };
     });
-    const isEmpty = parts.every(({ first, end }) => first >= end);
-    this.parts = isEmpty ? parts.slice(0, 1).flatMap(sampleBefore) : parts.filter(({ first, end }) => first < end);
+    const inside = parts.filter(({ first, end }) => first < end);
+    this.isBetween = inside.length === 0;
+    if (this.isBetween) this.parts = parts.slice(0, 1).flatMap(sampleBefore);
+    else this.parts = inside.length > 1 ? inside.filter(isFilled) : inside;
   }
 
   *pieces(): Generator<Piece> {
     for (const part of this.parts) yield* piecesOf(part);
   }
+}
 
-  /** Parts with anything but gaps. */
-  get filledParts(): SampledPart[] {
-    return this.parts.filter(part => {
-      const { signal, first, end } = part;
-      if (signal.extremes) return !Number.isNaN(signal.extremes(first, end).min);
-      // Most begin with a sample, so the first look nearly always settles it.
-      for (const { values, count } of piecesOf(part)) {
-        if (values.subarray(0, count).some(value => !Number.isNaN(value))) return true;
-      }
-      return false;
-    });
+function isFilled(part: SampledPart): boolean {
+  const { signal, first, end } = part;
+  if (signal.extremes) return !Number.isNaN(signal.extremes(first, end).min);
+  // Most begin with a sample, so the first look nearly always settles it.
+  for (const { values, count } of piecesOf(part)) {
+    if (values.subarray(0, count).some(value => !Number.isNaN(value))) return true;
   }
+  return false;
 }
 
 /** Seconds from the start of the block to a sample. */

@@ -29,7 +29,8 @@ export class AlignedNode extends SignalNode {
     lead.supply(end);
     const to = Math.min(end, lead.samples.end);
     if (to > samples.end) {
-      source.supply(Math.floor((to - 1) * step + shift) + 2);
+      // The first one too, however late it comes: it is held before its time.
+      source.supply(Math.max(1, Math.floor((to - 1) * step + shift) + 2));
       const from = samples.end;
       const at = samples.grow(to - from, this.keepFrom);
       const { data, first, end: sourceEnd } = source.samples;

@@ -24,6 +24,11 @@ const cubes = [0, 1, 8, 27, 64, 125, 216];
 
 it.each([
   ['sum of two rates', Add(at(A), at([0, 10, 20], 5)), [1, 7, 14, 23, 36]],
+  [
+    'sum with a signal that begins later',
+    Add(at([1, 2]), new RecordedSignal([5], 10, { startsAt: 0.25 }).handle),
+    [6, 7],
+  ],
   ['smooth', SmoothSeconds(at(A), 0.3), [1.5, 2.333333, 4.666667, 9.333333, 12]],
   ['smooth with a gap', SmoothSeconds(at([1, 2, gap, 4, 8, 16]), 0.3), [1.5, 1.5, gap, 6, 9.333333, 12]],
   ['triangular', Smoothing(at(A), 'Triangular', 5), [1.833333, 3, 5.444444, 8.25, 11.333333]],
@@ -74,6 +79,7 @@ it.each([
   ],
   ['notch', Notch(at(step(4, 4), 1000), 50, 10), [0, 0, 0, 0, 0.9695313, 0.9133421, 0.8688011, 0.8394258]],
   ['low-pass over a gap', LowPass(at([0, 1, gap, 3, 1], 100), 10), [0, 0.06745527, gap, 3, 2.865089]],
+  ['slow low-pass of a constant', LowPass(at(Array(4).fill(1000), 100_000), 0.001, 8), Array(4).fill(1000)],
   ['low-pass that cannot be built', LowPass(at(A), 4.9), A],
   ['high-pass that cannot be built', HighPass(at([1, gap, 4]), 4.9), [0, gap, 0]],
 ])('computes: %s', (_what, symbol, wanted) => {
@@ -97,6 +103,8 @@ describe('while the sources grow', () => {
     ['Derivative', a => Derivative(a, 7)],
     ['Integral', a => Integral(a, 'Every interval', 0.37)],
     ['BandPass, zero phase', a => BandPass(a, 2, 20, 4, 'Zero phase')],
+    ['LowPass near half the rate, zero phase', a => LowPass(a, 48, 8, 'Zero phase')],
+    ['Notch wider than its frequency, zero phase', a => Notch(a, 10, 30, 'Zero phase')],
     ['Shift to the left', a => Shift(a, -0.5)],
     ['two rates', (a, b) => Multiply(SmoothSeconds(b, 1), a)],
     ['nested look-aheads', a => Add(a, Derivative(SmoothSeconds(LowPass(a, 10, 2, 'Zero phase'), 0.2), 5))],

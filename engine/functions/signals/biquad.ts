@@ -1,10 +1,15 @@
-/** One second-order section: y = b0·x + z1, z1 = b1·x − a1·y + z2, z2 = b2·x − a2·y. */
+/**
+ * One second-order section. Its two states are integrators, "band" and "low", of which the result is a mixture. The usual
+ * form with two delayed values gives the same in theory, but a tenth of the frequency costs it two digits: a slow low-pass
+ * would not even keep a constant, and a slow high-pass would add noise to small ripples on a large offset.
+ */
 export interface Section {
-  b0: number;
-  b1: number;
-  b2: number;
-  a1: number;
-  a2: number;
+  /** tan(π · frequency / rate) */
+  g: number;
+  /** 1/Q */
+  damping: number;
+  /** Parts of the signal itself and of its "band" and "low" states in the result. */
+  mixture: readonly [signal: number, band: number, low: number];
 }
 
 /** Cut-offs at or above this part of the sampling rate cannot be built. */
@@ -16,20 +21,31 @@ export function canFilterAt(frequency: number, samplesPerSec: number): boolean {
 
 /** Butterworth by the bilinear transform, exactly −3 dB at the cut-off. */
 export function butterworth(kind: 'low' | 'high', order: number, cutoff: number, samplesPerSec: number): Section[] {
-  const k = Math.tan((Math.PI * cutoff) / samplesPerSec);
+  const g = Math.tan((Math.PI * cutoff) / samplesPerSec);
   return Array.from({ length: order / 2 }, (_, i) => {
-    const damping = 2 * Math.sin((Math.PI * (2 * i + 1)) / (2 * order)) * k;
-    const d = 1 + damping + k * k;
-    const b = kind === 'low' ? (k * k) / d : 1 / d;
-    const b1 = kind === 'low' ? 2 * b : -2 * b;
-    return { b0: b, b1, b2: b, a1: (2 * (k * k - 1)) / d, a2: (1 - damping + k * k) / d };
+    const damping = 2 * Math.sin((Math.PI * (2 * i + 1)) / (2 * order));
+    return { g, damping, mixture: kind === 'low' ? [0, 0, 1] : [1, -damping, -1] };
   });
 }
 
 export function notch(frequency: number, width: number, samplesPerSec: number): Section[] {
-  const gain = 1 / (1 + Math.tan((Math.PI * width) / samplesPerSec));
-  const b1 = -2 * gain * Math.cos((2 * Math.PI * frequency) / samplesPerSec);
-  return [{ b0: gain, b1, b2: gain, a1: b1, a2: 2 * gain - 1 }];
+  const g = Math.tan((Math.PI * frequency) / samplesPerSec);
+  const damping = Math.tan((Math.PI * width) / samplesPerSec) * (1 / g + g);
+  return [{ g, damping, mixture: [1, -damping, 0] }];
+}
+
+/** Samples after which it no longer matters to any section how it was started: a billionth of the difference is left. */
+export function settlingOf(sections: readonly Section[]): number {
+  const slowest = Math.max(...sections.map(partLeft));
+  return 2 * sections.length + Math.ceil(Math.log(1e-9) / Math.log(slowest));
+}
+
+/** How much of what a section remembers is left one sample later. */
+function partLeft({ g, damping }: Section): number {
+  if (damping < 2) return Math.sqrt((1 - g * damping + g * g) / (1 + g * damping + g * g));
+  const fast = (g * (damping + Math.sqrt(damping * damping - 4))) / 2;
+  const slow = (g * g) / fast;
+  return Math.max(...[fast, slow].map(speed => Math.abs(1 - speed) / (1 + speed)));
 }
 
 /**
@@ -37,8 +53,8 @@ export function notch(frequency: number, width: number, samplesPerSec: number): 
  * would have left, so that nothing rings.
  */
 export class RunningSection {
-  private z1 = 0;
-  private z2 = 0;
+  private band = 0;
+  private low = 0;
   private isFresh = true;
 
   constructor(private readonly section: Section) {}
@@ -49,10 +65,17 @@ export class RunningSection {
 
   /** Filters `count` values in place, from `at` on forwards (`step` 1) or backwards (−1). */
   filter(values: Float64Array, at: number, count: number, step: 1 | -1): void {
-    const { b0, b1, b2, a1, a2 } = this.section;
-    const gain = (b0 + b1 + b2) / (1 + a1 + a2);
+    const { g, damping, mixture } = this.section;
+    const gain = 2 / (1 + g * damping + g * g);
+    const bandToBand = gain - 1;
+    const change = gain * g;
+    const changeToLow = gain * g * g;
+    const ofSignal = mixture[0];
+    // The result needs the means of the states before and after each sample.
+    const ofBand = mixture[1] / 2;
+    const ofLow = mixture[2] / 2;
     const end = at + count * step;
-    let { z1, z2, isFresh } = this;
+    let { band, low, isFresh } = this;
     let i = at;
     while (i !== end) {
       const first = values[i];
@@ -62,22 +85,24 @@ export class RunningSection {
         continue;
       }
       if (isFresh) {
-        z1 = (gain - b0) * first;
-        z2 = (b2 - a2 * gain) * first;
+        band = 0;
+        low = first;
         isFresh = false;
       }
       for (; i !== end; i += step) {
         const x = values[i];
         if (Number.isNaN(x)) break;
-        const y = b0 * x + z1;
-        z1 = b1 * x - a1 * y + z2;
-        z2 = b2 * x - a2 * y;
-        values[i] = y;
+        const distance = x - low;
+        const newBand = bandToBand * band + change * distance;
+        const newLow = low + (change * band + changeToLow * distance);
+        values[i] = ofSignal * x + ofBand * (band + newBand) + ofLow * (low + newLow);
+        band = newBand;
+        low = newLow;
       }
     }
     // What is left of a signal long past would otherwise slow every operation down when it nears the smallest doubles.
-    this.z1 = Math.abs(z1) < 1e-200 ? 0 : z1;
-    this.z2 = Math.abs(z2) < 1e-200 ? 0 : z2;
+    this.band = Math.abs(band) < 1e-200 ? 0 : band;
+    this.low = Math.abs(low) < 1e-200 ? 0 : low;
     this.isFresh = isFresh;
   }
 }

@@ -1,4 +1,4 @@
-import { butterworth, canFilterAt, notch, RunningSection, type Section } from './biquad';
+import { butterworth, canFilterAt, notch, RunningSection, type Section, settlingOf } from './biquad';
 import { type Kernel, type MakeKernel, pointwise } from './kernel';
 import { Samples } from './samples';
 
@@ -32,19 +32,17 @@ export const bandPass: MakeKernel = ([, low, high, order, phase], { samplesPerSe
 export const notchFilter: MakeKernel = ([, frequency, width, phase], { samplesPerSec }) => {
   const [middle, band] = [frequency as number, width as number];
   const canFilter = canFilterAt(middle, samplesPerSec) && canFilterAt(band, samplesPerSec);
-  const design: Design = canFilter
-    ? { sections: notch(middle, band, samplesPerSec), settling: Math.ceil((6.6 * samplesPerSec) / band) }
-    : { sections: [], settling: 0 };
-  return filter([design], phase);
+  return filter([designOf(canFilter ? notch(middle, band, samplesPerSec) : [])], phase);
 };
 
 function designPass(kind: 'low' | 'high', cutoff: number, wantedOrder: number, samplesPerSec: number): Design {
-  if (!canFilterAt(cutoff, samplesPerSec)) return { sections: [], settling: 0, isSilent: kind === 'high' };
+  if (!canFilterAt(cutoff, samplesPerSec)) return { ...designOf([]), isSilent: kind === 'high' };
   const order = Math.min(8, Math.max(2, 2 * Math.ceil(wantedOrder / 2)));
-  return {
-    sections: butterworth(kind, order, cutoff, samplesPerSec),
-    settling: Math.ceil((3.3 * samplesPerSec) / (cutoff * Math.sin(Math.PI / (2 * order)))),
-  };
+  return designOf(butterworth(kind, order, cutoff, samplesPerSec));
+}
+
+function designOf(sections: Section[]): Design {
+  return { sections, settling: sections.length > 0 ? settlingOf(sections) : 0 };
 }
 
 function filter(designs: Design[], phase: string | number | undefined): Kernel {

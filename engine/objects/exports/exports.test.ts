@@ -85,6 +85,19 @@ test('text has a row for each tick, with slower channels where they have samples
   expect(leftovers()).toEqual(['out.txt']);
 });
 
+test('text has exactly the samples of the range, also those that stand between two ticks', async () => {
+  await recordBlock(
+    engine,
+    dataset,
+    [{ value: () => 0 }, { samplesPerTick: 0.4, value: sample => sample }],
+    20,
+    kSetup,
+  );
+  const { file } = await exportTo('out.txt', typeOf('txt'), ['1'], at(0, 2.2), at(0, 7.2));
+  const rows = fs.readFileSync(file, 'utf8').split('\n').slice(4, -1);
+  expect(rows).toEqual(['0.3\t1', '0.4\t', '0.5\t2', '0.6\t', '0.7\t']);
+});
+
 test('numbers in a text are those that were recorded, to the last digit', async () => {
   const values = [16_777_215, 1000.0001220703125, 0.1, -1 / 3, 2e-9].map(Math.fround);
   await recordBlock(engine, dataset, [{ value: sample => values[sample] ?? 0 }], values.length, kSetup);

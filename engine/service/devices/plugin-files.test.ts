@@ -43,7 +43,7 @@ const kCounter = `
     getDeviceModels() { return [model]; }
     sample(input, seconds) {
       if (input === 1 && seconds > 1.5) for (;;);
-      return seconds * (input + 1);
+      return seconds === 0.25 ? 1 / 0 : seconds * (input + 1);
     }
     callFunction(name, json, checkExistsOnly) {
       if (name !== 'reopen') throw new Error('no such function');
@@ -67,8 +67,8 @@ test('the units of a plug-in sample like all others until the plug-in hangs', as
 
   void run.sample(true);
   await engine.clock.advance(1);
-  const value = (id: string) => run.dataset.getSignalValue(QelDataFlags.kQelDataAtTickRate, id, 0, 500);
-  expect([value('0'), value('1')]).toEqual([0.5, 1]);
+  const value = (id: string, tick = 500) => run.dataset.getSignalValue(QelDataFlags.kQelDataAtTickRate, id, 0, tick);
+  expect([value('0'), value('1'), value('0', 250)]).toEqual([0.5, 1, Number.NaN]);
   await engine.clock.advance(1);
   expect(run.events).toEqual(['13', '1', '6', '8', '2', '12', '14']);
   expect(run.dataset.getBlockLengthTicks(0)).toBe(1500);

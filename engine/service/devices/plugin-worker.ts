@@ -75,7 +75,11 @@ function fill({ serial }) {
   const [, input, count] = control;
   const { one, model } = units.get(serial);
   const owner = typeof model.sample === 'function' ? model : one;
-  for (let i = 0; i < count; i++) samples[i] = owner.sample(input, (rate[0] + i) / rate[1]);
+  for (let i = 0; i < count; i++) {
+    samples[i] = owner.sample(input, (rate[0] + i) / rate[1]);
+    // An infinite value is none: a gap.
+    if (!Number.isFinite(samples[i])) samples[i] = NaN;
+  }
 }
 
 parentPort.on('message', message => {

@@ -47,7 +47,10 @@ async function writeRows(block: ExportedBlock, access: SampleAccess, write: Writ
   }
 }
 
-/** A value for each row: the sample that stands at its tick, else a gap. */
+/**
+ * A value for each row: the sample that stands at its tick or behind it before the next, else a gap. Only samples of the range
+ * count, and one that lies before the first row, which is the first whole tick, stands there.
+ */
 function column(
   block: ExportedBlock,
   signal: ExportedBlock['channels'][number]['signal'],
@@ -55,7 +58,8 @@ function column(
   firstRow: number,
   rows: number,
 ): Float32Array {
-  const { first, end } = samplesOf({ ...block, from: firstRow, to: firstRow + rows }, signal);
+  const from = firstRow - block.from < 1 ? block.from : firstRow;
+  const { first, end } = samplesOf({ ...block, from, to: Math.min(block.to, firstRow + rows) }, signal);
   const samples = new Float32Array(end - first);
   readExported(access, signal, first, samples);
   const ticksPerSample = 1 / (signal.samplesPerSec * block.secsPerTick);
@@ -63,7 +67,7 @@ function column(
   const values = new Float32Array(rows).fill(Number.NaN);
   const start = signal.startsAt / block.secsPerTick;
   samples.forEach((value, i) => {
-    values[Math.floor((first + i) * ticksPerSample + start + 1e-6) - firstRow] = value;
+    values[Math.max(0, Math.floor((first + i) * ticksPerSample + start + 1e-6) - firstRow)] = value;
   });
   return values;
 }
