@@ -75,7 +75,8 @@ export class DatasetRegionsGenerator implements RegionProvider {
     void this.rests;
     const lengths = [...this.dataset.blockLengths];
     const rest = this.restUntil - performance.now();
-    if (rest > 0 && hasOnlyGrown(lengths, this.lengths)) {
+    const isGrowing = this.dataset.blocks.at(-1)?.isFilling === true;
+    if (isGrowing && rest > 0 && hasOnlyGrown(lengths, this.lengths)) {
       this.restTimer ??= setTimeout(this.endRest, rest);
       return this.lengths;
     }

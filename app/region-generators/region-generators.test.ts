@@ -92,6 +92,15 @@ test('regions come while the data does', async () => {
   await chart.run.sample(false);
 });
 
+test('thousands of regions may lag behind the data, but not beyond the end of the recording', async () => {
+  list.addGenerator(every(0, 0.001, 0.001));
+  await chart.run.sample(true);
+  await engine.clock.advance(1);
+  await chart.run.sample(false);
+  await engine.settle();
+  expect(places().filter(place => place.startsWith('2'))).toHaveLength(chart.dataset.blockLengths[2]!);
+});
+
 test('regions around the annotations that meet all conditions', () => {
   const { dataset } = chart;
   const annotations = dataset.annotations.unwrap() as StandardAnnotations;

@@ -24,6 +24,16 @@ export class AlignedNode extends SignalNode {
     this.shift = isSame ? 0 : (lead.timing.startsAt - source.timing.startsAt) * source.timing.samplesPerSec;
   }
 
+  /** Positions between samples are not worth finding: with another rate it begins with the block. */
+  override needsFrom(place: number): number {
+    return this.step === 1 && this.shift === 0 ? this.source.needsFrom(place) : 0;
+  }
+
+  override skipTo(place: number): void {
+    super.skipTo(place);
+    this.source.skipTo(place);
+  }
+
   protected make(end: number): void {
     const { source, lead, samples, step, shift } = this;
     lead.supply(end);

@@ -25,6 +25,16 @@ export class KernelNode extends SignalNode {
     this.signals = sources.filter(isNode);
   }
 
+  override needsFrom(place: number): number {
+    const from = this.currentKernel().needsFrom?.(place) ?? 0;
+    return Math.min(from, ...this.signals.map(source => source.needsFrom(from)));
+  }
+
+  override skipTo(place: number): void {
+    super.skipTo(place);
+    for (const source of this.signals) source.skipTo(place);
+  }
+
   protected make(end: number): void {
     const { samples, signals } = this;
     const kernel = this.currentKernel();

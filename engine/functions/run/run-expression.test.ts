@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { butterworth, RunningSection } from '../signals/biquad';
 import { calculations, compute, expectClose, RecordedSignal, readAll, start } from '../testing/recorded-signals';
 
 const gap = Number.NaN;
@@ -84,6 +85,50 @@ it.each([
   ['high-pass that cannot be built', HighPass(at([1, gap, 4]), 4.9), [0, gap, 0]],
 ])('computes: %s', (_what, symbol, wanted) => {
   expectClose(expect, compute(symbol), wanted);
+});
+
+describe('a run that begins in the middle', () => {
+  const length = 300_000;
+  const place = 210_123;
+  const noise = Array.from({ length }, (_, i) => (i % 70_001 < 3 ? gap : Math.fround(40 + Math.sin(i * i) + i / 1e5)));
+  const [a, b] = [new RecordedSignal(noise, 1000).handle, new RecordedSignal(noise.toReversed(), 1000).handle];
+  it.each([
+    ['SmoothSeconds', SmoothSeconds(a, 0.5)],
+    ['Triangular', Smoothing(a, 'Triangular', 101)],
+    ['Savitzky-Golay', Smoothing(a, 'Savitzky-Golay', 201)],
+    ['Median', Smoothing(a, 'Median', 21)],
+    ['Standard deviation', MovingStatistic(a, 'Standard deviation', 0.2)],
+    ['Derivative', Derivative(a, 7)],
+    ['LowPass', LowPass(a, 30, 4)],
+    ['HighPass', HighPass(a, 0.5)],
+    ['BandPass', BandPass(a, 5, 450, 8)],
+    ['Notch', Notch(a, 50, 2)],
+    ['nested', Add(Shift(SmoothSeconds(LowPass(a, 10), 0.1), 0.3), Derivative(HighPass(b, 2), 5))],
+  ])('%s gives the very results of a whole one', (_name, symbol) => {
+    const wanted = compute(symbol).slice(place, place + 9000);
+    const run = start(symbol);
+    expect(run.skipTo(place, 200_000)).toBe(true);
+    expect(readAll(run, 4000).slice(0, 9000)).toEqual(wanted);
+  });
+
+  it('changes nothing of a filter, which would otherwise go through the whole block', () => {
+    const cutoff = 0.5;
+    const filtered = Float64Array.from(noise, value => (Number.isNaN(value) ? 40 : value));
+    const wanted = filtered.slice();
+    for (const section of butterworth('high', 2, cutoff, 1000))
+      new RunningSection(section).filter(wanted, 0, length, 1);
+    const results = compute(HighPass(new RecordedSignal(filtered, 1000).handle, cutoff));
+    const differences = results.map((result, i) => Math.abs(result - Math.fround(wanted[i])));
+    expect(differences.reduce((most, one) => Math.max(most, one))).toBeLessThan(2 ** -22); // the last digit
+  });
+
+  it.each([
+    ['Integral', Integral(a)],
+    ['LowPass, zero phase', LowPass(a, 30, 2, 'Zero phase')],
+    ['CyclicMeasurement', calculations.CyclicMeasurement(a, 'Rate')],
+  ])('is not possible for %s, which needs all samples before', (_name, symbol) => {
+    expect(start(symbol).skipTo(place, 200_000)).toBe(false);
+  });
 });
 
 describe('while the sources grow', () => {

@@ -54,6 +54,20 @@ export class ExpressionRun {
     return this.marks !== undefined;
   }
 
+  /**
+   * Goes on at this result, before any is read, without those before it. What is read is the same to the last digit. False when
+   * more than `most` others would have to be computed for that.
+   */
+  skipTo(place: number, most: number): boolean {
+    const { result, resultReader } = this;
+    const from = result && !this.marks ? result.needsFrom(place) : 0;
+    if (!result || !resultReader || place - from > most) return false;
+    result.skipTo(from);
+    resultReader.from = place;
+    this.position = place;
+    return true;
+  }
+
   /** Fills `into` with the next results, and `marks` with what events are there, and answers how many they are. */
   read(into: Float32Array, marks?: Uint8Array): number {
     const { result, position } = this;

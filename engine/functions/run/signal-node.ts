@@ -45,6 +45,17 @@ export abstract class SignalNode {
     if (this.samples.end < end) this.exhaustedIn = round;
   }
 
+  /** From which sample on the sources must be known for exact results from `place` on. */
+  needsFrom(_place: number): number {
+    return 0;
+  }
+
+  /** Leaves out what comes before, in the sources too. Before anything is supplied. */
+  skipTo(place: number): void {
+    this.samples.first = place;
+    this.samples.end = place;
+  }
+
   protected abstract make(end: number): void;
 
   protected get keepFrom(): number {

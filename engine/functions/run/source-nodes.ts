@@ -6,6 +6,10 @@ export class SourceNode extends SignalNode {
     super(reader);
   }
 
+  override needsFrom(place: number): number {
+    return place;
+  }
+
   protected make(end: number): void {
     const { reader, samples } = this;
     const { isFinished } = reader;

@@ -48,6 +48,9 @@ function partLeft({ g, damping }: Section): number {
   return Math.max(...[fast, slow].map(speed => Math.abs(1 - speed) / (1 + speed)));
 }
 
+/** After so many samples nothing that a double could hold is left of its state. */
+export const memoryOf = (section: Section): number => Math.ceil(-45 / Math.log(partLeft(section)));
+
 /**
  * A section at work on a signal. At the start and behind each gap it takes the state that an endless past of the first value
  * would have left, so that nothing rings.

@@ -1,5 +1,5 @@
 import { timesTime } from '../units';
-import { type MakeKernel, pointwise } from './kernel';
+import type { Kernel, MakeKernel } from './kernel';
 import { MomentsWindow } from './moments-window';
 import { moving } from './smoothing';
 
@@ -28,7 +28,7 @@ export const integral: MakeKernel = ([, reset, interval], { samplesPerSec, unit 
   let sum = 0;
   let previous = Number.NaN;
   let current = 0;
-  return pointwise(([x], from, to, results, at) => {
+  const run: Kernel['run'] = ([x], from, to, results, at) => {
     for (let k = from; k < to; k++) {
       const value = x.data[k - x.first];
       const isNew = Math.floor(k / samplesPerInterval + 1e-9) !== current;
@@ -38,5 +38,6 @@ export const integral: MakeKernel = ([, reset, interval], { samplesPerSec, unit 
       results[at + k - from] = Number.isNaN(value) ? value : sum;
       previous = value;
     }
-  });
+  };
+  return { before: 0, after: 0, run };
 };

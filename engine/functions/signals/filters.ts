@@ -1,5 +1,5 @@
-import { butterworth, canFilterAt, notch, RunningSection, type Section, settlingOf } from './biquad';
-import { type Kernel, type MakeKernel, pointwise } from './kernel';
+import { butterworth, canFilterAt, memoryOf, notch, RunningSection, type Section, settlingOf } from './biquad';
+import { beginningAnew, type Kernel, type MakeKernel, pointwise } from './kernel';
 import { Samples } from './samples';
 
 interface Design {
@@ -56,12 +56,20 @@ function filter(designs: Design[], phase: string | number | undefined): Kernel {
     : causal(sections);
 }
 
+/** So many samples, which have to be kept, are 8 MB. */
+const kLongestMemory = 1_000_000;
+
 function causal(sections: Section[]): Kernel {
-  const running = sections.map(section => new RunningSection(section));
-  return pointwise(([x], from, to, results, at) => {
-    results.set(x.data.subarray(from - x.first, to - x.first), at);
-    for (const section of running) section.filter(results, at, to - from, 1);
-  });
+  const make = (): Kernel => {
+    const running = sections.map(section => new RunningSection(section));
+    const run: Kernel['run'] = ([x], from, to, results, at) => {
+      results.set(x.data.subarray(from - x.first, to - x.first), at);
+      for (const section of running) section.filter(results, at, to - from, 1);
+    };
+    return { before: 0, after: 0, run };
+  };
+  const memory = sections.reduce((sum, section) => sum + memoryOf(section), 0);
+  return memory <= kLongestMemory ? beginningAnew(make, memory) : make();
 }
 
 /** Forwards, then backwards: every delay is taken back. The backward run begins so far ahead that its start does not show. */

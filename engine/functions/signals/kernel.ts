@@ -2,7 +2,7 @@ import type { Samples } from './samples';
 
 /**
  * The arithmetic of one signal function on one block of a recording. It is run over the block from its first sample to its
- * last, in pieces of any length, and gives the same results as in one piece.
+ * last, in pieces of any length, and gives the same results as in one piece. Some may begin later, where only a part is wanted.
  */
 export interface Kernel {
   /** How many samples of the sources in front of a result's own, and behind it, take part in it. */
@@ -13,6 +13,11 @@ export interface Kernel {
    * and up to `to + after` unless the block ends earlier.
    */
   run(sources: readonly Samples[], from: number, to: number, results: Float64Array, at: number): void;
+  /**
+   * From which sample on the sources must be run over for the very results from `place` on that a run over the whole block
+   * gives. Without it, from the first one.
+   */
+  needsFrom?(place: number): number;
 }
 
 /** The arguments of a call by their places; undefined where a signal stands and for automatic values. */
@@ -33,7 +38,40 @@ export function halfWindow(seconds: number, samplesPerSec: number): number {
 
 /** A result that needs only the samples at its own place. */
 export function pointwise(run: Kernel['run']): Kernel {
-  return { before: 0, after: 0, run };
+  return { before: 0, after: 0, run, needsFrom: place => place };
+}
+
+const kLeastStretch = 65_536;
+
+/**
+ * A function whose memory reaches back a limited time, made so that its results are the same to the last digit wherever a run
+ * begins: at fixed places it begins anew, after a run over the last `memory` samples, which leave no trace of older ones.
+ */
+export function beginningAnew(make: () => Kernel, memory = 0): Kernel {
+  let kernel = make();
+  const { after } = kernel;
+  const before = Math.max(kernel.before, memory);
+  const stretch = Math.max(kLeastStretch, 8 * before);
+  const runTo = (sources: readonly Samples[], from: number, to: number, results: Float64Array, at: number) => {
+    if (from > 0 && from % stretch === 0) {
+      kernel = make();
+      const first = Math.max(from - memory, ...sources.map(source => source.first));
+      if (first < from) kernel.run(sources, first, from, new Float64Array(from - first), 0);
+    }
+    kernel.run(sources, from, to, results, at);
+  };
+  return {
+    before,
+    after,
+    run(sources, from, to, results, at) {
+      for (let k = from; k < to; ) {
+        const end = Math.min(to, (Math.floor(k / stretch) + 1) * stretch);
+        runTo(sources, k, end, results, at + k - from);
+        k = end;
+      }
+    },
+    needsFrom: place => Math.max(0, Math.floor(place / stretch) * stretch - before),
+  };
 }
 
 /**

@@ -2,10 +2,15 @@ import { add, clip, divide, mathFunction, multiply, rectify, scale, subtract, to
 import { derivative, integral } from './change-over-time';
 import { bandPass, highPass, lowPass, notchFilter } from './filters';
 import { arithmetic } from './formula';
-import type { MakeKernel } from './kernel';
+import { beginningAnew, type MakeKernel } from './kernel';
 import { movingStatistic } from './moving-statistics';
 import { smoothing, smoothSeconds } from './smoothing';
 import { eventRate, shift } from './timing';
+
+const anew =
+  (make: MakeKernel): MakeKernel =>
+  (values, context) =>
+    beginningAnew(() => make(values, context));
 
 /** The arithmetic behind each function whose result follows from the samples around it. */
 export const kKernels: Readonly<Record<string, MakeKernel>> = {
@@ -19,15 +24,15 @@ export const kKernels: Readonly<Record<string, MakeKernel>> = {
   Clip: clip,
   MathFunction: mathFunction,
   FToShort: toShort,
-  SmoothSeconds: smoothSeconds,
-  Smoothing: smoothing,
+  SmoothSeconds: anew(smoothSeconds),
+  Smoothing: anew(smoothing),
   LowPass: lowPass,
   HighPass: highPass,
   BandPass: bandPass,
   Notch: notchFilter,
-  Derivative: derivative,
+  Derivative: anew(derivative),
   Integral: integral,
-  MovingStatistic: movingStatistic,
+  MovingStatistic: anew(movingStatistic),
   EventRate: eventRate,
   Shift: shift,
 };

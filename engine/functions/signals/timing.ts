@@ -7,6 +7,7 @@ export const shift: MakeKernel = ([, seconds], { samplesPerSec }) => {
   return {
     before: Math.max(0, later),
     after: Math.max(0, -later),
+    needsFrom: place => Math.max(0, place - Math.max(0, later)),
     run([x], from, to, results, at) {
       const begin = Math.min(to, Math.max(from, x.first + later));
       const end = Math.max(begin, Math.min(to, x.end + later));

@@ -458,5 +458,6 @@ function listen(): void {
       if (store < 0) connection.post(kOpenMemory, { store });
       dataset.sendUnitsToCome();
     }
+    for (const dataset of all) dataset.rangeCalculations.serviceReplaced();
   });
 }

@@ -1,4 +1,6 @@
+import { findRangeClass } from 'engine/functions/ranges/calculate-range';
 import {
+  kCalculatedStore,
   kCalculateRanges,
   kCancelRanges,
   type RangeAnswer,
@@ -55,7 +57,10 @@ function send(): void {
   let message: Sent[] = [];
   for (const asker of askers) {
     const some = takeFrom(asker);
-    // Those of one asker stay together: others may take much longer.
+    if (some.some(({ question }) => mayTakeLong(question))) {
+      post(some);
+      continue;
+    }
     if (message.length + some.length > kMostOnTheirWay) {
       post(message);
       message = [];
@@ -65,20 +70,31 @@ function send(): void {
   post(message);
 }
 
-interface Sent extends Asked {
+/** What would keep the answers of others waiting: signals that are still being computed, and cycles, for which a whole block is read. */
+const mayTakeLong = ({ className, parts }: RangeQuestion): boolean =>
+  findRangeClass(className).groupName === 'Cyclic Measurements' ||
+  parts.some(({ signal }) => signal.piece?.store === kCalculatedStore);
+
+interface Sent {
   asker: object;
-  id: number;
+  question: RangeQuestion;
+  answer: Asked['answer'];
 }
 
 function takeFrom(asker: object): Sent[] {
   const line = lines.get(asker);
   if (!line) return [];
   const some: Sent[] = [];
-  for (const [id, asked] of line.waiting) {
+  for (const [id, { makeQuestion, answer }] of line.waiting) {
     if (line.onTheirWay === kMostOnTheirWay) break;
     line.waiting.delete(id);
-    line.onTheirWay++;
-    some.push({ ...asked, asker, id });
+    try {
+      some.push({ asker, question: { ...makeQuestion(), id }, answer });
+      line.onTheirWay++;
+    } catch (error) {
+      // The others are asked all the same.
+      turns.add(() => answer(failed((error as Error).message)));
+    }
   }
   if (line.onTheirWay === 0) lines.delete(asker);
   return some;
@@ -86,7 +102,7 @@ function takeFrom(asker: object): Sent[] {
 
 function post(some: readonly Sent[]): void {
   if (some.length === 0) return;
-  const questions = some.map(({ id, makeQuestion }) => ({ ...makeQuestion(), id }));
+  const questions = some.map(({ question }) => question);
   getConnection().request(kCalculateRanges, questions, (error, answers) => {
     some.forEach(({ asker, answer }, i) => {
       turns.add(() => answer(answers?.[i] ?? failed(error?.message ?? 'The engine did not answer.')));

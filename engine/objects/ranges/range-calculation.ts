@@ -188,10 +188,18 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   private notify(reason: number): void {
     if (this.reasons === 0) turns.add(() => this.tellReasons());
     this.reasons |= reason;
-    for (const request of this.queued) {
-      request.cancel();
-      this.ask(request);
-    }
+    for (const request of this.queued) this.askAgain(request);
+  }
+
+  /** What was on its way went down with the former service. */
+  serviceReplaced(): void {
+    for (const request of this.queued) this.askAgain(request);
+    if (this.selected) this.askAgain(this.selected);
+  }
+
+  private askAgain(request: Request): void {
+    request.cancel();
+    this.ask(request);
   }
 
   private tellReasons(): void {
@@ -223,16 +231,20 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
       return;
     }
     const { dataset, kind, cycles, usesDelta } = this;
+    const findFilling = () => (dataset.fillingBlock ? dataset.blocks.blocks.length - 1 : -1);
     let filling = -1;
     const makeQuestion = () => {
-      if (dataset.fillingBlock) filling = dataset.blocks.blocks.length - 1;
+      filling = findFilling();
       return makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta);
     };
     let isWanted = true;
     const cancel = askRange(this, makeQuestion, answer => {
       if (!isWanted) return;
-      if (filling >= 0 && touches(request.range, filling)) this.isIncomplete = true;
+      const isIncomplete = filling >= 0 && touches(request.range, filling);
+      this.isIncomplete ||= isIncomplete;
       this.finish(request, answer);
+      // Its last samples came while the answer was on its way.
+      if (isIncomplete && findFilling() !== filling && !this.isReleased) this.grown(filling, 0, true);
     });
     request.cancel = () => {
       if (isWanted) cancel();

@@ -66,6 +66,20 @@ async function takeTold(): Promise<unknown[][]> {
   return told.splice(0);
 }
 
+/** Makes the channel c1, or changes it. */
+const scale = (factor: number) =>
+  new Promise(done =>
+    dataset.applySignalCalculation(
+      `class A { constructor() { this.name = 'A'; this.inputs = []; }
+        apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
+      new A;`,
+      new CalculationsSysImpl(),
+      [dataset.getCalculationsSys().createCalcSource('0')],
+      new Map([['Out', { id: 'c1', _userName: '', _calcName: '' }]]),
+      (error, applied) => done(error ?? applied),
+    ),
+  );
+
 function useMillivolts(): void {
   const unit = new UnitSysImpl();
   unit.setUnitsName('V', UnitPrefix.kMilli, true);
@@ -135,6 +149,29 @@ test('thousands of questions of a table leave room for what is asked after them'
   expect(answers.map(answer => answer.at(-1))).toEqual(Array.from({ length: 2000 }, (_, i) => i));
 });
 
+test('questions that went down with the service are answered by the next one, each once', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  await engine.clock.advance(1);
+  const [table, selection] = [make(kTable, 'Maximum'), make(kSelection, 'Maximum')];
+  for (let i = 0; i < 200; i++) table.queueSetRange(0, 0, 0, 10, i);
+  selection.setRange(0, 0, 0, 11);
+  await new Promise(setImmediate);
+  engine.service.die();
+  const answers = (await takeTold()).filter(([result]) => result !== 'working');
+  expect(answers.filter(answer => answer.length === 5).map(answer => [answer[0], answer[4]])).toEqual(
+    Array.from({ length: 200 }, (_, i) => [9, i]),
+  );
+  expect(answers.filter(answer => answer.length !== 5).map(([result]) => result)).toEqual([10, 10]);
+});
+
+test('what is asked about recorded samples does not wait for signals that are still being computed', async () => {
+  await recordBlock(engine, dataset, kRamp, 1_000_000);
+  await scale(2);
+  make(kTable, 'Maximum', { id: 'c1' }).queueSetRange(0, 0, 0, 11, 'computed');
+  make(kTable, 'Maximum').queueSetRange(0, 0, 0, 11, 'recorded');
+  expect((await takeTold()).map(answer => answer.at(-1))).toEqual(['recorded', 'computed']);
+});
+
 test('results are relative to the delta reference of their channel, where the class and the caller want it', async () => {
   await recordBlock(engine, dataset, kRamp, 100);
   const calculations = [
@@ -185,18 +222,6 @@ test('a channel that is calculated later is waited for, and a change of its calc
   const calculation = make(kSelection, 'Mean', { id: 'c1' });
   calculation.setRange(0, 0, 0, 3);
   expect((await takeTold()).at(-1)).toEqual(['The signal does not exist yet.']);
-  const scale = (factor: number) =>
-    new Promise(done =>
-      dataset.applySignalCalculation(
-        `class A { constructor() { this.name = 'A'; this.inputs = []; }
-          apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
-        new A;`,
-        new CalculationsSysImpl(),
-        [dataset.getCalculationsSys().createCalcSource('0')],
-        new Map([['Out', { id: 'c1', _userName: '', _calcName: '' }]]),
-        (error, applied) => done(error ?? applied),
-      ),
-    );
   await scale(2);
   expect(await takeTold()).toEqual([['working', Reason.kRangeCalcChangedChannel]]);
   // Asked before the first value is there.

@@ -21,6 +21,10 @@ export class RangeCalculations {
     for (const calculation of this.all) calculation.channelsChanged();
   }
 
+  serviceReplaced(): void {
+    for (const calculation of this.all) calculation.serviceReplaced();
+  }
+
   grown(block: number, seconds: number, isEnded: boolean): void {
     for (const calculation of this.all) calculation.grown(block, seconds, isEnded);
   }

@@ -6,6 +6,7 @@ import {
   type SeriesState,
 } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { CalculatedHolder } from '../samples/pieces';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
@@ -22,8 +23,18 @@ const kMostAtOnce = 131_072;
 /** The page hears of finished blocks no more often than this. */
 const kTellEvery = 500;
 
+/** Parts of a series that are worked out ahead: a view at its worst zoom needs nine. Those of places left behind make room. */
+const kMostAhead = 12;
+
+interface PartAhead {
+  /** Until it is there, and when it cannot be had. */
+  items: Float32Array | undefined;
+  cancel: () => void;
+}
+
 interface Job {
   series: number;
+  expression: Expression;
   results: ComputedSeries;
   signals: Record<string, DescribedSignal>;
   lane: Lane;
@@ -33,11 +44,14 @@ interface Job {
   /** There may be more to compute than the last step saw. */
   mayAdvance: boolean;
   waiting: (() => void)[];
+  /** By level and position. */
+  ahead: Map<string, PartAhead>;
 }
 
 /**
  * Computes calculated channels, a series for each block: in steps, while others wait their turn, and further whenever a
- * source grows. One that fails ends with the samples that it has; the others go on.
+ * source grows. One that fails ends with the samples that it has; the others go on. What somebody looks at comes first where
+ * it can be computed by itself.
  */
 export class SeriesJobs implements CalculatedHolder {
   readonly shifted = new ShiftedLevelsMaker(undefined);
@@ -71,7 +85,10 @@ export class SeriesJobs implements CalculatedHolder {
   start(series: number, expression: Expression, signals: Record<string, DescribedSignal>, isLive: boolean): void {
     const lane = isLive ? this.pool.liveLane : this.pool.freestLane;
     const results = new ComputedSeries(this.scratch);
-    const job: Job = { series, results, signals, lane, isLive, isBusy: false, mayAdvance: true, waiting: [] };
+    const job: Job = {
+      ...{ series, expression, results, signals, lane, isLive },
+      ...{ isBusy: false, mayAdvance: true, waiting: [], ahead: new Map() },
+    };
     this.jobs.set(series, job);
     this.setBusy(job, true);
     for (const key of sourcesOf(job)) {
@@ -104,6 +121,7 @@ export class SeriesJobs implements CalculatedHolder {
       const ignore = () => {};
       job.lane.add({ urgency: Urgency.kLive, work: () => ({ kind: 'drop', series }), done: ignore, failed: ignore });
     }
+    dropAhead(job);
     job.results.drop();
     this.settle(job);
   }
@@ -132,6 +150,50 @@ export class SeriesJobs implements CalculatedHolder {
     const job = this.jobs.get(series);
     if (!job || this.isIdle(job)) return Promise.resolve();
     return new Promise(resolve => job.waiting.push(resolve));
+  }
+
+  /**
+   * Somebody looks at a place that the computation has not reached yet. Where results follow from the samples near them, they
+   * are computed at once, and the page hears of it as of other new results.
+   */
+  itemsAhead(series: number, level: Level, first: number, count: number): Float32Array | undefined {
+    const job = this.jobs.get(series);
+    if (!job || job.isLive || job.results.isFinished || level === 8000) return undefined;
+    if ((first + count) * level <= job.results.samples) return undefined;
+    const position = Math.floor(first / kItemsPerChunk[level]);
+    const part = job.ahead.get(`${level}:${position}`) ?? this.beginAhead(job, level, position);
+    const start = first - position * kItemsPerChunk[level];
+    return part?.items?.subarray(start, start + count);
+  }
+
+  private beginAhead(job: Job, level: Level, position: number): PartAhead | undefined {
+    const known = this.knownTo(job);
+    if (Object.values(known).some(({ isFinished }) => !isFinished)) return undefined;
+    const key = `${level}:${position}`;
+    const { expression, signals, ahead } = job;
+    const samples = kItemsPerChunk[level] * level;
+    const place = { known, level, from: position * samples, to: (position + 1) * samples };
+    const part: PartAhead = { items: undefined, cancel: () => {} };
+    ahead.set(key, part);
+    part.cancel = this.pool.freestLane.add({
+      urgency: Urgency.kAsked,
+      work: () => ({ kind: 'part', expression, signals, ...place }),
+      done: ({ samples: items }) => {
+        if (!items || ahead.get(key) !== part) return;
+        part.items = items;
+        this.untold.add(job);
+        this.tellSoon();
+      },
+      // Its turn comes with all others.
+      failed: () => {},
+    });
+    // What was looked at before is not waited for any more.
+    const [oldest] = ahead.keys();
+    if (ahead.size > kMostAhead && oldest !== undefined) {
+      ahead.get(oldest)?.cancel();
+      ahead.delete(oldest);
+    }
+    return part;
   }
 
   private mayGoOn(job: Job): void {
@@ -168,6 +230,7 @@ export class SeriesJobs implements CalculatedHolder {
       return;
     }
     if (samples.length >= kMostAtOnce) job.mayAdvance = true;
+    if (isFinished) dropAhead(job);
     if (samples.length > 0 || isFinished) this.changed(job);
     this.advance(job);
     this.tellSoon();
@@ -177,6 +240,7 @@ export class SeriesJobs implements CalculatedHolder {
   private fail(job: Job, error: Error): void {
     this.setBusy(job, false);
     if (!this.jobs.has(job.series) || job.results.isFinished) return;
+    dropAhead(job);
     this.service.log(`A calculation ended at sample ${job.results.samples}: ${error.message}`);
     try {
       job.results.finish();
@@ -246,6 +310,11 @@ export class SeriesJobs implements CalculatedHolder {
       if (this.isIdle(reader)) this.settle(reader);
     }
   }
+}
+
+function dropAhead({ ahead }: Job): void {
+  for (const { cancel } of ahead.values()) cancel();
+  ahead.clear();
 }
 
 function sourcesOf({ signals }: Job): string[] {

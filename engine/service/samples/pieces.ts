@@ -1,5 +1,6 @@
 import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { Level } from 'engine/samples/levels';
 import { SamplePiece } from 'engine/samples/sample-piece';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { ShiftedLevelsMaker } from './shifted-levels';
@@ -11,6 +12,8 @@ export interface SampleHolder {
   /** Names a series among those of this holder. */
   seriesId(block: number, place: number): number;
   readonly shifted: ShiftedLevelsMaker;
+  /** Items that are known although the source has not come so far. */
+  itemsAhead?(series: number, level: Level, first: number, count: number): Float32Array | undefined;
 }
 
 export interface CalculatedHolder extends SampleHolder {

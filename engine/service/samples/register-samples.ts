@@ -17,8 +17,13 @@ import type { Stores } from './stores';
 export function registerSamples(service: Service, stores: Stores, pieces: Pieces): void {
   service.answer(kReadItems, ({ reads }) => {
     const found = reads.map(({ piece: ref }) => pieces.find(ref));
-    const counts = reads.map(({ level, first, count }, i) =>
-      Math.max(0, Math.min(count, (found[i]?.piece.itemCount(level) ?? 0) - first)),
+    const ahead = reads.map(({ level, first, count }, i) => {
+      const channel = found[i];
+      return channel?.holder.itemsAhead?.(channel.series, level, first, count);
+    });
+    const counts = reads.map(
+      ({ level, first, count }, i) =>
+        ahead[i]?.length ?? Math.max(0, Math.min(count, (found[i]?.piece.itemCount(level) ?? 0) - first)),
     );
     const items = new Float32Array(counts.reduce((sum, count) => sum + count, 0));
     let offset = 0;
@@ -27,6 +32,12 @@ export function registerSamples(service: Service, stores: Stores, pieces: Pieces
       // A monitored block that has just ended.
       if (!channel) return true;
       const count = counts[i] as number;
+      const known = ahead[i];
+      if (known) {
+        items.set(known, offset);
+        offset += count;
+        return false;
+      }
       const read = channel.piece.read(level, first, count, items.subarray(offset, offset + count));
       offset += count;
       if (!read.isExact) makeExact(channel, ref);

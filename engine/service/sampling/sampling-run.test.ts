@@ -2,7 +2,14 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { simulation } from 'engine/objects/devices/simulation';
 import { ProjectSysImpl } from 'engine/objects/project/project';
-import { AlertTypes, InputHWType, RecordMode, SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
+import {
+  AlertTypes,
+  InputHWType,
+  RecordMode,
+  SamplingRecordFlags,
+  SysEventType,
+  SysTimeMode,
+} from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
@@ -58,6 +65,21 @@ test('a run tells its events in order, and each handler finds the state at its e
       SamplingRecordFlags.kFirstRecordedRecordInSamplingSession,
     blockIndex: 0,
   });
+});
+
+test('a date that is set back while recording takes no block back before the end of the one before', async () => {
+  const date = (block: number, tick: number) =>
+    run.dataset.QelPositionToSeconds(block, tick, SysTimeMode.kTimeOfDay | SysTimeMode.kAsUTC);
+  await start();
+  engine.clock.setUtc(engine.clock.utc() - 3_600_000);
+  simulation.startNewBlock(run.id);
+  await engine.clock.advance(1);
+  engine.clock.setUtc(engine.clock.utc() + 7_200_000);
+  simulation.startNewBlock(run.id);
+  await engine.clock.advance(1);
+  await stop();
+  expect(date(1, 0)).toBeCloseTo(date(0, run.dataset.getBlockLengthTicks(0)), 3);
+  expect(date(2, 0)).toBeCloseTo(engine.clock.utc() / 1000 - 1, 1);
 });
 
 test('a page that is slow to prepare the devices samples all the same', async () => {

@@ -42,6 +42,8 @@ export class SamplingRun {
   private startedAt = 0;
   /** Ticks of the run before the present block, and those written so far. */
   private blockStart = 0;
+  /** When the present block began, or the former one ended. */
+  private blockUtc = Number.NEGATIVE_INFINITY;
   private writtenTicks = 0;
   private nextFlags = SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling;
   private hasSampled = false;
@@ -289,7 +291,10 @@ export class SamplingRun {
 
   private beginBlock(): BlockWriter {
     const { clock } = this.service;
-    const startUtc = clock.utc() - clock.now() + this.startedAt + (1000 * this.blockStart) / this.plan.samplesPerSec;
+    const date = clock.utc() - clock.now() + this.startedAt + (1000 * this.blockStart) / this.plan.samplesPerSec;
+    // However far the computer's date is set back meanwhile, no block begins before the end of the one before.
+    const startUtc = Math.max(date, this.blockUtc);
+    this.blockUtc = startUtc;
     const isMonitored = this.recordMode === RecordMode.kMonitor;
     let flags = this.nextFlags | (isMonitored ? SamplingRecordFlags.kOnlineMonitorMode : 0);
     if (!isMonitored && !this.hasRecorded) flags |= SamplingRecordFlags.kFirstRecordedRecordInSamplingSession;
@@ -313,6 +318,7 @@ export class SamplingRun {
     const { writer } = this;
     if (!writer) return;
     this.writer = undefined;
+    this.blockUtc += (1000 * (this.writtenTicks - this.blockStart)) / this.plan.samplesPerSec;
     this.blockStart = this.writtenTicks;
     for (const feed of this.feeds) feed.beginBlock(this.blockStart);
     writer.end();

@@ -1,6 +1,7 @@
 import type { Expression } from 'engine/functions/calls/expression';
 import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { Level } from 'engine/samples/levels';
 import type { Moments } from 'engine/samples/moments';
 import type { Marks } from '../calculations/computed-series';
 import type { ExportJob } from '../exports/run-export';
@@ -17,8 +18,23 @@ export type Work =
   /** Computes what follows from the samples known by now, but no more than `most` results. */
   | { kind: 'advance'; series: number; known: Record<string, Known>; most: number }
   | { kind: 'drop'; series: number }
+  /** Computes the results `from … to)` in the middle of a finished block, as items of a level. */
+  | ({ kind: 'part'; expression: Expression; signals: Record<string, DescribedSignal> } & PartPlace)
   | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined }
   | { kind: 'export'; job: ExportJob };
+
+interface PartPlace {
+  known: Record<string, Known>;
+  level: Level;
+  /** Where a bin of the level begins. */
+  from: number;
+  to: number;
+}
+
+export interface Part {
+  /** Items; undefined when too much would have to be computed before them. */
+  samples: Float32Array | undefined;
+}
 
 export interface Advanced {
   samples: Float32Array;
@@ -32,6 +48,7 @@ export interface Done {
   start: undefined;
   advance: Advanced;
   drop: undefined;
+  part: Part;
   range: RangeAnswer;
   /** The text, unless it went into a file. */
   export: string;

@@ -3,11 +3,14 @@ import { calculateRange } from 'engine/functions/ranges/calculate-range';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
 import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import { LevelBuilder } from 'engine/samples/level-builder';
 import type { Marks } from '../calculations/computed-series';
 import { runExport } from '../exports/run-export';
 import { PieceReader } from './piece-reader';
 import type { Advanced, Done, Known, SampleAccess, Work } from './work';
 
+/** A moment's work, with which a part in the middle of a block may begin. */
+const kMostBeforePart = 4_000_000;
 /** Cycles of so many blocks are kept, since all ranges of a table use the same ones. */
 const kKeptCycles = 64;
 
@@ -42,6 +45,8 @@ export class WorkerCore {
       case 'drop':
         this.running.delete(work.series);
         return undefined;
+      case 'part':
+        return { samples: this.part(work) };
       case 'range':
         return this.range(work.question, work.known, work.knownDelta);
       case 'export':
@@ -67,6 +72,27 @@ export class WorkerCore {
     }
     if (run.isFinished) this.running.delete(series);
     return { samples: joined(pieces), marks: marks?.collected(), isFinished: run.isFinished };
+  }
+
+  private part(work: Work & { kind: 'part' }): Float32Array | undefined {
+    const { expression, signals, known, level, from, to } = work;
+    const run = new ExpressionRun(expression, {
+      signal: id => {
+        const signal = signals[id];
+        return signal && new PieceReader(signal, this.access, known[id]);
+      },
+    });
+    if (!run.skipTo(from, kMostBeforePart)) return undefined;
+    const pieces: Float32Array[] = [];
+    const builder = new LevelBuilder((made, _position, items) => made === level && pieces.push(items));
+    const samples = new Float32Array(kSamplesAtOnce);
+    while (builder.samples < to - from) {
+      const count = run.read(samples.subarray(0, to - from - builder.samples));
+      if (count === 0) break;
+      builder.append(samples.subarray(0, count));
+    }
+    builder.finish();
+    return joined(pieces);
   }
 
   private range(question: RangeQuestion, known: readonly Known[], knownDelta: Known | undefined): RangeAnswer {
