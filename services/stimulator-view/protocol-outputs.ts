@@ -188,13 +188,19 @@ export class StimulatorProtocolOutputs {
 
   addOutputProxy(output: OutputProxyInfo): void {
     if (this.hasOutput(output)) return;
-    this.setOutputs([...this.outputs, this.createOutputProxy(output)]);
+    this.changeOutputs([...this.outputs, this.createOutputProxy(output)]);
     this.callbacks.onAddedOutput(output);
   }
   removeOutput(output: OutputId): void {
     if (!this.hasOutput(output)) return;
-    this.setOutputs(this.outputs.filter(own => !outputIdsAreEqual(own, output)));
+    this.changeOutputs(this.outputs.filter(own => !outputIdsAreEqual(own, output)));
     this.callbacks.onRemovedOutput(output);
+  }
+  /** The others may have another range then, and the hardware cannot take it while it plays. */
+  private changeOutputs(outputs: readonly OutputProxy[]): void {
+    const { activeOutputRange: before, isStimulating } = this;
+    this.setOutputs(outputs);
+    if (isStimulating && !rangesAreEqual(before, this.activeOutputRange)) this.stopStimulus();
   }
   /** Those whose device is gone from the recording. */
   removeOrphanedOutputProxies(): void {
@@ -274,33 +280,32 @@ export class StimulatorProtocolOutputs {
 
   // Range and mode
 
-  /** Fails, and nothing has changed, when the hardware is busy. */
   async setOutputRange(range: OutputRange | undefined): Promise<void> {
     const { selectedOutputRange: former } = this;
-    this.setSelectedRange(range);
-    this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
-    try {
-      await this.synchroniseWithDevices();
-    } catch (error) {
-      this.setSelectedRange(former);
-      this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
-      throw error;
-    }
+    this.changeSettings(
+      () => this.setSelectedRange(range),
+      () => this.setSelectedRange(former),
+    );
+    await this.synchroniseWithDevices();
   }
-  /** Fails, and nothing has changed, when the hardware is busy. */
   setSelectedOutputMode(mode: OutputMode): void {
     const { selectedOutputMode: former } = this;
-    const waveform = this.protocol.getWaveform();
-    this.chooseMode(mode);
+    this.changeSettings(
+      () => this.chooseMode(mode),
+      () => this.chooseMode(former),
+    );
+    void this.protocol.getWaveform().apply();
+  }
+  /** Fails, and nothing has changed, when the hardware is busy: outputs must not get numbers for a range that they do not have. */
+  private changeSettings(change: () => void, takeBack: () => void): void {
+    change();
     try {
       this.applySettings();
     } catch (error) {
-      this.chooseMode(former);
+      takeBack();
       throw error;
     }
-    // The numbers that the outputs have are still in the other unit.
-    waveform.updateWaveformWithOutputCapabilities();
-    void waveform.apply();
+    this.protocol.getWaveform().updateWaveformWithOutputCapabilities();
   }
   /** For a protocol that is being read. */
   @action chooseMode(mode: OutputMode): void {
@@ -416,7 +421,8 @@ export class StimulatorProtocolOutputs {
     }
     this.addOutputProxy(info);
     try {
-      if (this.hasConnectedOutput(info)) await this.synchroniseWithDevices();
+      // Also with one that is not there, the others may have another range, and other values in it.
+      if (this.connectedOutputProxies.length > 0) await this.synchroniseWithDevices();
     } catch (error) {
       const { modelName } = info.lastUsedPhysicalOutputDescriptor;
       this.refreshAfterFailure('Could not add output to protocol', error, modelName, info.outputIndex);

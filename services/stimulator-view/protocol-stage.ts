@@ -16,6 +16,7 @@ import {
   type StoredWaveformParameter,
   WaveformParameter,
 } from './waveform-parameter';
+import type { ParameterValues } from './waveform-parameter-actions';
 
 /** Stored: never change a number. */
 export enum ProtocolStageVersions {
@@ -77,7 +78,8 @@ export class ProtocolStage implements WaveformProvider {
   @observableRef accessor unloadedWaveformSettings: StoredProtocolStage['waveformSettings'] = {};
   readonly storeAllOtherWaveformValues: StoreAllOperation = {
     doDry: () => this.parametersToStore.map(({ name }) => name),
-    do: () => this.storeAllWaveformValues(),
+    getValues: () => valuesToStore(this.activeWaveformSettings),
+    do: values => storeValues(this.activeWaveformSettings, values),
     undo: names => this.undoStoreAllWaveformValues(names),
   };
 
@@ -160,10 +162,14 @@ export class ProtocolStage implements WaveformProvider {
    */
   get playedHeight(): number | undefined {
     if (!this.links.outputState.isStimulating) return undefined;
-    const heights = [...(this.activeWaveformSettings?.values() ?? [])].filter(({ isHeight }) => isHeight);
+    // One with an error is not what is played.
+    const heights = [...(this.activeWaveformSettings?.values() ?? [])].filter(
+      ({ isHeight, error }) => isHeight && !error,
+    );
     return Math.max(0, ...heights.map(({ calculationGraphValue }) => Math.abs(calculationGraphValue)));
   }
-  limitHeights(most = Number.POSITIVE_INFINITY): void {
+  limitHeights(most?: number): void {
+    if (most === undefined) return;
     for (const parameter of this.activeWaveformSettings?.values() ?? []) parameter.limitHeight(most);
   }
 
@@ -223,7 +229,8 @@ export class ProtocolStage implements WaveformProvider {
     // Of the parameter's own waveform: a variable changes it also while another one is selected.
     const storeAll: StoreAllOperation = {
       doDry: () => unsetParameters(settings).map(parameter => parameter.name),
-      do: () => storeValues(settings),
+      getValues: () => valuesToStore(settings),
+      do: values => storeValues(settings, values),
       undo: names => resetValues(settings, names),
     };
     return {
@@ -283,8 +290,19 @@ export class ProtocolStage implements WaveformProvider {
 const unsetParameters = (settings: WaveformSettings | undefined): WaveformParameter[] =>
   [...(settings?.values() ?? [])].filter(({ userValueIsSet }) => !userValueIsSet);
 
-function storeValues(settings: WaveformSettings | undefined): void {
-  for (const parameter of unsetParameters(settings)) parameter.setRawValue(parameter.calculationGraphValue, false);
+const valuesToStore = (settings: WaveformSettings | undefined): ParameterValues =>
+  Object.fromEntries(
+    unsetParameters(settings).map(({ name, calculationGraphValue: value, calculationGraphUnit: units }) => [
+      name,
+      { value, units },
+    ]),
+  );
+
+function storeValues(settings: WaveformSettings | undefined, values = valuesToStore(settings)): void {
+  for (const parameter of unsetParameters(settings)) {
+    const stored = values[parameter.name];
+    if (stored) parameter.setRawValue(stored.value, {}, stored.units);
+  }
 }
 
 function resetValues(settings: WaveformSettings | undefined, names: readonly string[]): void {

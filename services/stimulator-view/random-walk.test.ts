@@ -13,6 +13,9 @@ const kVoltsPerAmpere = 1000;
 /** An output drives them with 10 V at most. */
 const kMostAmperes = 10 / kVoltsPerAmpere;
 
+/** Of a device that the recording does not have. */
+const kAbsent = 9;
+
 let here: TestStimulator;
 afterEach(async () => {
   await here.recording.setSampling(false);
@@ -90,6 +93,15 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('walk %d', async seed => {
       canChangeHardware() && one.supportedModes.length > 1 && one.uaSetOutputMode(pick(Object.values(OutputMode))),
     range: one => canChangeHardware() && one.uaSetOutputRange(pick(one.compatibleOutputRanges)),
     tie: one => canChangeHardware() && one.canTieOutput(outputs[0]!).possible && one.uaTieOutput(outputs[0]!),
+    absent: async one => {
+      const own = one.allOutputProxies.find(({ deviceProxyId }) => deviceProxyId.indexInClass === kAbsent);
+      if (own) return one.uaUntieOutputs([own]);
+      const output = structuredClone(outputs[1]!);
+      output.deviceProxyId.indexInClass = kAbsent;
+      output.lastUsedPhysicalOutputDescriptor.outputRanges.splice(below(2), 1);
+      return one.protocolOutputs.tieOutput(output);
+    },
+    restartAll: () => recording.isSampling && model.devices.restartStimulus(),
     undo: () => history.undo(),
     redo: () => history.redo(),
   };

@@ -211,12 +211,12 @@ export class StimulatorDevices {
     this.updateAnyProtocolsAreStimulating();
   }
   /** Of protocols that can be played as they are shown. */
-  private outputsToStart(): OutputProxy[] {
-    for (const { protocolOutputs } of this.activeProtocols) protocolOutputs.catchUp();
-    for (const { startRefusal, outputActiveWaveformCompatibilityWarning: shown } of this.activeProtocols) {
+  private outputsToStart(protocols = this.activeProtocols): OutputProxy[] {
+    for (const { protocolOutputs } of protocols) protocolOutputs.catchUp();
+    for (const { startRefusal, outputActiveWaveformCompatibilityWarning: shown } of protocols) {
       if (startRefusal && startRefusal !== shown) this.reportError(startRefusal);
     }
-    return activeOutputsOf(this.protocols.filter(({ startRefusal }) => !startRefusal));
+    return activeOutputsOf(protocols.filter(({ startRefusal }) => !startRefusal));
   }
   stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
     this.waveformChanges.stop(outputs);
@@ -224,8 +224,11 @@ export class StimulatorDevices {
     this.updateAnyProtocolsAreStimulating();
   }
   restartStimulus(outputs?: readonly OutputProxy[]): void {
-    const stimulating = this.protocols.filter(({ isStimulating }) => isStimulating);
-    this.stimulatorAction(TStimAction.kRestart, this.waveformChanges.start(outputs ?? activeOutputsOf(stimulating)));
+    const stimulating = this.activeProtocols.filter(({ isStimulating }) => isStimulating);
+    this.stimulatorAction(
+      TStimAction.kRestart,
+      this.waveformChanges.start(outputs ?? this.outputsToStart(stimulating)),
+    );
   }
   muteStimulus(outputs: readonly OutputProxy[], isMuted: boolean): void {
     this.stimulatorAction(isMuted ? TStimAction.kMute : TStimAction.kUnmute, outputs);

@@ -1,6 +1,6 @@
 /** What a subject gets: nothing after a stop, and never more than the protocol shows. */
 import { simulation } from 'engine/objects/devices/simulation';
-import { InhibitFlags, TStimAction, TStimState } from 'engine/protocol/enums';
+import { InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
 import { getDevices } from 'libs/varn-devices/devices';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -11,6 +11,7 @@ import { openStimulator, type TestStimulator } from './testing/protocols';
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 const kCurrentReadback = '5';
+const kSecondCurrentReadback = '7';
 let here: TestStimulator;
 let protocol: StimulatorProtocol;
 beforeEach(async () => {
@@ -38,6 +39,16 @@ const plays = (): boolean => {
   return inhibited === InhibitFlags.kNotInhibited;
 };
 const actions = () => simulation.stimulatorLog('RSER-0002').map(({ action }) => TStimAction[action]);
+/** The latest, in milliamperes. */
+function given(readback = kCurrentReadback): number {
+  const { datasetSys, blockLengths } = here.recording.dataset;
+  const block = blockLengths.length - 1;
+  return datasetSys.getSignalValue(0, readback, block, blockLengths[block]! - 1) * 1000;
+}
+async function playLevel(): Promise<void> {
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  parameter('duration').uaSetValue(60);
+}
 const parameter = (name: string) => protocol.activeStage.activeWaveformSettings!.get(name)!;
 
 test.each<[string, () => unknown]>([
@@ -155,6 +166,10 @@ test('what takes the place of a running stimulus begins no higher', async () => 
   expect(parameter('amplitude').displayValue).toBe(0.1);
   await protocol.activeStage.uaSetWaveformCalculation('Step');
   expect(['firstLevel', 'secondLevel'].map(name => parameter(name).displayValue)).toEqual([0, 0.1]);
+  // Out of range, so it is not what is played.
+  parameter('secondLevel').uaSetValue(50);
+  await protocol.uaCreateStage('After an error');
+  expect(parameter('amplitude').displayValue).toBe(0);
   protocol.stopStimulus();
   await protocol.uaCreateStage('Silent');
   expect(parameter('amplitude').displayValue).toBe(5);
@@ -174,8 +189,26 @@ test('changes reach what plays also while its device is searched for', async () 
   await search;
   parameter('amplitude').setValue(0.1);
   await here.engine.clock.advance(0.1);
-  const { datasetSys, blockLengths } = here.recording.dataset;
-  expect(datasetSys.getSignalValue(0, kCurrentReadback, 0, blockLengths[0]! - 1) * 1000).toBeCloseTo(0.1);
+  expect(given()).toBeCloseTo(0.1);
+});
+
+test('a restart of all gives nothing of what another protocol has left at an output', async () => {
+  const [, second] = here.outputs;
+  await here.model.uaCreateNewProtocol();
+  const other = here.model.mostRecentProtocol!;
+  await other.uaTieOutput(second!);
+  await other.activeStage.uaSetWaveformCalculation('Constant');
+  await other.uaEnable();
+  await other.uaDisable();
+  await playLevel();
+  parameter('amplitude').uaSetValue(0.5);
+  await sample();
+  // As it comes back with its device, while the protocol plays.
+  protocol.protocolOutputs.addOutputProxy(second!);
+  here.model.devices.restartStimulus();
+  await here.engine.settle();
+  await here.engine.clock.advance(0.1);
+  expect([given(), given(kSecondCurrentReadback)]).toEqual([expect.closeTo(0.5), expect.closeTo(0.5)]);
 });
 
 test.each([
@@ -217,6 +250,118 @@ test('a height in volts is there again with the volts, also from a record and af
   expect(amplitude.displayValue).toBe(0);
   await here.history.undo();
   expect([amplitude.displayValue, amplitude.displayPrefixedUnit]).toEqual([0.05, 'V']);
+});
+
+test('a height that has followed a variable keeps what is played', async () => {
+  await playLevel();
+  const { variables } = protocol;
+  variables.uaCreateVariable({ name: 'Height', units: 'A', unitPrefix: UnitPrefix.kMilli });
+  const [height] = variables.all;
+  protocol.uaSetOutputMode(OutputMode.Current);
+  height!.uaSetValue(2);
+  parameter('amplitude').uaLinkVariable('Height');
+  protocol.uaSetOutputMode(OutputMode.Voltage);
+  height!.uaSetValue(3);
+  protocol.uaSetOutputMode(OutputMode.Current);
+  await here.engine.settle();
+  await sample();
+  parameter('amplitude').uaLinkVariable('');
+  await here.engine.clock.advance(0.1);
+  expect([parameter('amplitude').displayValue, given()]).toEqual([3, expect.closeTo(3)]);
+});
+
+test('heights of earlier records, which do not tell their unit, are read as they were meant', () => {
+  const { variables } = protocol;
+  const readEarlier = () => {
+    const record = JSON.stringify(protocol.write()).replace(/,"(user|increment)Units":"[AV]"/g, '');
+    const copy = here.model.readProtocol(JSON.parse(record));
+    copy.dispose();
+    return { copy, amplitude: copy.activeStage.activeWaveformSettings!.get('amplitude')! };
+  };
+  protocol.uaSetOutputMode(OutputMode.Current);
+  parameter('amplitude').uaSetValue(10);
+  expect(readEarlier().amplitude.displayValue).toBe(10);
+  protocol.uaSetOutputMode(OutputMode.Voltage);
+  variables.uaCreateVariable({ name: 'Height', units: 'V', unitPrefix: UnitPrefix.kMilli });
+  variables.all[0]!.uaSetValue(50);
+  parameter('amplitude').uaLinkVariable('Height');
+  protocol.uaSetOutputMode(OutputMode.Current);
+  const { copy, amplitude } = readEarlier();
+  copy.variables.changeConnectionToConsumer(amplitude, undefined);
+  expect([amplitude.displayValue, amplitude.displayPrefixedUnit]).toEqual([0, 'mA']);
+});
+
+test.each([
+  ['milliamperes', OutputMode.Current, 2, 'amplitude', 10, 10],
+  ['a height that was stored with another value', OutputMode.Voltage, 1, 'pulseWidth', 3, 0.5],
+])(
+  'after a kill %s come back, though steps are done again before the outputs are there',
+  async (_what, mode, range, name, value, height) => {
+    const { history, outputs } = here;
+    const [output] = outputs;
+    protocol.uaSetOutputMode(mode);
+    await protocol.uaSetOutputRange(output!.lastUsedPhysicalOutputDescriptor.outputRanges[range]!);
+    parameter(name).uaSetValue(value);
+    parameter(name).uaSetAmountToIncrementBy(2);
+    for (let i = 0; i < 4; i++) await history.undo();
+    await protocol.protocolOutputs.untieOutput(output!);
+    for (let i = 0; i < 4; i++) await history.redo();
+    await protocol.protocolOutputs.tieOutput(output!);
+    expect([parameter('amplitude').displayValue, parameter(name).amountToIncrementBy]).toEqual([height, 2]);
+  },
+);
+
+test.each<[string, () => unknown]>([
+  [
+    'a range that the hardware has refused',
+    async () => {
+      const [widest] = here.outputs[0]!.lastUsedPhysicalOutputDescriptor.outputRanges;
+      const { sys } = protocol.allOutputProxies[0]!.connectedDeviceProxy!;
+      const busy = vi.spyOn(sys, 'setStimOutputRangeIndex').mockImplementation(() => {
+        throw new Error('The hub is busy.');
+      });
+      await expect(protocol.protocolOutputs.setOutputRange(widest)).rejects.toThrow('busy');
+      busy.mockRestore();
+    },
+  ],
+  [
+    'an output that is not there, and has fewer ranges',
+    async () => {
+      await protocol.protocolOutputs.setOutputRange(undefined);
+      const absent = structuredClone(here.outputs[1]!);
+      const { lastUsedPhysicalOutputDescriptor: descriptor } = absent;
+      Object.assign(descriptor, { serial: 'another', outputRanges: descriptor.outputRanges.slice(1, 2) });
+      await protocol.uaTieOutput(absent);
+    },
+  ],
+])('a default is played as it is shown after %s', async (_what, change) => {
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  await protocol.uaSetOutputRange(here.outputs[0]!.lastUsedPhysicalOutputDescriptor.outputRanges[1]!);
+  await change();
+  await sample();
+  expect([parameter('amplitude').displayValue, given()]).toEqual([0.5, expect.closeTo(0.5)]);
+});
+
+test('a stimulus stops when its range changes with an output that comes or goes', async () => {
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  const { outputRanges } = here.outputs[0]!.lastUsedPhysicalOutputDescriptor;
+  await protocol.uaSetOutputRange(outputRanges[1]!);
+  const absent = structuredClone(here.outputs[1]!);
+  absent.deviceProxyId.indexInClass = 9;
+  absent.lastUsedPhysicalOutputDescriptor.outputRanges = outputRanges.slice(0, 1);
+  const look = () => [protocol.activeOutputRange.max, parameter('amplitude').displayValue, plays()];
+  await sample();
+  expect(look()).toEqual([1, 0.5, true]);
+  await protocol.protocolOutputs.tieOutput(absent);
+  protocol.startStimulus();
+  expect(look()).toEqual([10, 5, false]);
+  await here.recording.setSampling(false);
+  await sample();
+  expect([...look(), given()]).toEqual([10, 5, true, expect.closeTo(5)]);
+  protocol.allOutputProxies[1]!.detach();
+  await here.engine.settle();
+  protocol.startStimulus();
+  expect(look()).toEqual([1, 0.5, false]);
 });
 
 test('outputs with other settings than the protocol shows do not start, until they have taken them', async () => {

@@ -31,6 +31,20 @@ const findParameter =
     return parameter;
   };
 
+const ValuesSchema = z.record(z.string(), z.object({ value: z.number(), units: z.string() }));
+/** By name. */
+export type ParameterValues = z.infer<typeof ValuesSchema>;
+
+/**
+ * What the outputs have a say in: the unit of a new value, and the values that are stored together with it. After a kill, an
+ * action is done again before the outputs are there.
+ */
+const kAsOutputsWere = { newUnits: z.string().optional(), otherValues: ValuesSchema.optional() };
+const asOutputsAre = (parameter: WaveformParameter) => ({
+  newUnits: parameter.calculationGraphUnit,
+  otherValues: parameter.getStoreAllOtherWaveformValues().getValues(),
+});
+
 const kValueBefore = { oldPlayedValue: z.number().optional(), oldUnits: z.string().optional() };
 
 /** The text for several stages names the stage as well, so its further placeholders have higher numbers. */
@@ -59,6 +73,7 @@ export const setParameterValueAction = recordingAction({
     newValue: z.number().nullable(),
     /** Without prefix: what was typed would mean something else after another choice of range or period. */
     newUserValue: z.number().optional(),
+    ...kAsOutputsWere,
     ...kWhere,
     otherParametersChanged: z.array(z.string()),
     ...kStimulation,
@@ -69,6 +84,7 @@ export const setParameterValueAction = recordingAction({
       ...this.valueBefore,
       newValue: Number.isNaN(newValue) ? null : newValue,
       newUserValue: this.convertDisplayToRaw(newValue),
+      ...asOutputsAre(this),
       ...where,
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
@@ -78,8 +94,8 @@ export const setParameterValueAction = recordingAction({
     return { recording, inputs };
   },
   getTarget: findParameter(kSetValue),
-  do: ({ target, newUserValue }) => {
-    if (newUserValue !== undefined) target.setRawValue(newUserValue);
+  do: ({ target, newUserValue, otherValues, newUnits }) => {
+    if (newUserValue !== undefined) target.setRawValue(newUserValue, otherValues, newUnits);
   },
   undo: ({ target, otherParametersChanged, ...before }) => target.undoSetValue(before, otherParametersChanged),
   getDescriptions: ({ target, oldValue, newValue }) => ({
@@ -99,7 +115,8 @@ export const setParameterValueAction = recordingAction({
   }),
   collapseRepeatedActions: {
     actionCanBeCollapsed: (newer, current) => isOfSameStimulation(newer, current),
-    updateToLatestState: ({ newValue, newUserValue }) => (newUserValue === undefined ? {} : { newValue, newUserValue }),
+    updateToLatestState: ({ newValue, newUserValue, newUnits }) =>
+      newUserValue === undefined ? {} : { newValue, newUserValue, newUnits },
   },
 });
 
@@ -113,6 +130,9 @@ export const setAmountToIncrementByAction = recordingAction({
     oldValue: z.number().optional(),
     oldUnits: z.string().optional(),
     newValue: z.number().optional(),
+    /** Without prefix. */
+    newAmount: z.number().optional(),
+    ...kAsOutputsWere,
     ...kWhere,
     otherParametersChanged: z.array(z.string()),
   }),
@@ -120,10 +140,12 @@ export const setAmountToIncrementByAction = recordingAction({
     const { recording, where } = placeOf(this);
     const otherParametersChanged = this.getStoreAllOtherWaveformValues().doDry();
     const before = { oldValue: this._incrementAmount, oldUnits: this.unitsOfIncrement };
-    return { recording, inputs: { ...before, newValue, ...where, otherParametersChanged } };
+    const after = { newValue, newAmount: this.incrementToRaw(newValue), ...asOutputsAre(this) };
+    return { recording, inputs: { ...before, ...after, ...where, otherParametersChanged } };
   },
   getTarget: findParameter(kSetIncrement),
-  do: ({ target, newValue }) => target.setAmountToIncrementBy(newValue),
+  do: ({ target, newValue, newAmount = target.incrementToRaw(newValue), otherValues, newUnits }) =>
+    target.setRawIncrement(newAmount, otherValues, newUnits),
   undo: ({ target, oldValue, oldUnits, otherParametersChanged }) =>
     target.undoSetAmountToIncrementBy(oldValue, otherParametersChanged, oldUnits),
   getDescriptions: ({ target, oldValue, newValue }) => {
@@ -144,7 +166,7 @@ export const setAmountToIncrementByAction = recordingAction({
   },
   collapseRepeatedActions: {
     actionCanBeCollapsed: () => true,
-    updateToLatestState: ({ newValue }) => ({ newValue }),
+    updateToLatestState: ({ newValue, newAmount, newUnits }) => ({ newValue, newAmount, newUnits }),
   },
 });
 
@@ -208,17 +230,20 @@ export const linkVariableAction = recordingAction({
     previousValue: z.number().optional(),
     ...kValueBefore,
     otherParametersChanged: z.array(z.string()).optional(),
+    otherValues: ValuesSchema.optional(),
   }),
   store(this: WaveformParameter, variableName: string) {
     const { recording, where } = placeOf(this);
     const oldVariableName = this.linkedVariableName;
     const { oldValue, ...before } = this.valueBefore;
+    const { otherValues } = asOutputsAre(this);
     const inputs = {
       ...where,
       variableName: variableName || undefined,
       oldVariableName,
       previousValue: oldVariableName === undefined ? oldValue : undefined,
       ...before,
+      otherValues,
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
         .filter(name => name !== this.name),
@@ -226,7 +251,10 @@ export const linkVariableAction = recordingAction({
     return { recording, inputs };
   },
   getTarget: findParameter('Link Protocol Variable'),
-  do: ({ target, variableName }) => target.variableManager.changeConnectionToConsumer(target, variableName),
+  do: ({ target, variableName, otherValues }) => {
+    if (variableName !== undefined) target.getStoreAllOtherWaveformValues().do(otherValues);
+    target.variableManager.changeConnectionToConsumer(target, variableName);
+  },
   undo: ({ target, oldVariableName, previousValue, otherParametersChanged = [], ...before }) => {
     target.variableManager.changeConnectionToConsumer(target, oldVariableName);
     if (oldVariableName === undefined)

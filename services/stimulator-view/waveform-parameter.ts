@@ -20,6 +20,7 @@ import type { WaveformContext, WaveformParameterContext } from './stimulator-con
 import type { ScriptInput } from './util/stimulator-script-accessors';
 import {
   linkVariableAction,
+  type ParameterValues,
   setAmountToIncrementByAction,
   setParameterValueAction,
   setUsePeriodAction,
@@ -75,7 +76,9 @@ export interface InputValueInfo {
 export interface StoreAllOperation {
   /** The names of those that would be stored. */
   doDry(): string[];
-  do(): void;
+  getValues(): ParameterValues;
+  /** With the values that they have, or with those that they had when this was done first. */
+  do(values?: ParameterValues): void;
   undo(names: readonly string[]): void;
 }
 
@@ -150,8 +153,11 @@ export class WaveformParameter implements VariableConsumer {
     variables: ProtocolVariables = links.variableManager,
   ): WaveformParameter {
     const stored = WaveformParameterSchema.parse(upgraded(record));
+    const variable = stored.variableId === undefined ? undefined : variables.getVariable(stored.variableId);
     const parameter = new WaveformParameter(scriptInput, inputIndex, links, stored);
-    if (stored.variableId !== undefined) variables.getVariable(stored.variableId)?.restoreConsumer(parameter);
+    // Earlier records do not tell the unit, but a value that came from a variable has the variable's.
+    if (variable && parameter.isHeight) parameter.userUnits = stored.userUnits ?? variable.units;
+    variable?.restoreConsumer(parameter);
     return parameter;
   }
   write(): StoredWaveformParameter {
@@ -212,6 +218,7 @@ export class WaveformParameter implements VariableConsumer {
   private get valueOfUser(): number | undefined {
     return this.userValueIsSet && this.userUnits !== this.calculationGraphUnit ? 0 : this.userValue;
   }
+  /** Depends on the outputs, in its default and in its unit. */
   get isHeight(): boolean {
     return this.scriptInput.properties?.includes('stimulatorAmplitude') === true;
   }
@@ -333,14 +340,15 @@ export class WaveformParameter implements VariableConsumer {
   /** The value is in display units. One out of range is kept, but not played. */
   setValue(prefixedValue: number, storeAllOtherWaveformValues = true): void {
     const value = this.convertDisplayToRaw(prefixedValue);
-    if (value !== undefined) this.setRawValue(value, storeAllOtherWaveformValues);
+    if (value !== undefined) this.setRawValue(value, storeAllOtherWaveformValues ? undefined : {});
   }
-  @action setRawValue(value: number, storeAllOtherWaveformValues = true): void {
+  /** The others are those to be stored with it. */
+  @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
     // Hardware must not get a stream of values that it has.
-    if (value === this.userValue && this.userUnits === this.calculationGraphUnit) return;
+    if (value === this.userValue && this.userUnits === units) return;
     this.userValue = value;
-    this.userUnits = this.calculationGraphUnit;
-    if (storeAllOtherWaveformValues) this.getStoreAllOtherWaveformValues().do();
+    this.userUnits = units;
+    this.getStoreAllOtherWaveformValues().do(others);
     if (!this.error) this.updateWaveformCalc();
   }
   @setParameterValueAction
@@ -362,10 +370,10 @@ export class WaveformParameter implements VariableConsumer {
     this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
     if (!this.error) this.updateWaveformCalc();
   }
-  /** Before it is played, where nobody has chosen a height yet. */
+  /** Before it is played, where nobody has chosen a height yet. It stays so, whatever outputs come. */
   @action limitHeight(most: number): void {
-    if (!this.isHeight || this.userValueIsSet || this.rawValue <= most) return;
-    this.userValue = most;
+    if (!this.isHeight || this.userValueIsSet) return;
+    this.userValue = Math.min(this.rawValue, most);
     this.userUnits = this.calculationGraphUnit;
   }
   /** It follows the defaults again. */
@@ -392,10 +400,20 @@ export class WaveformParameter implements VariableConsumer {
   incrementToDisplay(amount: number): number {
     return Number((amount / valueOfPrefix(this.unitPrefix)).toPrecision(12));
   }
-  @action setAmountToIncrementBy(displayAmount: number | undefined): void {
-    this._incrementAmount = displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
-    this.incrementUnits = this.calculationGraphUnit;
-    this.getStoreAllOtherWaveformValues().do();
+  incrementToRaw(displayAmount: number | undefined): number | undefined {
+    return displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
+  }
+  setAmountToIncrementBy(displayAmount: number | undefined): void {
+    this.setRawIncrement(this.incrementToRaw(displayAmount));
+  }
+  @action setRawIncrement(
+    amount: number | undefined,
+    others?: ParameterValues,
+    units = this.calculationGraphUnit,
+  ): void {
+    this._incrementAmount = amount;
+    this.incrementUnits = units;
+    this.getStoreAllOtherWaveformValues().do(others);
   }
   @setAmountToIncrementByAction
   uaSetAmountToIncrementBy(_displayAmount: number | undefined): void {}
@@ -453,8 +471,13 @@ export class WaveformParameter implements VariableConsumer {
   /** The last value stays. */
   @action onVariableRemoved(variableName: string): void {
     if (this.linkedVariableName !== variableName) return;
-    const { unitsMismatch } = this;
+    const { unitsMismatch, valueOfVariable: last } = this;
     this.linkedVariable = undefined;
+    if (last !== undefined) {
+      // It can have changed while its unit did not fit.
+      this.userValue = last;
+      this.userUnits = this.calculationGraphUnit;
+    }
     // A waveform that has begun meanwhile plays without the value.
     if (unitsMismatch && !this.error) this.updateWaveformCalc();
   }
