@@ -17,7 +17,7 @@ export async function recordShortly(app: App): Promise<void> {
 
 /** Through the menu of the lane that shows the signal. */
 export async function openSignalPage(app: App, signal: string, page: string): Promise<void> {
-  const [label] = await app.page.$$(`::-p-xpath(//*[@data-testid="ui-test-signal" and text()="${signal}"])`);
+  const [label] = await app.page.$$(`::-p-xpath(//*[@data-testid="ui-test-signal" and .="${signal}"])`);
   await label?.click({ button: 'right' });
   await (await app.find(`Edit ${signal}`)).hover();
   await app.click(page);

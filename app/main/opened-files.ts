@@ -1,10 +1,12 @@
 /** Files that the system asks the program to open. */
 import { importRecordings } from 'app/support/recording-import';
+import { localise } from 'libs/localisation/localise';
 import { tryHandleFileWithService } from 'libs/service-api/service-api';
 import { isProjectFilePath, isRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import { markFileArgumentAsProcessed } from 'libs/varn-project/project-ipc-requests';
+import { projectExists } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
@@ -40,6 +42,9 @@ async function wasFirstProject(filePath: Path): Promise<boolean> {
 
 /** Services may take it; a recording is added to the project, and whatever else there is, the open project tries to import. */
 async function openFile({ filePath, isTarvixStartingUp }: OpenedFile): Promise<void> {
+  if (isProjectFilePath(filePath) && !projectExists(filePath)) {
+    throw new Error(localise('opened-files.missing', 'There is no project at ${0}.', filePath));
+  }
   if (isTarvixStartingUp && (await wasFirstProject(filePath))) return;
   if (await tryHandleFileWithService(filePath)) markFileArgumentAsProcessed();
   else if (isRecordingFilePath(filePath)) {

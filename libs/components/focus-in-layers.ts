@@ -48,3 +48,28 @@ export function useFocusOfBox(box: RefObject<HTMLElement | null>, takes: boolean
     };
   }, []);
 }
+
+/**
+ * For content that takes the place of other content, as in tabs. When that had the focus, the focus would be lost with it, and
+ * the keyboard would start again from the top of the page: the new content gets it, unless a field of it has taken it. All that
+ * follow each other in one place share `hadFocus`.
+ */
+export function usePassedOnFocus(content: RefObject<HTMLElement | null>, hadFocus: RefObject<boolean>): void {
+  useLayoutEffect(() => {
+    const element = content.current;
+    if (!element) return;
+    const page = element.ownerDocument;
+    if (hadFocus.current && page.activeElement === page.body) focusOnce(element);
+    hadFocus.current = false;
+    return () => {
+      hadFocus.current = element.contains(page.activeElement);
+    };
+  }, []);
+}
+
+/** Later presses in it do not focus it: shortcuts of the page do not hear of keys that are pressed in something. */
+function focusOnce(element: HTMLElement): void {
+  element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+  element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
+}

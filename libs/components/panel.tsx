@@ -1,7 +1,8 @@
 /** The framed area under a row of tabs, into which the chosen tab's content slides. */
 import styled, { css } from 'libs/varn-styled-components';
-import type { ComponentType } from 'react';
+import { type ComponentType, type RefObject, useRef } from 'react';
 import { fadeInFromLeft, fadeInFromRight } from './animations';
+import { usePassedOnFocus } from './focus-in-layers';
 
 export const Container = styled.div`
   position: relative;
@@ -22,15 +23,24 @@ interface PanelProps<M> {
   component: ComponentType<{ model: M }>;
   model: M;
   appearFromRight?: boolean;
+  /** Shared by the panels of one row of tabs. */
+  hadFocus: RefObject<boolean>;
 }
 
-export const Panel = <M,>({ component: Content, model, appearFromRight = false }: PanelProps<M>) => (
-  <SlidingContainer role="tabpanel" $appearFromRight={appearFromRight}>
-    <Content model={model} />
-  </SlidingContainer>
-);
+export function Panel<M>({ component: Content, model, appearFromRight = false, hadFocus }: PanelProps<M>) {
+  const container = useRef<HTMLDivElement>(null);
+  usePassedOnFocus(container, hadFocus);
+  return (
+    <SlidingContainer ref={container} role="tabpanel" $appearFromRight={appearFromRight}>
+      <Content model={model} />
+    </SlidingContainer>
+  );
+}
 
 const SlidingContainer = styled(Container)<{ $appearFromRight: boolean }>`
+  &:focus {
+    outline: none;
+  }
   & > * {
     animation: ${({ $appearFromRight }) => css`${$appearFromRight ? fadeInFromRight : fadeInFromLeft}`} 300ms ease-out;
   }

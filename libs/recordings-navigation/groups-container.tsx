@@ -11,6 +11,8 @@ import { useState } from 'react';
 import type { RecordingsListModel } from './recordings-list-model';
 import { SubjectsListItems } from './subjects-list-item';
 
+const kShowAll = localise('groups-container.show-all', 'Show all recordings');
+
 interface GroupsContainerProps {
   model: RecordingsListModel;
   /** After an item was chosen. */
@@ -60,6 +62,15 @@ export const GroupsContainer = observer(function GroupsContainer({ model, onNavi
                 : localise('groups-container.nothing', 'Nothing here.')}
           </Nothing>
         )}
+        {isSearchGone && !hasSearchTags && (
+          <WayBack
+            size="small"
+            text={kShowAll}
+            title={kShowAll}
+            aria-label={kShowAll}
+            onClick={() => model.setActiveSearch('ALL SESSIONS')}
+          />
+        )}
         <SubjectsListItems
           items={items}
           scroller={scroller}
@@ -95,4 +106,9 @@ const Well = styled(ListContainer)`
 
 const Nothing = styled(Text)`
   padding: 8px;
+`;
+
+const WayBack = styled(StandardButton)`
+  align-self: flex-start;
+  margin: 0 8px;
 `;

@@ -145,6 +145,9 @@ test('a saved search lists what it finds until it is deleted', async () => {
   expect(list.items).toEqual([]);
   renderInTheme(<GroupsContainer model={list} />);
   expect(screen.getByText(/^This search was removed/)).toBeTruthy();
+  await userEvent.click(screen.getByRole('button', { name: 'Show all recordings' }));
+  expect(namesOf(list)).toEqual(['Day 1', 'Day 2']);
+  expect(screen.queryByText(/^This search was removed/)).toBeNull();
 });
 
 test('a list of its own leaves the search of the project alone', () => {

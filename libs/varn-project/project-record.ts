@@ -88,7 +88,10 @@ export function readProject(project: ProjectImpl, data: unknown): void {
   const { state } = project;
 
   state.views = Views.read(record.views);
-  if (record.searches) state.searches = deserialize<SearchesModel>(record.searches);
+  if (record.searches) {
+    state.searches = deserialize<SearchesModel>(record.searches);
+    state.searches.onProjectRead();
+  }
   if (record.groups) state.groups = Groups.read(record.groups);
   if (record.timeDisplayMode !== undefined) state.timeDisplayMode = record.timeDisplayMode;
   readSidebar(project, () => deserialize<ProjectSidebar>(record.sidebar), record.sidebar);

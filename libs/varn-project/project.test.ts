@@ -75,6 +75,15 @@ test('a project comes back as it was written', async () => {
   expect(() => ProjectImpl.read(path, { version: 6 })).toThrow();
 });
 
+test('a project that was left on a deleted search opens on all recordings', () => {
+  const project = new ProjectImpl(path);
+  const tags = [{ name: 'rat', type: 'SUBJECT' } as const];
+  project.searches.save(tags);
+  expect(ProjectImpl.read(path, stored(project)).searches.activeSearch.tags).toEqual(tags);
+  project.searches.delete(tags);
+  expect(ProjectImpl.read(path, stored(project)).searches.activeSearch.activeSearch).toBe('ALL SESSIONS');
+});
+
 test('what only a later version knows is written back as it was', () => {
   const record = stored(new ProjectImpl(path));
   const later = {

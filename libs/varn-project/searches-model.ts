@@ -80,6 +80,15 @@ export class SearchesModel extends Persistable {
     this.searchTags = this.searchTags.filter(typed => !tags.some(tag => tagsAreEqual(tag, typed)));
   }
 
+  /**
+   * While the user works, a search that was deleted stays the active one and finds nothing. Who opens the project later would only
+   * see that there are no recordings.
+   */
+  @action onProjectRead(): void {
+    const { isTagsSearch, tags } = this.activeSearch;
+    if (isTagsSearch && !this.isSaved(tags)) this.setActiveSearch(kAllRecordings);
+  }
+
   onCreateRecordingSession(): void {
     this.setActiveSearch(kAllRecordings);
   }

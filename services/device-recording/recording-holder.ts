@@ -151,7 +151,8 @@ export class RecordingHolder implements HolderInProject {
 
   /** Called when the folder of the open project got another name. */
   @action followProjectFolder(projectFolderPath: Path): void {
-    this.dependencies = { ...this.dependencies, projectFolderPath };
+    // One that has none yet gets them all at once, with the new folder.
+    if (this.dependencies) this.dependencies = { ...this.dependencies, projectFolderPath };
     if (this.opened) this.pLastGoodProjectPath = projectFolderPath;
   }
 

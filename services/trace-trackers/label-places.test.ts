@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { distanceBetweenTwoSegments, fitTrackerYPositionsInLane, gapsFromOccupiedRanges } from './label-places';
 
 test.each([
@@ -31,4 +31,11 @@ test.each([
   [100, [80, 79], [59, 79]],
 ])('in a lane %i pixels high labels at %j go to %j', (height, before, after) => {
   expect(fitTrackerYPositionsInLane(0, height, before, 20)).toEqual(after);
+});
+
+test('a label that is moved right below another one rests there', () => {
+  const reportError = vi.spyOn(console, 'error');
+  const [upper, lower] = fitTrackerYPositionsInLane(109, 72, [124.3668061730806, 137.38278762632564], 20);
+  expect((lower ?? 0) - (upper ?? 0)).toBeCloseTo(20);
+  expect(reportError).not.toHaveBeenCalled();
 });

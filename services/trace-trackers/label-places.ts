@@ -34,9 +34,9 @@ export function distanceBetweenTwoSegments(a1: number, a2: number, b1: number, b
   return Math.max(0, Math.min(b1, b2) - Math.max(a1, a2), Math.min(a1, a2) - Math.max(b1, b2));
 }
 
-/** The lower one of the first two that are too close. */
+/** The lower one of the first two that are too close. Labels right below each other are not, whatever rounding says. */
 export function firstOverlappingTracker(minimumSpacing: number, ys: readonly number[]): number | undefined {
-  const index = ys.findIndex((y, i) => i > 0 && y - (ys[i - 1] as number) < minimumSpacing);
+  const index = ys.findIndex((y, i) => i > 0 && minimumSpacing - (y - (ys[i - 1] as number)) > 1e-6);
   return index < 0 ? undefined : index;
 }
 

@@ -176,7 +176,7 @@ export abstract class DatasetCalculations extends Handle<DatasetCore> {
   ): void {
     const start = { blockIndex: leftBlock, offsetInBlock: leftOffset };
     const end = { blockIndex: rightBlock, offsetInBlock: rightOffset };
-    copyAsText(describeExport(this.core, this.core.id, ids, start, end));
+    copyAsText(describeExport(this.core, '', ids, start, end));
   }
 
   /** Answers the request with an error when there is no such data. */

@@ -7,7 +7,8 @@ import type { DatasetCore } from '../dataset/dataset-core';
 /** What an export writes of a recording: these channels between two positions, in the units shown. */
 export function describeExport(
   dataset: DatasetCore,
-  name: string,
+  /** Without one, the recording gives its own. */
+  regionName: string,
   ids: readonly string[],
   start: TickPosition,
   end: TickPosition,
@@ -19,7 +20,12 @@ export function describeExport(
     const described = to > from ? describeBlock(dataset, block, index, ids, from, to) : undefined;
     return described && described.channels.length > 0 ? [described] : [];
   });
-  return { name, blocks };
+  return { name: regionName || nameOf(dataset.id), blocks };
+}
+
+/** "Recordings/Rat 2.vtxrec" is "Rat 2". */
+function nameOf(recordingId: string): string {
+  return recordingId.replace(/^.*\//, '').replace(/\.[^.]*$/, '');
 }
 
 function describeBlock(

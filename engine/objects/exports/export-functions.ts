@@ -58,16 +58,11 @@ function exportRanges(filePath: string, typeId: number, ranges: readonly Exporte
   const sections = ranges.flatMap(({ signalIdStrings, start, end, regionName }, i) => {
     const dataset = datasets[i];
     const core = dataset && (sampledDatasetOf(dataset) as DatasetCore);
-    return core ? [describeExport(core, regionName || nameOf(core.id), signalIdStrings, start, end)] : [];
+    return core ? [describeExport(core, regionName, signalIdStrings, start, end)] : [];
   });
   if (sections.every(({ blocks }) => blocks.length === 0)) {
     letGo();
     return ExportTask.failed('There is no data to export. Choose a range with data and at least one signal.', callback);
   }
   return ExportTask.start(filePath, exporter.typeId, sections, callback, letGo);
-}
-
-/** "Recordings/Rat 2.vtxrec" is "Rat 2". */
-function nameOf(recordingId: string): string {
-  return recordingId.replace(/^.*\//, '').replace(/\.[^.]*$/, '');
 }

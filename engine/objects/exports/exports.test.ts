@@ -65,7 +65,7 @@ test('text has a row for each tick, with slower channels where they have samples
   expect(fs.readFileSync(file, 'utf8')).toBe(
     [
       'Name\tRecording 1\tBlock 1',
-      'Start\t2026-03-05 15:30:00.100 +01:00',
+      'Start\t2026-03-05 15:30:00.000 +01:00',
       'Units\tmV\tV',
       'Time (s)\tInput 1\tInput 2\tComments',
       '0.1\t125\t',
@@ -187,9 +187,21 @@ test('a selection is copied as text, unless it is too long', async () => {
   const copyText = vi.fn(async (_text: string) => {});
   setHost({ copyText } as Partial<Host> as Host);
   await recordBlock(engine, dataset, kChannels, 4, kSetup);
-  dataset.copySelectionIntoClipboardAsText(0, 1, 0, 3, ['0']);
+  ['Ines', 'Jonas'].forEach((subject, index) => {
+    dataset.setSubjectOnChannelSys(String(index), subject);
+    dataset.setRecordedChannelId(index, String(index), 'ECG');
+  });
+  dataset.copySelectionIntoClipboardAsText(0, 1, 0, 3, ['0', '1']);
   await vi.waitFor(() => expect(copyText).toHaveBeenCalledOnce());
-  expect(copyText.mock.lastCall?.[0].split('\n').slice(4)).toEqual(['0.1\t0.125', '0.2\t', '']);
+  expect(copyText.mock.lastCall?.[0].split('\n')).toEqual([
+    'Name\tRecording 1\tBlock 1',
+    'Start\t2026-03-05 15:30:00.000 +01:00',
+    'Units\tV\tV',
+    'Time (s)\tECG (Ines)\tECG (Jonas)\tComments',
+    '0.1\t0.125\t',
+    '0.2\t\t-1',
+    '',
+  ]);
   await recordBlock(engine, dataset, [{ value: () => 1 }], 3_000_000);
   expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');
 });

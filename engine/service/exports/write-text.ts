@@ -18,15 +18,23 @@ export async function writeText(section: ExportedSection, access: SampleAccess, 
   }
 }
 
-function header(name: string, { index, startUtc, zoneMinutes, from, secsPerTick, channels }: ExportedBlock): string {
-  const start = `${localTime(startUtc + from * secsPerTick * 1000, zoneMinutes)} ${zoneText(zoneMinutes)}`;
+function header(name: string, { index, startUtc, zoneMinutes, channels }: ExportedBlock): string {
   const lines = [
     ['Name', name, `Block ${index + 1}`],
-    ['Start', start],
+    // Of the block, from which the times of the rows count.
+    ['Start', `${localTime(startUtc, zoneMinutes)} ${zoneText(zoneMinutes)}`],
     ['Units', ...channels.map(({ unit }) => unit)],
-    ['Time (s)', ...channels.map(channel => channel.name), 'Comments'],
+    ['Time (s)', ...channels.map(channel => nameAmong(channels, channel)), 'Comments'],
   ];
   return lines.map(line => `${line.map(cell).join('\t')}\n`).join('');
+}
+
+type Channel = ExportedBlock['channels'][number];
+
+/** Subjects may have signals of one name. */
+function nameAmong(channels: readonly Channel[], { name, subject }: Channel): string {
+  const isUnique = channels.filter(other => other.name === name).length === 1;
+  return isUnique || subject === '' ? name : `${name} (${subject})`;
 }
 
 async function writeRows(block: ExportedBlock, access: SampleAccess, write: WritePiece): Promise<void> {
@@ -53,7 +61,7 @@ async function writeRows(block: ExportedBlock, access: SampleAccess, write: Writ
  */
 function column(
   block: ExportedBlock,
-  signal: ExportedBlock['channels'][number]['signal'],
+  signal: Channel['signal'],
   access: SampleAccess,
   firstRow: number,
   rows: number,

@@ -7,6 +7,7 @@ import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PropertiesPanelsContainer } from '../models/panels-container';
 import { ShowInPopupButton, type ShowInPopupButtonProps } from './show-in-popup-button';
+import { TabbedPanel } from './tabbed-panel';
 
 preparePageForPopups();
 
@@ -74,6 +75,20 @@ test('popups close from the inside out, each with what was made for it', () => {
   click(screen.getByText('Done with A'));
   expect([shown(), disposed, onClose.mock.calls.length]).toEqual([[], ['A+', 'A'], 1]);
   expect(store.activePopupCloser).toBeUndefined();
+});
+
+test('the keyboard goes on in the view that takes the place of another', () => {
+  const draw = (name: string) => (
+    <TabbedPanel selectedTabIndex={0} tabs={[name]} component={View} model={new Model(name)} />
+  );
+  const { rerender } = renderInTheme(draw('A'));
+  rerender(draw('B'));
+  expect(document.activeElement).toBe(document.body);
+  screen.getByText('Done with B').focus();
+  rerender(draw('C'));
+  expect(document.activeElement).toBe(screen.getByRole('tabpanel'));
+  screen.getByText('Done with C').focus();
+  expect(screen.getByRole('tabpanel').hasAttribute('tabindex')).toBe(false);
 });
 
 test('a button that goes away disposes what its popup showed', () => {

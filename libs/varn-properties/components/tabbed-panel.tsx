@@ -2,7 +2,7 @@
 import { TabCloseButton } from 'libs/components/close-button';
 import { Panel } from 'libs/components/panel';
 import styled from 'libs/varn-styled-components';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type { PropertiesPanel, PropertiesViewComponent } from '../models/properties-plugins';
 import { TabCrumbs } from './tab-crumbs';
 import { kRoomAboveTabs, Tabs } from './tabs';
@@ -28,6 +28,7 @@ export function TabbedPanel({
   hierarchical,
   extraContent,
 }: TabbedPanelProps) {
+  const hadFocus = useRef(false);
   const Strip = hierarchical ? TabCrumbs : Tabs;
   return (
     <>
@@ -55,6 +56,7 @@ export function TabbedPanel({
         component={component}
         model={model}
         appearFromRight={selectedTabIndex > 0}
+        hadFocus={hadFocus}
       />
     </>
   );

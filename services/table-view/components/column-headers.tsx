@@ -1,6 +1,7 @@
 /** What stands above the columns: region types with their signals and calculations, and the columns that the user defined. */
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import { rgbToCss } from 'libs/color/utility';
+import { ClippedName } from 'libs/components/clipped-name';
 import { Icon } from 'libs/components/icon';
 import { SignalBadge } from 'libs/components/signal-badge';
 import { localise } from 'libs/localisation/localise';
@@ -79,7 +80,12 @@ export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColu
         <SelectedChannelHighlight {...props} />
         {visibleChannelsList.length === 0 && <EmptyRegionChannelContainer {...props} onClick={alone(() => {})} />}
         {visibleChannelsList.map(channel => (
-          <TableChannelHeader key={channel.key} table={table} channel={channel} />
+          <TableChannelHeader
+            key={channel.key}
+            table={table}
+            channel={channel}
+            others={visibleChannelsList.filter(other => other !== channel).map(({ title }) => title)}
+          />
         ))}
       </ChannelsList>
     </Block>
@@ -110,9 +116,12 @@ export function EmptyRegionChannelContainer({
 export const TableChannelHeader = observer(function TableChannelHeader({
   table,
   channel,
+  others,
 }: {
   table: TableModel;
   channel: TableChannel;
+  /** The titles beside it. */
+  others: readonly string[];
 }) {
   const { structure, dataAccess } = table;
   const { uiState } = dataAccess;
@@ -134,7 +143,7 @@ export const TableChannelHeader = observer(function TableChannelHeader({
             )
           );
         })}
-        <Clipped title={title}>{title}</Clipped>
+        <ClippedName name={title} others={others} title={title} />
       </ChannelTitle>
       <Calculations>
         {calculations.map((calculation, index) => (

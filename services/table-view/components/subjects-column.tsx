@@ -7,11 +7,17 @@ import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import { usePopupOpen } from 'libs/varn-state/app-modal-access';
 import styled from 'libs/varn-styled-components';
+import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import type { TableDataAccess } from '../table/table-data-access';
+import { type ReactNode, useMemo } from 'react';
 import type { TableDatasetSubject } from '../table/table-dataset-subject';
 import type { TableGroup } from '../table/table-definitions';
-import { getSubjectBlockHeight, kSubjectTitleFontSize, kTableRowHeightPixels } from '../table/table-layout';
+import {
+  getGroupBlockHeight,
+  getSubjectBlockHeight,
+  kSubjectTitleFontSize,
+  kTableRowHeightPixels,
+} from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
 import { RecordingSignalInclusion, RecordingSubjectInclusion } from './signal-inclusion';
 
@@ -26,27 +32,33 @@ export const SubjectsColumn = observer(function SubjectsColumn({ table }: { tabl
   const { dataAccess, structure, params } = table;
   const [info] = dataAccess.regionTypeInfos;
   if (!info) return null;
+  let nextTop = 0;
   return (
     <Column style={{ width: params.subjectsColumnWidth }}>
-      {structure.getGroupBlocks(info).map(({ group }) => (
-        <GroupBlock key={group.id} dataAccess={dataAccess} group={group} />
-      ))}
+      {structure.getGroupBlocks(info).map(({ group }) => {
+        const top = nextTop;
+        nextTop += structure.getGroupBlockHeightPixels(group, info);
+        return <GroupBlock key={group.id} table={table} group={group} top={top} />;
+      })}
     </Column>
   );
 });
 
-const GroupBlock = observer(function GroupBlock({
-  dataAccess,
-  group,
-}: {
-  dataAccess: TableDataAccess;
+interface GroupBlockProps {
+  table: TableModel;
   group: TableGroup;
-}) {
+  /** In pixels, as in the grid. */
+  top: number;
+}
+
+const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBlockProps) {
+  const { dataAccess, structure } = table;
   const { groupDisplayOptions, summaryOptions } = dataAccess;
   const { name } = group;
   const isExpanded = groupDisplayOptions.isGroupExpanded(name);
   const subjects = dataAccess.getSubjectsInGroup(group);
   const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !isExpanded);
+  let nextTop = top + getGroupBlockHeight(summaryOptions.enabledSummaries.length, 0);
   return (
     <>
       <GroupHeader
@@ -71,28 +83,35 @@ const GroupBlock = observer(function GroupBlock({
         </Summaries>
       </GroupHeader>
       {isExpanded &&
-        subjects.map((subject, index) => (
-          <SubjectRow
-            key={`${subject.recordingId}\n${subject.name}`}
-            dataAccess={dataAccess}
-            subject={subject}
-            index={index}
-            count={subjects.length}
-          />
-        ))}
+        subjects.map((subject, index) => {
+          const subjectTop = nextTop;
+          nextTop += structure.getSubjectBlockHeightPixels(subject);
+          return (
+            <SubjectRow
+              key={`${subject.recordingId}\n${subject.name}`}
+              table={table}
+              subject={subject}
+              top={subjectTop}
+              index={index}
+              count={subjects.length}
+            />
+          );
+        })}
     </>
   );
 });
 
 interface SubjectRowProps {
-  dataAccess: TableDataAccess;
+  table: TableModel;
   subject: TableDatasetSubject;
+  top: number;
   /** Within its group of so many. */
   index: number;
   count: number;
 }
 
-export const SubjectRow = observer(function SubjectRow({ dataAccess, subject, index, count }: SubjectRowProps) {
+export const SubjectRow = observer(function SubjectRow({ table, subject, top, index, count }: SubjectRowProps) {
+  const { dataAccess } = table;
   const [isOpen, setIsOpen] = usePopupOpen();
   const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, dataAccess);
   if (rows === 0) return null;
@@ -101,30 +120,51 @@ export const SubjectRow = observer(function SubjectRow({ dataAccess, subject, in
     .getSignalsForTableDatasetSubject(subject)
     .some(signal => !dataAccess.cellsAreIncluded(recordingId, name, signal.name));
   const Inclusion = hasSubject ? RecordingSubjectInclusion : RecordingSignalInclusion;
+  const height = getSubjectBlockHeight(rows);
   return (
     <SubjectBox
       title={displayName}
-      style={{ flexBasis: getSubjectBlockHeight(rows) }}
+      style={{ flexBasis: height }}
+      data-subject
       data-first={index === 0 || undefined}
       data-last={index === count - 1 || undefined}
     >
-      <Popover placement="right" control={{ controlled: true, open: isOpen, onOpenChange: setIsOpen }}>
-        <PopoverTrigger asChild>
-          <SubjectName type="button" onClick={() => setIsOpen(true)}>
-            {isPartlyExcluded && (
-              <Icon
-                iconId="vki-forbidden"
-                size={12}
-                title={localise('table-subjects-column.excluded', 'Some signals are excluded')}
-              />
-            )}
-            <Name>{displayName}</Name>
-          </SubjectName>
-        </PopoverTrigger>
-        {isOpen && <Inclusion dataAccess={dataAccess} subject={subject} />}
-      </Popover>
+      <KeptInView table={table} top={top} room={height - kTableRowHeightPixels}>
+        <Popover placement="right" control={{ controlled: true, open: isOpen, onOpenChange: setIsOpen }}>
+          <PopoverTrigger asChild>
+            <SubjectName type="button" onClick={() => setIsOpen(true)}>
+              {isPartlyExcluded && (
+                <Icon
+                  iconId="vki-forbidden"
+                  size={12}
+                  title={localise('table-subjects-column.excluded', 'Some signals are excluded')}
+                />
+              )}
+              <Name>{displayName}</Name>
+            </SubjectName>
+          </PopoverTrigger>
+          {isOpen && <Inclusion dataAccess={dataAccess} subject={subject} />}
+        </Popover>
+      </KeptInView>
     </SubjectBox>
   );
+});
+
+interface KeptInViewProps {
+  table: TableModel;
+  top: number;
+  /** How far down it may go. */
+  room: number;
+  children: ReactNode;
+}
+
+/** Stays beside those rows of a long subject that are in sight. It is drawn again only while it moves within its rows. */
+const KeptInView = observer(function KeptInView({ table, top, room, children }: KeptInViewProps) {
+  const offset = useMemo(
+    () => computed(() => Math.max(0, Math.min(Math.floor(table.scrollTop) - top, room))),
+    [table, top, room],
+  ).get();
+  return <div style={{ transform: `translateY(${offset}px)` }}>{children}</div>;
 });
 
 const Column = styled.div`

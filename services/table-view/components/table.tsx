@@ -45,8 +45,10 @@ const keep = (event: MouseEvent) => event.stopPropagation();
  */
 function reveal({ currentTarget, target }: FocusEvent<HTMLElement>): void {
   if (!currentTarget.contains(target)) return; // in a popover of a header
-  const header = target.getBoundingClientRect();
   const view = currentTarget.getBoundingClientRect();
+  let header = target.getBoundingClientRect();
+  // The name of a subject above the view stands beside its last row.
+  if (header.bottom <= view.top) header = (target.closest('[data-subject]') ?? target).getBoundingClientRect();
   const grid = currentTarget.parentElement?.querySelector('[role="grid"]');
   grid?.scrollBy({
     top: distanceInto(header.top, header.bottom, view.top, view.bottom),

@@ -5,6 +5,7 @@ import {
   kChannelHeaderSignalsWidth,
 } from 'libs/channel-header/channel-header-constants';
 import type { Signal } from 'libs/chart-dataset/signal';
+import { ClippedName } from 'libs/components/clipped-name';
 import { draggable } from 'libs/components/hoc/draggable';
 import { kSignalBadgeRightMargin, SignalBadge } from 'libs/components/signal-badge';
 import { kGraphScaleZIndex } from 'libs/graph-scale/graph-scale-constants';
@@ -97,8 +98,10 @@ const nameWithState = (signal: Signal, isOn: boolean): string =>
 
 const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...rest }: SignalOfHeaderProps) {
   const isOn = signal.isEnabledDisplayed;
+  const { displayName: name } = signal;
+  const { signals } = rest.channelView;
   return (
-    <SignalSource signal={signal} {...rest} Row={FullRow} hoverLabel={signal.displayName}>
+    <SignalSource signal={signal} {...rest} Row={FullRow} hoverLabel={name}>
       <SignalBadge
         signalColor={signal.color}
         isCalculated={signal.isCalculated}
@@ -107,9 +110,13 @@ const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...r
         isPartial={!isOn}
         title={nameWithState(signal, isOn)}
       />
-      <Name $isOn={isOn} title={signal.getUniqueDisplayName(rest.channelView.signals)} data-testid="ui-test-signal">
-        {signal.displayName}
-      </Name>
+      <Name
+        $isOn={isOn}
+        name={name}
+        others={signals.filter(other => other !== signal).map(other => other.displayName)}
+        title={signal.getUniqueDisplayName(signals)}
+        data-testid="ui-test-signal"
+      />
     </SignalSource>
   );
 });
@@ -272,11 +279,8 @@ const CompactBadge = styled.span`
   display: contents;
 `;
 
-const Name = styled.span<{ $isOn: boolean }>`
-  overflow: hidden;
+const Name = styled(ClippedName)<{ $isOn: boolean }>`
   color: ${({ theme, $isOn }) => ($isOn ? theme.textColor(3) : theme.textColor(0))};
   font-family: UIFontnarrow, sans-serif;
   font-size: 12px;
-  text-overflow: ellipsis;
-  white-space: nowrap;
 `;

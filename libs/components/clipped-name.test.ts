@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { findOwnEnd } from './clipped-name';
+
+test.each([
+  ['ECG lead II rate', ['ECG lead II'], ' rate'],
+  ['ECG lead II', ['ECG lead II rate'], ''],
+  ['ECG lead III', ['ECG lead II', 'EMG'], ' III'],
+  ['ECG lead II rate smoothed', ['ECG lead II', 'ECG lead II rate'], ' smoothed'],
+  ['ECG lead II', ['Respiration belt'], ''],
+  ['Left pressure2', ['Left pressure1'], ''],
+  ['EMG smoothed', ['EMG'], ''],
+])('of "%s" beside %j the own end is "%s"', (name, others, end) => {
+  expect(name.slice(findOwnEnd(name, others))).toBe(end);
+});
