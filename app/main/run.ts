@@ -14,17 +14,21 @@ import { followSystemTheme } from './system-theme';
 import { followWindowTitle } from './window-title';
 import { startZorbel } from './zorbel-start';
 
-/** Whatever fails on the way is shown, and the start goes on: in the end there is a window with a menu. */
+/** Whatever fails on the way is shown, and the start goes on. Resolves when there is a window; one with a menu, in the end. */
 export async function run(): Promise<void> {
   const services = fatal(() => import('./services'));
   startZorbel();
   const startedWorkers = createWebWorkers(new ZorbelWebWorkers());
   await setupMainProcessArgs();
-  const { launchFile } = getHost().facts;
   passOnUserPreferences();
   followSystemTheme();
   await services;
   renderApp();
+  // Not awaited: whoever learns that the start has failed gives up the page, and from now on there may be work in it.
+  void openFirstProject(startedWorkers);
+}
+
+async function openFirstProject(startedWorkers: ReturnType<typeof createWebWorkers>): Promise<void> {
   followWindowTitle();
   await fatal(upgradeProjects);
   const workers = await startedWorkers;
@@ -34,7 +38,7 @@ export async function run(): Promise<void> {
       workers.error,
     );
   }
-  await fatal(() => initializeServices(launchFile));
+  await fatal(() => initializeServices(getHost().facts.launchFile));
   await fatal(initProjectManager);
   setupMenuUpdates();
 }

@@ -1,3 +1,4 @@
+import { basename, dirname } from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { UndoHistoryCAFEventIds, UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
@@ -5,7 +6,7 @@ import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { RecordingStorage } from './recording-storage';
 import { openMainWindow } from './testing/main-window';
 import { NotesRecording, type NotesRecordings } from './testing/notes-recordings';
@@ -137,6 +138,43 @@ test('a name that another file has gets a number before it is announced', async 
     'Recordings/Recording 1.vtxrec',
     'Recordings/recording 1.vtxrec',
   ]);
+});
+
+test.each(['before', 'after'])(
+  'a recording gets back a name that one has which was undone, and forgotten %s a kill',
+  async when => {
+    const [holder] = session.projectModel!.recordings.recordingHolders;
+    await session.projectModel!.uaSetRecordingName(holder!, 'Rat');
+    await session.projectModel!.createSession();
+    await history().undo();
+    if (when === 'before') recording.uaAdd('note'); // instead of a redo
+    await session.close();
+    await open();
+    if (when === 'after') recording.uaAdd('note');
+    for (const step of ['undo', 'undo', 'redo', 'redo'] as const) await history()[step]();
+    expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Rat.vtxrec', ['note'], []]);
+  },
+);
+
+test('where capitals do not count, a recording gets its name back though a later one that is undone had it', async () => {
+  const host = getHost();
+  const namesIn = (folder: string) => host.list(folder).map(({ name }) => name.toLowerCase());
+  vi.spyOn(host, 'exists').mockImplementation(
+    file => host.status(file) !== undefined || namesIn(dirname(file)).includes(basename(file).toLowerCase()),
+  );
+  onTestFinished(() => void vi.mocked(host.exists).mockRestore());
+  const project = session.projectModel!;
+  const ids = () => project.recordings.recordingHolders.map(({ recordingId }) => basename(recordingId, '.vtxrec'));
+  const [holder] = project.recordings.recordingHolders;
+  for (const name of ['recording 1', 'Rat']) await project.uaSetRecordingName(holder!, name);
+  await project.createSession();
+  const names: string[][] = [];
+  for (const step of ['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const) {
+    await history()[step]();
+    names.push(ids());
+  }
+  const [first, second, last] = [['Rat'], ['recording 1'], ['Recording 1']];
+  expect(names).toEqual([first, second, last, second, first, ['Rat', 'Recording 1']]);
 });
 
 test('what cannot be written stays done and undoable, and is written with the next step', () => {

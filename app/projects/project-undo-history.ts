@@ -55,8 +55,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
     this.renames.takeBackOnDisk(zorbelProject);
     // One that has left the project since it was saved may have made way for another one just before the program ended.
-    if (this.project.listWaitingFiles().length === 0) return;
-    for (const { recordingId } of this.project.recordings.recordingHolders) this.project.giveBackFile(recordingId);
+    if (lines.length === 0) return;
+    for (const { recordingId } of this.project.recordings.recordingHolders) {
+      handleError(() => this.project.giveBackFile(recordingId)); // the user hears of it when the recording does not open
+    }
   }
 
   /**

@@ -1,12 +1,12 @@
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { getPath } from 'libs/file-utility/path';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
 import type { ServiceGlobal } from 'libs/service-api/services';
+import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
 import { getUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
-import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, type ZorbelProject } from 'libs/zorbel';
 import { action, observable, observableRef, observableShallow } from 'mobx';
@@ -25,8 +25,8 @@ import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './rec
 import {
   type Departure,
   findWaiting,
+  hasFileOfVeryName,
   idOnReturn,
-  isWaitingName,
   makeWaitingId,
   numberOfWaiting,
 } from './waiting-files';
@@ -49,6 +49,12 @@ export interface ProjectChartView {
   readonly recording?: ProjectRecording;
   readonly main: { autoscaleAll(): void };
 }
+
+/** Else a recording that this project does not know may be that of the other one. */
+const isOnlyProjectIn = (folder: Path): boolean =>
+  getHost()
+    .list(folder)
+    .filter(({ name }) => isProjectFilePath(name)).length === 1;
 
 /** The open project as others see it: its models, and through them its recordings, devices and chart. */
 export abstract class ProjectBase extends ProjectPersistable {
@@ -179,14 +185,21 @@ export abstract class ProjectBase extends ProjectPersistable {
    */
   freeName(recordingId: string): void {
     const folder = this.getProjectFolderPath();
+    // Where capitals do not count, one name stands in the way of the other.
+    const isInTheWay = (id: string) => id.toLowerCase() === recordingId.toLowerCase();
     for (const holder of this.recordingsToDispose) {
-      if (holder.recordingId !== recordingId) continue;
-      holder.renameRecording(makeWaitingId(folder, recordingId, this.departureOf(holder)), false);
+      if (!isInTheWay(holder.recordingId)) continue;
+      holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
     }
-    // One that was undone in an earlier session is known to the history alone.
-    if (this.hasFile(recordingId) && this.isOfUndoneRecording(recordingId)) {
-      this.datasetPaths.renameRecording(recordingId, makeWaitingId(folder, recordingId, 'undone'));
+    // Those that were undone in an earlier session are known to the history alone.
+    for (const id of this.undoneIds.filter(isInTheWay)) {
+      if (!hasFileOfVeryName(folder, id) || this.recordings.getRecordingHolder(id)) continue;
+      this.datasetPaths.renameRecording(id, makeWaitingId(folder, id, 'undone'));
     }
+    // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
+    if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
+    if (this.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
+    this.datasetPaths.renameRecording(recordingId, freeRecordingId(folder, recordingId, ''));
   }
   giveBackName(holder: RecordingHolder): void {
     const id = idOnReturn(holder.recordingId);
@@ -199,25 +212,16 @@ export abstract class ProjectBase extends ProjectPersistable {
     if (waiting) this.datasetPaths.renameRecording(waiting, recordingId);
   }
 
-  /** Under the ids that they have for now. */
-  listWaitingFiles(): string[] {
-    const folder = this.getRecordingsFolderPath();
-    const names = getHost()
-      .list(folder)
-      .map(({ name }) => name);
-    return names.filter(isWaitingName).map(name => `${getPath().basename(folder)}/${name}`);
-  }
-
   private hasFile(recordingId: string): boolean {
     return getHost().exists(fullPathFromRecordingId(this.getProjectFolderPath(), recordingId));
   }
-  private isOfUndoneRecording(recordingId: string): boolean {
-    const { actions = [], currentPositionIndex = -1 } = getUndoHistory() ?? {};
+
+  /** Of recordings that a redo would bring. */
+  private get undoneIds(): string[] {
+    const { actions, currentPositionIndex } = getUndoHistory();
     return actions
       .slice(currentPositionIndex + 1)
-      .some(
-        action => isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId === recordingId,
-      );
+      .flatMap(action => (isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId) || []);
   }
 
   /** Writes a settings file, from which others can be made. */

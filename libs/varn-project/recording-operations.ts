@@ -10,6 +10,7 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
+import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
 import {
   desiredRecordingIdFromName,
   freeRecordingId,
@@ -31,7 +32,7 @@ import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
 import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
-import { idOnReturn } from './waiting-files';
+import { idOnReturn, listWaiting } from './waiting-files';
 
 export const kMinEnabledCalcs = 1;
 export const kMaxEnabledCalcs = 5;
@@ -206,7 +207,6 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
       const { recordingId, recording } = holder;
       this.recordingsToDelete.delete(holder);
       try {
-        const file = fullPathFromRecordingId(projectFolder, recordingId);
         const storage = holder.hasOpenedStorage ? holder.storage : undefined;
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
@@ -215,18 +215,31 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
         await holder.dispose();
         this.recordingsToDispose.delete(holder);
         storage?.release();
-        if (getHost().exists(file)) await trashFile(file);
+        // Its file may have been removed by hand, and another recording have the name since.
+        const isThere = getHost().exists(fullPathFromRecordingId(projectFolder, recordingId));
+        if (!isThere || this.recordings.getRecordingHolder(recordingId)) continue;
+        await trashFile(fullPathFromRecordingId(projectFolder, this.giveVisibleName(recordingId)));
       } catch (error) {
         log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
       }
     }
     // Nobody brings the others back: files that were there before the project had them, and those of a session that was
-    // killed. They get names that people can see.
-    try {
-      for (const id of this.listWaitingFiles()) this.datasetPaths.renameRecording(id, idOnReturn(id));
-    } catch (error) {
-      log('Could not give recordings their names back', getErrorObject(error).message);
+    // killed.
+    for (const id of listWaiting(projectFolder, kRecordingsFolderName)) {
+      try {
+        if (!this.recordings.getRecordingHolder(id)) this.giveVisibleName(id);
+      } catch (error) {
+        log('Could not give a recording its name back', id, getErrorObject(error).message);
+      }
     }
+  }
+
+  /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
+  private giveVisibleName(recordingId: string): string {
+    const id = freeRecordingId(this.getProjectFolderPath(), idOnReturn(recordingId), recordingId);
+    // One of the project's own recordings has the name, though its file is away for now: it would be mistaken for that.
+    if (id === recordingId || this.recordings.getRecordingHolder(id)) return recordingId;
+    return this.datasetPaths.renameRecording(recordingId, id);
   }
 
   // Calculations on a selection

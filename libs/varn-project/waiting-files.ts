@@ -3,8 +3,7 @@
  * names that say whose files they are, so that they are found again after the program was killed too. No user can give such
  * a name.
  */
-import { pathRulesOf } from 'libs/file-utility/path';
-import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { getPath, pathRulesOf } from 'libs/file-utility/path';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 
@@ -13,8 +12,8 @@ export type Departure = 'deleted' | 'undone';
 
 const { basename, dirname, join } = pathRulesOf('linux');
 const pattern = /^\.(deleted|undone) (\d+) /;
-
-export const isWaitingName = (name: string): boolean => pattern.test(name);
+/** What stands beside a file while it is in use. Under the name of another file, a journal would be rolled back into that. */
+const companion = /(-journal|\.lock|\.tmp)$/;
 
 /** The id that the recording had, and will have again. */
 export const idOnReturn = (id: string): string => join(dirname(id), basename(id).replace(pattern, ''));
@@ -23,16 +22,32 @@ export const idOnReturn = (id: string): string => join(dirname(id), basename(id)
 export const numberOfWaiting = (id: string): number =>
   Number(pattern.exec(basename(id))?.[2] ?? Number.POSITIVE_INFINITY);
 
+function namesIn(projectFolder: Path, folderId: string): string[] {
+  try {
+    return getHost()
+      .list(getPath().join(projectFolder, folderId))
+      .map(({ name }) => name);
+  } catch {
+    return []; // The folder is missing, or its drive is: whoever opens a recording there says so.
+  }
+}
+
+/** Where capitals do not count, a recording "rat" is no file of the name "Rat", though one exists under it. */
+export const hasFileOfVeryName = (projectFolder: Path, recordingId: string): boolean =>
+  namesIn(projectFolder, dirname(recordingId)).includes(basename(recordingId));
+
+/** All in a folder of the project, under the ids that they have for now. */
+export const listWaiting = (projectFolder: Path, folderId: string): string[] =>
+  namesIn(projectFolder, folderId)
+    .filter(name => pattern.test(name) && !companion.test(name))
+    .map(name => join(folderId, name));
+
 /** From the first one that had to wait. */
-export function findWaiting(projectFolder: Path, recordingId: string, departure?: Departure): string[] {
-  const folder = fullPathFromRecordingId(projectFolder, dirname(recordingId));
-  return getHost()
-    .list(folder)
-    .map(({ name }) => join(dirname(recordingId), name))
-    .filter(id => isWaitingName(basename(id)) && idOnReturn(id) === recordingId)
+export const findWaiting = (projectFolder: Path, recordingId: string, departure?: Departure): string[] =>
+  listWaiting(projectFolder, dirname(recordingId))
+    .filter(id => idOnReturn(id) === recordingId)
     .filter(id => !departure || basename(id).startsWith(`.${departure} `))
     .sort((a, b) => numberOfWaiting(a) - numberOfWaiting(b));
-}
 
 export function makeWaitingId(projectFolder: Path, recordingId: string, departure: Departure): string {
   const last = findWaiting(projectFolder, recordingId).at(-1);

@@ -8,6 +8,7 @@ import { log } from 'libs/varn-log/log';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
+import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
@@ -66,7 +67,7 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
   const host = getHost();
   const { basename, join, normalize } = getPath();
   const folder = getRecordingsFolderPath(project.path);
-  const name = basename(sourceFile);
+  const name = idOnReturn(basename(sourceFile)); // it may come from a project that was not closed
   try {
     if (!host.exists(folder)) host.makeFolder(folder, 'make');
   } catch (error) {

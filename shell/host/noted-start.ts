@@ -26,6 +26,9 @@ export async function startOf(view: object): Promise<void> {
 export const findStartFailure = (address: string): string => `(async () => {
   if (document.readyState !== 'complete') await new Promise(done => addEventListener('load', done));
   if (location.pathname !== '${address}') return '';
-  if (!globalThis.${name}) return '${nothingRan}';
-  return ${name}.then(() => '', error => String(error?.stack || error));
+  const start = globalThis.${name};
+  const failure = start ? await start.then(() => '', error => String(error?.stack || error)) : '${nothingRan}';
+  // A page fails too when it is reloaded while it starts, or when the program ends. It is gone in a moment, and this with it.
+  if (failure) await new Promise(done => setTimeout(done, 1000));
+  return failure;
 })()`;

@@ -78,9 +78,14 @@ export function getHolder(project: FullProject, recordingId: string | undefined)
   const departed =
     project.findDeletedRecording(recordingId, 'undone') ??
     [...project.recordingsToDelete].find(holder => holder.recordingId === recordingId);
-  if (departed) project.giveBackName(departed);
-  else project.giveBackFile(recordingId, 'undone');
-  return departed ?? recordings.makeRecordingHolder(recordingId);
+  if (departed) {
+    project.giveBackName(departed);
+    return departed;
+  }
+  project.giveBackFile(recordingId, 'undone');
+  // Another recording may have had the name before it was renamed.
+  project.datasetPaths.takeId(recordingId);
+  return recordings.makeRecordingHolder(recordingId);
 }
 
 function removeRecording(
