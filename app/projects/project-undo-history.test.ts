@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
@@ -242,27 +243,47 @@ test('one line that cannot be done again, and one that cannot be read, leave the
 
 test('what is done to a recording that is still being made follows its making, also after a crash', async () => {
   let finish = () => {};
-  const completing = vi
-    .spyOn(NotesRecording.prototype, 'completeEffects')
-    .mockReturnValueOnce(new Promise(resolve => (finish = resolve)));
-  const made = session.projectModel!.createSession();
-  await vi.waitFor(() => expect(completing).toHaveBeenCalled());
+  const completing = vi.spyOn(NotesRecording.prototype, 'completeEffects');
+  const addDuring = async (making: () => Promise<unknown> | undefined, text: string) => {
+    completing.mockClear().mockReturnValueOnce(new Promise(resolve => (finish = resolve)));
+    const made = making();
+    await vi.waitFor(() => expect(completing).toHaveBeenCalled());
+    opened()[1]?.uaAdd(text);
+    return made;
+  };
   const opened = () => (session.projectModel!.recordings as NotesRecordings).openedRecordings;
-  opened()[1]?.uaAdd('early');
+  const steps = () => history().actions.map(({ shortDescription }) => shortDescription);
+  const create = 'Create recording with default settings';
+  session.projectModel!.uaSetTimeMode(1);
+  const made = addDuring(() => session.projectModel!.createSession(), 'early');
+  await vi.waitFor(() => expect(opened()[1]?.notes).toEqual(['early']));
+  const { documents } = getHost().facts;
+  fs.cpSync(`${documents}/${number}`, `${documents}/${number} killed`, { recursive: true });
   finish();
   await made;
-  const steps = () => history().actions.map(({ shortDescription }) => shortDescription);
-  expect(steps()).toEqual(['Create recording with default settings', 'Add note']);
+  expect(steps()).toEqual(['Set time display mode', create, 'Add note']);
 
+  for (const isRedone of [false, true]) {
+    await session.close();
+    await open();
+    expect([steps(), opened()[1]?.notes]).toEqual([['Set time display mode', create, 'Add note'], ['early']]);
+    await history().undo();
+    await history().undo();
+    expect(opened().length).toBe(1);
+    if (isRedone) break;
+    const redone = addDuring(history().redo, 'early');
+    await vi.waitFor(() => expect(opened()[1]?.notes).toEqual(['early']));
+    finish();
+    await redone;
+  }
+
+  // One whose making was cut off is gone, and so is what was done to it. The step before can be undone.
   await session.close();
+  path = makeProjectFilePath(`${documents}/${number} killed`, 'Study');
   await open();
-  expect([steps().length, opened()[1]?.notes]).toEqual([2, ['early']]);
+  expect([steps(), opened().length]).toEqual([['Set time display mode'], 1]);
   await history().undo();
-  await history().undo();
-  expect(opened().length).toBe(1);
-  await history().redo();
-  await history().redo();
-  expect([opened()[1]?.notes, getReports()]).toEqual([['early'], []]);
+  expect([session.projectModel?.timeDisplayMode, getReports()]).toEqual([2, []]);
 });
 
 test('a recording that is gone costs its own steps only', async () => {
@@ -274,6 +295,9 @@ test('a recording that is gone costs its own steps only', async () => {
   await open();
   expect([session.projectModel?.timeDisplayMode, recording.id]).toEqual([1, 'Recordings/Recording 2.vtxrec']);
   expect(getReports().join()).toContain('Unable to open recording. Error: ');
+  await history().undo();
+  await history().undo();
+  expect([session.projectModel?.timeDisplayMode, history().canUndo]).toEqual([2, false]);
 });
 
 test('a recording file from a project that was not closed brings its own steps along', async () => {

@@ -41,8 +41,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   private readonly upToDate = new WeakSet<RecordingStorage>();
   /** Recordings that do not take part when the project's lines are done again. */
   private readonly mismatchedRecordingStorages = new Set<RecordingStorage>();
-  /** Of each line that is about a recording. */
-  private readonly storages = new Map<StoredAction, RecordingStorage | undefined>();
+  /** Of the action of each line that is about a recording. */
+  private readonly storages = new Map<AnyUserAction, RecordingStorage | undefined>();
   private readonly unavailable = new Set<string>();
   private numFailures = 0;
 
@@ -94,6 +94,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
         if (action && isCreateRecordingAction(action)) await catchUp();
       }
     });
+    this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostRecording(action)));
     // An undone one that opens later is still to get its lines.
     for (const storage of this.storages.values()) {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
@@ -198,10 +199,11 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   /** Nothing for a recording that cannot be opened, which is reported once. */
   private storageOf(record: StoredAction): RecordingStorage | undefined {
-    if (this.storages.has(record)) return this.storages.get(record);
+    const action = changedAction(record);
+    if (this.storages.has(action)) return this.storages.get(action);
     const fileId = this.renames?.savedIdOf(record) ?? '';
     const storage = this.unavailable.has(fileId) ? undefined : this.openStorage(fileId);
-    this.storages.set(record, storage);
+    this.storages.set(action, storage);
     return storage;
   }
 
@@ -250,6 +252,17 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       }
     }
     await this.recoverWithErrorHandling(action as AnyUserAction, isUndo);
+  }
+
+  /**
+   * Its file is missing, or the program ended while the recording was still being made. Nothing can undo the action, which
+   * would keep those before it from being undone.
+   */
+  private hasLostRecording(action: AnyUserAction): boolean {
+    if (isRenameAction(action)) return action.isFlagSet(UserActionFlags.kFailedToExecuteOnRecovery);
+    if (!isRecordingUserAction(action)) return false;
+    const file = (action as { storage?: RecordingStorage }).storage ?? this.storages.get(action);
+    return file ? !findHolderByStorage(this.project, file) : this.storages.has(action);
   }
 
   /** For an action that was saved with the history. */

@@ -1,7 +1,8 @@
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
-import { RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
+import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
+import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
 import {
   isProjectOrRecordingUserAction,
   isProjectUserAction,
@@ -150,11 +151,6 @@ export class StoredUndoHistory extends UndoHistory {
     this.tellAndStore(EventIds.kActionPostDo, action, action);
   }
 
-  /** The lines are in the order in which the actions ended, in which they could not be done again. */
-  override postReorder(): unknown {
-    return this.restoring ? undefined : this.saveSnapshots();
-  }
-
   override postExecuteComplete(action: AnyUserAction): unknown {
     return (action as ActionMembers).postExecuteComplete?.(this.restoring);
   }
@@ -209,27 +205,35 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** Fails before anything is written when the action's recording is not open, else with the engine's error. */
   writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
-    const found = this.getIncrementalsForActionOnWrite(action);
-    const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
-    const recordingStorage = streams & IncrementStreamsToWrite.kRecording ? found.recordingStorage : undefined;
-    const recording = recordingStorage && this.requireOpenRecording(recordingStorage);
+    this.writeTogether([action], streams);
+  }
 
-    if (isRenameAction(changedAction(action))) this.numUnsavedRenames++;
-    const before = this.written.get(action);
-    // One commit for both: what was written before must not be undone without the new state, which is another object to
-    // whoever reads the lines.
-    for (const line of before ? [new UndoMetaAction(before), copyOf(action as AnyUserAction)] : [action]) {
-      projectStorage?.writeActionToIncremental(line, false);
-      recordingStorage?.writeActionToIncremental(line, false);
+  private writeTogether(actions: readonly StoredAction[], streams = IncrementStreamsToWrite.kAllAppropriate): void {
+    const targets = actions.map(action => {
+      const found = this.getIncrementalsForActionOnWrite(action);
+      const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
+      const recordingStorage = streams & IncrementStreamsToWrite.kRecording ? found.recordingStorage : undefined;
+      const recording = recordingStorage && this.requireOpenRecording(recordingStorage);
+      return { action, projectStorage, recordingStorage, recording };
+    });
+    for (const { action, projectStorage, recordingStorage, recording } of targets) {
+      if (isRenameAction(changedAction(action))) this.numUnsavedRenames++;
+      const before = this.written.get(action);
+      // One commit for both: what was written before must not be undone without the new state, which is another object to
+      // whoever reads the lines.
+      for (const line of before ? [new UndoMetaAction(before), copyOf(action as AnyUserAction)] : [action]) {
+        projectStorage?.writeActionToIncremental(line, false);
+        recordingStorage?.writeActionToIncremental(line, false);
+      }
+      this.written.delete(action);
+      if (recordingStorage && recording) {
+        if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
+        this.noteLastAction(recording, action);
+      }
     }
-    this.written.delete(action);
-    if (recordingStorage && recording) {
-      if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
-      this.noteLastAction(recording, action);
-    }
-    // The project first: recovery completes the recording's lines from the project's.
-    projectStorage?.rootStorage.commit();
-    recordingStorage?.rootStorage.commit();
+    // The project first: recovery completes the recordings' lines from the project's.
+    const files = [...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
+    for (const file of new Set(files)) file?.rootStorage.commit();
   }
 
   clearProjectIncrementalStream(): void {
@@ -307,9 +311,10 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
-  private store(action: StoredAction): void {
+  private store(line: StoredAction): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
-    handleError(() => this.writeActionToStorage(action), kHandleUnwrittenAction);
+    const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
+    handleError(() => this.writeTogether(inOrder(line, doneSince)), kHandleUnwrittenAction);
   }
 }
 

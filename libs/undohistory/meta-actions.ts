@@ -7,6 +7,7 @@ import { PluginSchema } from 'libs/persistence/read-write';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import { z } from 'zod';
 import { isLegacyUndoMetaAction, kRedoTypeId, kUndoTypeId } from './meta-actions-queries';
+import type { StoredAction } from './stored-actions';
 import type { UserActionKind } from './undohistory-interfaces';
 import { type AnyUserAction, UserActionBaseV2 } from './user-action';
 import { readSimpleUserAction, writeUserAction } from './user-action-read';
@@ -88,4 +89,13 @@ function readMetaAction(
   const action = new MetaAction(readSimpleUserAction(userActionReference) as AnyUserAction);
   action.read(data, deserialize);
   return action;
+}
+
+/**
+ * What a stream gets when an action has ended after others that stand behind it in the history: these are undone and done
+ * again in the stream. All of it has to be committed together.
+ */
+export function inOrder(line: StoredAction, doneSince: readonly AnyUserAction[]): StoredAction[] {
+  const undone = doneSince.toReversed().map(action => new UndoMetaAction(action));
+  return [line, ...undone, ...doneSince.map(action => new RedoMetaAction(action))];
 }

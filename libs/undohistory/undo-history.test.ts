@@ -139,14 +139,16 @@ test('undo waits its turn while an action is under way, whatever else ends meanw
   slow.finish();
   await done;
   expect(history.actionInProgress).toBe(false);
+  expect(history.nextUndo?.longDescription).toBe('a to b');
+  history.undo();
 
   // An action done while the slow one is being undone stays, and cannot be undone in its place.
   const undone = history.undo();
   notebook.uaAdd('c');
   slow.finish();
   await undone;
-  expect(titles()).toEqual(['a', 'a to b', 'c']);
-  expect(history.currentPositionIndex).toBe(2);
+  expect(titles()).toEqual(['a', 'c']);
+  expect(history.currentPositionIndex).toBe(1);
 });
 
 test('what is done while another action is undone or redone has its own place in the history', async () => {
@@ -161,7 +163,7 @@ test('what is done while another action is undone or redone has its own place in
   const redone = history.redo();
   notebook.uaAdd('b');
   await redone;
-  expect([titles(), history.currentPositionIndex]).toEqual([['a', 'b', 'title'], 2]);
+  expect([titles(), history.currentPositionIndex]).toEqual([['a', 'title', 'b'], 2]);
 
   // Nothing merges into an action that is on its way out: its change could not be undone.
   const edit = makeSlow();

@@ -9,9 +9,11 @@ import type { AnyUserAction } from './user-action';
 type MaybePromise = Promise<void> | undefined;
 
 /**
- * The actions that were done, in order, and how far they are undone. What it is asked to do is finished when the call
- * returns, unless an action is asynchronous: then there is a promise. Failures are shown to the user and passed on; a
- * caller that does not wait need not handle them.
+ * The actions that were done, and how far they are undone. They stand in the order in which they were begun: what was done
+ * while a slow action was under way may build on it, as a name does that the user gives to a recording still being made.
+ *
+ * What the history is asked to do is finished when the call returns, unless an action is asynchronous: then there is a
+ * promise. Failures are shown to the user and passed on; a caller that does not wait need not handle them.
  *
  * Writes nothing: a derived class does, in the hooks that are called around each step.
  */
@@ -27,7 +29,7 @@ export class UndoHistory {
   private lastRepeatable: AnyUserAction | undefined;
   /** Of the newest undo, which may be under way. */
   private undoneAction: AnyUserAction | undefined;
-  /** When each action was begun, counted in actions. */
+  /** When each action was last begun, counted in actions. Those of an earlier session, which came before, have none. */
   private readonly beginnings = new WeakMap<AnyUserAction, number>();
   private numBegun = 0;
 
@@ -38,12 +40,6 @@ export class UndoHistory {
   postExecute?(action: AnyUserAction): void;
   /** Called when the action stands in the list. This and the next hooks are awaited. */
   postExecuteComplete?(action: AnyUserAction): unknown;
-  /**
-   * Without it actions stand in the order in which they ended, else in that in which they were begun: what was done while a
-   * slow action was under way may build on it, as a name does that the user gives to a recording which is still being made.
-   * Called before `postExecuteComplete`, when an action took its place below others that had ended earlier.
-   */
-  postReorder?(): unknown;
   preUndo?(action: AnyUserAction): void;
   postUndo?(action: AnyUserAction): unknown;
   preRedo?(action: AnyUserAction): void;
@@ -111,6 +107,7 @@ export class UndoHistory {
     const action = this.nextRedo;
     if (!action || this.actionInProgress) return undefined;
     this.preRedo?.(action);
+    this.noteBeginning(action);
     return this.withErrorHandling(action, () =>
       this.whileInProgress(() =>
         queueMaybePromises(
@@ -197,7 +194,7 @@ export class UndoHistory {
 
   private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
     let target: AnyUserAction | undefined;
-    this.beginnings.set(action, ++this.numBegun);
+    this.noteBeginning(action);
     const doOrMerge = () => {
       target = this.getPreviousCollapsibleAction(action);
       this.preDoNotify?.(target ?? action);
@@ -214,9 +211,25 @@ export class UndoHistory {
           runInAction(() => this.keep(action, target));
         }
       },
-      () => (target || this.actions.at(-1) === action ? undefined : this.postReorder?.()),
       () => this.postExecuteComplete?.(action),
     );
+  }
+
+  /** Done actions that were begun after this one and ended before it. They stand behind it. */
+  protected listDoneSince(action: AnyUserAction): AnyUserAction[] {
+    const index = this.actions.lastIndexOf(action);
+    return this.actions.slice(index < 0 ? this.findPlace(action) : index + 1, this.currentPositionIndex + 1);
+  }
+
+  private noteBeginning(action: AnyUserAction): void {
+    this.beginnings.set(action, ++this.numBegun);
+  }
+
+  /** Behind the done actions that were begun earlier. */
+  private findPlace(action: AnyUserAction): number {
+    const beginningOf = (one: AnyUserAction) => this.beginnings.get(one) ?? 0;
+    const done = this.actions.slice(0, this.currentPositionIndex + 1);
+    return done.findLastIndex(other => beginningOf(other) < beginningOf(action)) + 1;
   }
 
   /** When a merge fails, the earlier action again stands for what was done. */
@@ -241,10 +254,7 @@ export class UndoHistory {
       target.updateDescriptions();
       return;
     }
-    // Those of an earlier session came before all others.
-    const isEarlier = (other: AnyUserAction) => (this.beginnings.get(other) ?? 0) < (this.beginnings.get(action) ?? 0);
-    const place = this.postReorder ? this.actions.findLastIndex(isEarlier) + 1 : this.actions.length;
-    this.actions.splice(place, 0, action);
+    this.actions.splice(this.findPlace(action), 0, action);
     this.currentPositionIndex = this.actions.length - 1;
   }
 
@@ -259,7 +269,7 @@ export class UndoHistory {
   /** An action that was done meanwhile has cut this one off the list. */
   private leaveRedone(action: AnyUserAction): void {
     runInAction(() => {
-      if (this.nextRedoCandidate !== action) this.actions.splice(this.currentPositionIndex + 1, 0, action);
+      if (this.nextRedoCandidate !== action) this.actions.splice(this.findPlace(action), 0, action);
       this.currentPositionIndex++;
     });
   }

@@ -184,4 +184,23 @@ describe('while the sources grow', () => {
     expect(run.isFinished).toBe(true);
     expectClose(expect, results, wanted);
   });
+
+  it('makes the results of a slow zero-phase filter many at a time: each time costs all that it looks ahead', () => {
+    const values = Array.from({ length: 400_000 }, (_, i) => Math.fround(Math.sin(i / 50_000)));
+    const signal = new RecordedSignal(values, 1000);
+    const symbol = LowPass(signal.handle, 0.02, 2, 'Zero phase');
+    const wanted = compute(symbol);
+    signal.isFinished = false;
+    const run = start(symbol);
+    const results: number[] = [];
+    let numTimes = 0;
+    for (signal.samples = 0; signal.samples < values.length; signal.samples += 1000) {
+      const fresh = readAll(run, 64_000);
+      if (fresh.length > 0) numTimes++;
+      for (const value of fresh) results.push(value);
+    }
+    expect(results.length).toBeGreaterThan(150_000);
+    expect(numTimes).toBeLessThan(40);
+    expect(Math.max(...results.map((value, i) => Math.abs(value - wanted[i])).slice(0, 100_000))).toBeLessThan(1e-6);
+  });
 });

@@ -1,6 +1,8 @@
 import { butterworth, canFilterAt, memoryOf, notch, RunningSection, type Section, settlingOf } from './biquad';
 import { beginningAnew, type Kernel, type MakeKernel, pointwise } from './kernel';
-import { Samples } from './samples';
+
+/** Samples that all sections go through before the next ones: they stay in the processor's cache. */
+const kPiece = 8192;
 
 interface Design {
   sections: Section[];
@@ -76,29 +78,37 @@ function causal(sections: Section[]): Kernel {
 function zeroPhase(sections: Section[], settling: number): Kernel {
   const forwards = sections.map(section => new RunningSection(section));
   const backwards = sections.map(section => new RunningSection(section));
-  let ahead: Samples | undefined;
-  let scratch = new Float64Array(0);
+  /** Run forwards: the samples `first … aheadEnd)`. As long as it has to be, since a slow filter looks millions ahead. */
+  let ahead = new Float64Array(0);
+  let first = 0;
+  let aheadEnd: number | undefined;
+  const piece = new Float64Array(kPiece);
   return {
     before: 0,
     after: settling,
+    atLeast: Math.floor(settling / 16) - kPiece,
     run([x], from, to, results, at) {
-      ahead ??= new Samples(from);
+      aheadEnd ??= from;
       const end = Math.min(x.end, to + settling);
-      const fresh = end - ahead.end;
-      if (fresh > 0) {
-        const place = ahead.grow(fresh, from);
-        ahead.data.set(x.data.subarray(ahead.end - x.first, end - x.first), place);
-        for (const section of forwards) section.filter(ahead.data, place, fresh, 1);
-        ahead.end = end;
+      const known = ahead.subarray(from - first, aheadEnd - first);
+      if (ahead.length < end - from) ahead = new Float64Array(end - from);
+      ahead.set(known);
+      first = from;
+      for (let start = aheadEnd; start < end; start += kPiece) {
+        const count = Math.min(kPiece, end - start);
+        ahead.set(x.data.subarray(start - x.first, start - x.first + count), start - first);
+        for (const section of forwards) section.filter(ahead, start - first, count, 1);
       }
-      const count = end - from;
-      if (scratch.length < count) scratch = new Float64Array(count);
-      scratch.set(ahead.data.subarray(from - ahead.first, end - ahead.first));
-      for (const section of backwards) {
-        section.reset();
-        section.filter(scratch, count - 1, count, -1);
+      aheadEnd = end;
+
+      for (const section of backwards) section.reset();
+      for (let pieceEnd = end; pieceEnd > from; pieceEnd -= kPiece) {
+        const start = Math.max(from, pieceEnd - kPiece);
+        const count = pieceEnd - start;
+        piece.set(ahead.subarray(start - first, pieceEnd - first));
+        for (const section of backwards) section.filter(piece, count - 1, count, -1);
+        if (start < to) results.set(piece.subarray(0, Math.min(to, pieceEnd) - start), at + start - from);
       }
-      results.set(scratch.subarray(0, to - from), at);
     },
   };
 }

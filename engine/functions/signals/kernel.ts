@@ -9,6 +9,11 @@ export interface Kernel {
   readonly before: number;
   readonly after: number;
   /**
+   * While the sources grow, it is run when it can make so many results. For one that goes through all samples behind them each
+   * time.
+   */
+  readonly atLeast?: number;
+  /**
    * Writes the results `from … to)` to `results`, beginning at `at`. The sources hold their samples from `from - before` on,
    * and up to `to + after` unless the block ends earlier.
    */

@@ -1,5 +1,5 @@
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
-import { RedoMetaAction, UndoMetaAction } from '../meta-actions';
+import { inOrder, RedoMetaAction, UndoMetaAction } from '../meta-actions';
 import type { StoredAction } from '../stored-actions';
 import { UndoHistory } from '../undo-history';
 import type { AnyUserAction } from '../user-action';
@@ -26,7 +26,7 @@ export class RecordedHistory extends UndoHistory {
   }
   override postExecute(action: AnyUserAction): void {
     if (action.collapseRepeatedActions) this.unwritten ??= action;
-    else this.write(action);
+    else this.write(action, this.listDoneSince(action));
   }
   override preUndo(): void {
     this.writeUnwritten();
@@ -35,7 +35,7 @@ export class RecordedHistory extends UndoHistory {
     this.write(new UndoMetaAction(action));
   }
   override postRedo(action: AnyUserAction): void {
-    this.write(new RedoMetaAction(action));
+    this.write(new RedoMetaAction(action), this.listDoneSince(action));
   }
 
   get hasUnwritten(): boolean {
@@ -49,8 +49,8 @@ export class RecordedHistory extends UndoHistory {
   }
 
   /** An edit that is still unwritten was done before, also when it was done while this action was under way. */
-  private write(action: StoredAction): void {
+  private write(action: StoredAction, doneSince: readonly AnyUserAction[] = []): void {
     this.writeUnwritten();
-    this.append(JSON.stringify(writeUserAction(action, this.context)));
+    for (const line of inOrder(action, doneSince)) this.append(JSON.stringify(writeUserAction(line, this.context)));
   }
 }
