@@ -180,8 +180,8 @@ function fitStream(before: StreamRecord, fresh: StreamRecord): StreamRecord {
   return Object.keys(setAside).length > 0 ? { ...fresh, setAside } : fresh;
 }
 
-function canTake(setting: SettingRecord, value: number): boolean {
-  return !setting.options || setting.options.some(option => option.value === value);
+export function canTake({ options = [] }: SettingRecord, value: number): boolean {
+  return options.length === 0 || options.some(option => option.value === value);
 }
 
 /** All settings of a stream; their keys are unique within it. */

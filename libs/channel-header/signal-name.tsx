@@ -16,16 +16,21 @@ interface SignalNameProps {
 /** The field in which users rename a signal. Empty while the signal has no name of the user's. */
 export const SignalName = observer(function SignalName(props: SignalNameProps) {
   const { model, className, commitOnUnmount = true, allSignals } = props;
+  const currentName = model.editableName ?? '';
+  const commit = (text: string) => {
+    const name = text.trim() ? text : ''; // blanks alone would leave the signal without a name to be seen
+    if (name !== currentName) void model.uaSetSignalName(name);
+  };
   return (
     <Row className={className} data-testid="signal-name-input">
       <FocusInput
         ariaLabel={localise('signal-name.label', 'Signal name')}
         title={allSignals ? model.getUniqueDisplayName(allSignals) : model.displayName}
-        initialValue={model.editableName ?? ''}
+        initialValue={currentName}
         placeholder={model.displayName}
         blacklistRegex={kSanitiseCharacterBlacklistRegex}
         commitOnUnmount={commitOnUnmount}
-        onValueCommitted={name => void model.uaSetSignalName(name)}
+        onValueCommitted={commit}
       />
     </Row>
   );

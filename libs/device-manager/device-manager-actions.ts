@@ -21,6 +21,7 @@ import type { DeviceManager } from './device-manager';
 import type { RecordingOfDevices } from './device-manager-interfaces';
 import { handleResumeSuspend, whyDevicesMustStay } from './device-manager-util';
 import type { StreamRecord } from './device-settings';
+import { reversed, type SettingsChange } from './hardware-change';
 import { PersistableDeviceHolder } from './persistable-device-holder';
 import type { PhysicalDevice } from './physical-device';
 import { settingDisplayValue } from './setting-display-value';
@@ -358,6 +359,8 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
   @serializable(object(DeviceProxyIdSchemaV1)) accessor deviceId = kNoDevice;
   @serializable(objectOrRef()) accessor newHardware = new PersistablePhysicalDeviceDescriptor();
   @serializable(objectOrRef()) accessor originalHardware = new PersistablePhysicalDeviceDescriptor();
+  /** What the hardware made of the settings, as JSON. Absent in actions stored before this was noted. */
+  @serializable accessor settingsChanges: string | undefined;
 
   override storeInputs({ deviceId, newHardware }: { deviceId: DeviceProxyId; newHardware: DeviceDescriptor }): void {
     this.deviceId = deviceId;
@@ -379,12 +382,18 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
     return changeDevices(this.getRecording(), devices => {
       const { lastUsedPhysicalDeviceInfo } = devices.proxyFromId(this.deviceId);
       this.originalHardware = PersistablePhysicalDeviceDescriptor.fromInfo(lastUsedPhysicalDeviceInfo);
-      devices.switchHardwareForDevice(this.deviceId, this.newHardware.toDescriptor());
+      const changes = devices.switchHardwareForDevice(this.deviceId, this.newHardware.toDescriptor(), this.changes);
+      this.settingsChanges ??= JSON.stringify(changes);
     });
   }
   undo(): Promise<void> {
-    return changeDevices(this.getRecording(), devices =>
-      devices.switchHardwareForDevice(this.deviceId, this.originalHardware.toDescriptor()),
-    );
+    return changeDevices(this.getRecording(), devices => {
+      const changes = this.changes.map(reversed);
+      devices.switchHardwareForDevice(this.deviceId, this.originalHardware.toDescriptor(), changes);
+    });
+  }
+
+  private get changes(): SettingsChange[] {
+    return this.settingsChanges === undefined ? [] : JSON.parse(this.settingsChanges);
   }
 }

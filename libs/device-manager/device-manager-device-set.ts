@@ -1,9 +1,10 @@
+import type { DeviceRecord } from 'engine/devices/settings-tree';
 import { getStreamSettingsLinks } from 'libs/chart-dataset/stream-settings-links';
 import { invokeAsyncUserAction, runUserAction, userAction } from 'libs/undohistory/index';
 import { type Maybe, maybe, None } from 'libs/utility/maybe';
 import { type DeviceDescriptor, descriptorsMatch } from 'libs/varn-devices/physical-device-info';
 import { settle } from 'libs/zorbel/settle';
-import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
+import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import {
   AddDevicesAction,
   ApplyAllChannelSamplingRateAction,
@@ -18,6 +19,7 @@ import { DeviceManagerSampling } from './device-manager-sampling';
 import { unawaited } from './device-manager-settings';
 import type { DeviceProxy } from './device-proxy';
 import { closeEnoughRate, type StreamRecord } from './device-settings';
+import { type SettingsChange, settingsAfterChange } from './hardware-change';
 import { isQuellanR } from './identify-device';
 import type { PersistableDeviceHolder } from './persistable-device-holder';
 import type { PhysicalDevice } from './physical-device';
@@ -120,28 +122,53 @@ export abstract class DeviceManagerDeviceSet extends DeviceManagerSampling {
     this.devicesChanged('setPrimaryDevice');
   }
 
-  /** Whoever had the hardware gets this device's in return. */
-  switchHardwareForDevice(deviceId: DeviceProxyId, newHardware: DeviceDescriptor): void {
+  /**
+   * Whoever had the hardware gets this device's in return. Answers what that made of the settings. To be given when the same
+   * change is made again: the hardware that would fit the settings may not be there, or not be found yet.
+   */
+  switchHardwareForDevice(
+    deviceId: DeviceProxyId,
+    newHardware: DeviceDescriptor,
+    known: readonly SettingsChange[] = [],
+  ): SettingsChange[] {
     const proxy = this.proxyFromId(deviceId);
     const previous: DeviceDescriptor = proxy.lastUsedPhysicalDeviceInfo;
-    if (descriptorsMatch(previous, newHardware)) return;
+    if (descriptorsMatch(previous, newHardware)) return [];
     const other = this.deviceProxies.find(
       one => one !== proxy && descriptorsMatch(one.lastUsedPhysicalDeviceInfo, newHardware),
     );
     const changes = [{ proxy, newPhysicalDevice: newHardware, previousPhysicalDevice: previous }];
     if (other) changes.push({ proxy: other, newPhysicalDevice: previous, previousPhysicalDevice: newHardware });
+    const before = changes.map(change => this.recordOf(change.proxy));
     // The engine exchanges the two, whichever is told.
     changes.some(change => change.proxy.updateHardware(change.newPhysicalDevice));
-    for (const change of changes) this.noteAbsentHardware(change.proxy, change.newPhysicalDevice);
+    const settings = changes.map((change, place) => {
+      const from = before[place] as DeviceRecord;
+      const knownChange = known.find(one => proxyIdsAreEqual(one.deviceId, change.proxy.id));
+      this.settleSettings(change.proxy, change.newPhysicalDevice, from, knownChange);
+      return { deviceId: change.proxy.id, from, to: this.recordOf(change.proxy) };
+    });
     this.devicesChanged('switchHardwareForDevice');
     for (const change of changes) void this.emit({ type: 'physical hardware for proxy has changed', ...change });
+    return settings;
   }
 
   /** An undo may lead back to hardware that is not there: the device waits for it. */
-  private noteAbsentHardware(proxy: DeviceProxy, hardware: DeviceDescriptor): void {
-    if (descriptorsMatch(proxy.sys.getPhysicalDeviceInfo(), hardware)) return;
-    const settings = this.proxySettings(proxy.id, { path: '' });
-    this.zorbelDeviceManager.setProxySettings(proxy.id, { ...settings, deviceName: hardware.modelName, hardware });
+  private settleSettings(
+    proxy: DeviceProxy,
+    hardware: DeviceDescriptor,
+    before: DeviceRecord,
+    known: SettingsChange | undefined,
+  ): void {
+    const fitted = this.recordOf(proxy);
+    const isThere = descriptorsMatch(proxy.sys.getPhysicalDeviceInfo(), hardware);
+    const absent = () => known?.to ?? { ...fitted, deviceName: hardware.modelName, hardware };
+    const settings = isThere ? known && settingsAfterChange(known, before, fitted) : absent();
+    if (settings) this.zorbelDeviceManager.setProxySettings(proxy.id, settings);
+  }
+
+  private recordOf({ id }: DeviceProxy): DeviceRecord {
+    return this.proxySettings(id, { path: '' }) as DeviceRecord;
   }
 
   private devicesChanged(caller: string): void {

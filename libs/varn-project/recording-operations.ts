@@ -4,11 +4,16 @@ import { trashFile } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { kTarvixSettingsFiles, kVarnelFiles, kVarnelSettingsFiles } from 'libs/services-interfaces/files-interfaces';
-import { runUserAction, type UserAction, userAction } from 'libs/undohistory';
+import { getUndoHistory, runUserAction, type UserAction, userAction } from 'libs/undohistory';
 import type { UserActionV2 } from 'libs/undohistory/user-action';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
-import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import {
+  getErrorObject,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
 import {
@@ -27,7 +32,7 @@ import {
 import { CreateRecordingDefaultSettingsAction } from './actions/create-recording-default-settings-action';
 import { DeleteRecordingAction } from './actions/delete-recording-action';
 import { ImportFileAction } from './actions/import-file-action';
-import { SetRecordingIdAction } from './actions/set-recording-id-action';
+import { SetRecordingIdAction, type StoredHistory } from './actions/set-recording-id-action';
 import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
@@ -252,6 +257,9 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
     } else if (length < kMaxEnabledCalcs) {
       this.setSelectionCalculation(calculationClassName);
     }
+    // No action of the history would bring the choice back after a crash.
+    if (this.selectionCalculationClassNames.length === length) return;
+    void handleErrorAsync(() => (getUndoHistory() as StoredHistory | undefined)?.saveSnapshots?.());
   }
   readonly setSelectionCalculation = (calculationClassName: string): void => {
     this.state.selectionCalculationClassNames.push(calculationClassName);

@@ -14,17 +14,25 @@ export const kInvalidRecordingNameMessage = localise(
   kIllegalFileNameChars.join(' '),
 );
 
+/** Disks take 255 bytes, of which some are left to the extension, a number, and the files that the engine keeps beside it. */
+const kLongestName = 200;
+
 const { basename, dirname, extname, join } = pathRulesOf('linux');
 
 export const nameFromRecordingId = (recordingId: string): string => basename(recordingId, extname(recordingId));
 
-/** Whether a file can have the name. */
-export const isRecordingName = (name: string): boolean =>
-  name !== '' && !name.startsWith('.') && !kIllegalFileNameChars.some(character => name.includes(character));
+/** Why no file can have the name, in words for the user. */
+export function getRecordingNameTrouble(name: string): string | undefined {
+  const hasIllegalCharacter = kIllegalFileNameChars.some(character => name.includes(character));
+  if (name.trim() === '' || name.startsWith('.') || hasIllegalCharacter) return kInvalidRecordingNameMessage;
+  if (new TextEncoder().encode(name).length <= kLongestName) return undefined;
+  return localise('recording.name-too-long', 'Recording name is too long');
+}
 
 /** The recording stays in its folder and keeps its extension. Fails for a name that a file cannot have. */
 export function desiredRecordingIdFromName(name: string, existingId: string): string {
-  if (!isRecordingName(name)) throw new Error(kInvalidRecordingNameMessage);
+  const trouble = getRecordingNameTrouble(name);
+  if (trouble) throw new Error(trouble);
   return join(dirname(existingId), name + extname(existingId));
 }
 

@@ -92,6 +92,34 @@ test('a new project shows its recording, and shows it again as it was when it is
   });
 });
 
+test('lanes have their heights again when the removal of one is undone, unless they were changed since', async () => {
+  const { history } = session;
+  const { main, channelDescriptors } = session.chart.chartView!;
+  main.resize(500, 1000);
+  const getHeights = () => main.layoutInteractivity.channelHeights;
+  const before = main.lanes.map((_, i) => (i === 1 ? 300 : 100));
+  main.layoutInteractivity.setChannelHeights(before);
+  await channelDescriptors.uaRemoveAt(channelDescriptors.all[1]!, 1);
+  const without = getHeights();
+  expect(without).not.toContain(100);
+  for (let i = 0; i < 2; i++) {
+    await history.undo();
+    expect(getHeights()).toEqual(before);
+    await history.redo();
+    expect(getHeights()).toEqual(without);
+  }
+  const changed = without.with(0, 400);
+  main.layoutInteractivity.setChannelHeights(changed);
+  await history.undo();
+  expect(main.lanes[0]!.height).toBeGreaterThan(200);
+});
+
+test('what is calculated on a selection outlives the program', async () => {
+  session.project.setSelectionPropertiesCalc('Median');
+  const { projectStorage } = session.workspace;
+  await vi.waitFor(() => expect(JSON.stringify(projectStorage!.readSnapshot())).toContain('["Mean","Median"]'));
+});
+
 test('the chart goes from recording to recording as they come and leave', async () => {
   const { project, history, chart } = session;
   const [first] = session.opened;

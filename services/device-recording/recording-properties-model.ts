@@ -9,7 +9,7 @@ import type { Groups } from 'libs/varn-groups/groups';
 import { isScheduleSourceRecording } from 'libs/varn-project/actions/recording-blocks';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { isRecordingName } from 'libs/varn-recordings/recording-name-utils';
+import { getRecordingNameTrouble } from 'libs/varn-recordings/recording-name-utils';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { observableRef, runInAction } from 'mobx';
@@ -101,8 +101,8 @@ export class RecordingPropertiesModel {
     const holder = this.activeRecordingHolder;
     this.cancelRename();
     if (!holder) return;
-    this.setTypedName(name ? { holder, before: holder.name, name } : undefined);
-    if (name === holder.name || !isRecordingName(name)) return;
+    this.setTypedName(name.trim() ? { holder, before: holder.name, name } : undefined);
+    if (name === holder.name || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
       void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
@@ -117,11 +117,12 @@ export class RecordingPropertiesModel {
   /** The user has typed all of it. A name that cannot be used is given up. */
   commitRecordingName(): void {
     if (this.pendingRename) this.pendingRename.run();
-    else if (!this.isNameValid) this.setTypedName(undefined);
+    else if (this.nameTrouble) this.setTypedName(undefined);
   }
 
-  get isNameValid(): boolean {
-    return this.cachedName === undefined || isRecordingName(this.cachedName);
+  /** Why the typed name cannot be used. */
+  get nameTrouble(): string | undefined {
+    return this.cachedName === undefined ? undefined : getRecordingNameTrouble(this.cachedName);
   }
 
   private cancelRename(): void {

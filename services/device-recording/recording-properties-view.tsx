@@ -6,7 +6,6 @@ import { Tags } from 'libs/components/tags/tags';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
 import { generateUUID } from 'libs/utility/uuid';
-import { kInvalidRecordingNameMessage } from 'libs/varn-recordings/recording-name-utils';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useMemo } from 'react';
 import type { RecordingPropertiesModel } from './recording-properties-model';
@@ -85,7 +84,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
 });
 
 const RecordingName = observer(function RecordingName({ model }: { model: RecordingPropertiesModel }) {
-  const { isNameValid } = model;
+  const { nameTrouble } = model;
   return (
     <>
       <Row>
@@ -94,11 +93,11 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
           <FocusInput
             ariaLabel={localise('recording-properties.name', 'Recording name')}
             initialValue={model.getRecordingName ?? ''}
-            isInvalid={!isNameValid}
+            isInvalid={nameTrouble !== undefined}
             commitOnUnmount={false}
             onValueChanged={name => model.setRecordingName(name)}
             onValueCommitted={name => model.setRecordingName(name, true)}
-            onKeyDown={({ key }) => key === 'Enter' && isNameValid && model.commitRecordingName()}
+            onKeyDown={({ key }) => key === 'Enter' && !nameTrouble && model.commitRecordingName()}
             onLostFocus={() => {
               model.commitRecordingName();
               return true;
@@ -106,9 +105,9 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
           />
         </RowValue>
       </Row>
-      {!isNameValid && (
+      {nameTrouble && (
         <div role="alert">
-          <StyledText styleName="WarningMessage">{kInvalidRecordingNameMessage}</StyledText>
+          <StyledText styleName="WarningMessage">{nameTrouble}</StyledText>
         </div>
       )}
     </>

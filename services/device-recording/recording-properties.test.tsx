@@ -107,9 +107,17 @@ test('the field of the name keeps its focus when the recording gets it, and says
   await type(field, 'Rat/1');
   await enter(field);
   expect(screen.getByRole('alert').textContent).toMatch(/^Recording name cannot start with a \./);
+  await type(field, 'R'.repeat(300));
+  await enter(field);
+  expect(screen.getByRole('alert').textContent).toBe('Recording name is too long');
   expect(document.activeElement).toBe(field);
   await act(async () => field.blur());
   expect([field.value, recording.name, screen.queryByRole('alert')]).toEqual(['Rat', 'Rat', null]);
+  field.focus();
+  await type(field, ' ');
+  await enter(field);
+  await act(async () => field.blur());
+  expect([field.value, recording.name], 'blanks are no name').toEqual(['Rat', 'Rat']);
 });
 
 test('subjects get names, signals and groups', async () => {

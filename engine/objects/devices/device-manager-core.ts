@@ -1,4 +1,4 @@
-import { changeSetting, chooseValue } from 'engine/devices/build-settings';
+import { canTake, changeSetting } from 'engine/devices/build-settings';
 import {
   kChangePlan,
   kFindRun,
@@ -30,6 +30,12 @@ import type { Hardware, HardwareUser } from './hardware';
 import { type Holder, Holders, pathOf } from './holders';
 import type { PhysicalDevice } from './physical-device';
 import { Stimulator } from './stimulator';
+
+interface StreamPlace {
+  stream: StreamRecord;
+  /** The beginning of the paths of its settings. */
+  at: string;
+}
 
 const kEventPatience = 5000;
 let lastGroup = 0;
@@ -241,18 +247,21 @@ export class DeviceManagerCore extends Core implements HardwareUser {
 
   setSetting(path: string, text: string): void {
     const [parent, member] = splitPath(path);
+    const [, key] = splitPath(parent);
     const setting = atPath(this.devices.tree(), parent);
+    const owner = this.ownerOf(parent);
+    if (member === 'value' && owner && isForOtherHardware(parent.slice(owner.at.length), setting, text)) {
+      owner.stream.setAside = { ...owner.stream.setAside, [key]: Number(text) };
+      return;
+    }
     if (member !== 'value' || !isSetting(setting)) throw new ZorbelError(`There is no setting "${path}".`, 'SETTINGS');
     changeSetting(setting, text);
-    const owner = this.ownerOf(parent);
-    if (owner) delete owner.setAside?.[splitPath(parent)[1]];
-    this.changed(owner && [owner.recordedSignal]);
+    delete owner?.stream.setAside?.[key];
+    this.changed(owner && [owner.stream.recordedSignal]);
   }
 
   setRate(samplesPerSec: number): void {
-    for (const { record } of this.devices.all) {
-      for (const stream of record.streams) chooseValue(stream.samplesPerSec, samplesPerSec);
-    }
+    this.devices.setRate(samplesPerSec);
     this.changed();
   }
 
@@ -393,13 +402,22 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     return Array.from(inputs);
   }
 
-  private ownerOf(path: string): StreamRecord | undefined {
+  private ownerOf(path: string): StreamPlace | undefined {
     return this.devices.all
       .flatMap(({ id, record }) =>
         record.streams.map((stream, place) => ({ stream, at: `${pathOf(id)}.streams.${place}.` })),
       )
-      .find(({ at }) => `${path}.`.startsWith(at))?.stream;
+      .find(({ at }) => `${path}.`.startsWith(at));
   }
+}
+
+/**
+ * A change that is undone, or done again after a crash, may be about a front end that is gone, or was not found yet. It gets
+ * the value when it comes.
+ */
+function isForOtherHardware(path: string, setting: unknown, text: string): boolean {
+  if (!path.startsWith('inputSettings.') || text === '' || !Number.isFinite(Number(text))) return false;
+  return isSetting(setting) ? !canTake(setting, Number(text)) : setting === undefined;
 }
 
 function signalsData(channels: readonly number[]): object {

@@ -1,4 +1,4 @@
-import { fitDeviceRecord, newDeviceRecord } from 'engine/devices/build-settings';
+import { chooseValue, fitDeviceRecord, newDeviceRecord } from 'engine/devices/build-settings';
 import type { DeviceModel } from 'engine/devices/device-model';
 import type { UnitFeatures } from 'engine/devices/input-kinds';
 import { rateOf } from 'engine/devices/sampling-plan';
@@ -107,6 +107,13 @@ export class Holders {
     }
     if (highest > 0) this.lastSecsPerTick = secsPerTickOf(highest);
     return this.lastSecsPerTick;
+  }
+
+  setRate(samplesPerSec: number): void {
+    for (const { record } of this.list) {
+      for (const stream of record.streams) chooseValue(stream.samplesPerSec, samplesPerSec);
+    }
+    this.lastSecsPerTick = secsPerTickOf(samplesPerSec);
   }
 
   stream(channel: number): { holder: Holder; stream: StreamRecord } | undefined {
