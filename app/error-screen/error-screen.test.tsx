@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { screen } from '@testing-library/react';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { act } from 'react';
 import { expect, test } from 'vitest';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, fireEvent, screen } from '@testing-library/react';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { StatusBarTool } from 'libs/service-api/service-api-interfaces';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { expect, it, vi } from 'vitest';

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
 import type { Signal } from 'libs/chart-dataset/signal';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, expect, it, vi } from 'vitest';
 import {

@@ -3,9 +3,9 @@ import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { AutoCompleteInput } from './autocomplete-input';
-import { preparePageForPopups } from './prepare-page-for-popups';
-import { renderInTheme } from './render-in-theme';
 import { filterSuggestions } from './suggestions';
+import { preparePageForPopups } from './testing/prepare-page-for-popups';
+import { renderInTheme } from './testing/render-in-theme';
 
 preparePageForPopups();
 

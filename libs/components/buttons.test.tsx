@@ -8,7 +8,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { PrimaryActionButton, SecondaryActionButton } from './action-buttons';
 import { getButtonBorderRadius, getButtonTitleWithDisabledReason } from './base-button';
 import { CloseButton } from './close-button';
-import { renderInTheme } from './render-in-theme';
 import {
   BorderlessButton,
   buttonTitleWithDisabledReason,
@@ -18,6 +17,7 @@ import {
   StandardButton,
   type StandardButtonProps,
 } from './standard-buttons';
+import { renderInTheme } from './testing/render-in-theme';
 
 afterEach(cleanup);
 

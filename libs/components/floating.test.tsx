@@ -3,7 +3,6 @@ import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DropdownMenu, DropdownRootMenu, DropdownTrigger } from './dropdown-menu/dropdown-menu';
-import { fakeLayout } from './fake-layout';
 import { HierarchicalSelectMenu, HierarchicalSelectTrigger } from './hierarchical-select';
 import { InlineHelp } from './inline-help';
 import { Popover } from './popover/popover';
@@ -11,7 +10,8 @@ import { PopoverContent } from './popover/popover-content';
 import { PopoverTrigger } from './popover/popover-trigger';
 import type { PopoverOptions } from './popover/use-popover';
 import { PopoverDialog } from './popover-dialog';
-import { renderInTheme } from './render-in-theme';
+import { fakeLayout } from './testing/fake-layout';
+import { renderInTheme } from './testing/render-in-theme';
 import { WarningTooltip } from './warning-tooltip';
 
 beforeEach(fakeLayout);

@@ -3,7 +3,7 @@ import { cleanup, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
 import { FocusInput, type FocusInputProps } from './focus-input';
-import { renderInTheme } from './render-in-theme';
+import { renderInTheme } from './testing/render-in-theme';
 
 afterEach(cleanup);
 

@@ -11,9 +11,9 @@ import { IconBadge, IconWithBadge } from './icon-with-badge';
 import { InlineWarning } from './inline-warning';
 import { KeyCombo } from './keycombo';
 import { OpenFileButton } from './open-file-button';
-import { renderInTheme } from './render-in-theme';
 import { Spinner } from './spinner-new';
 import { determineLogoPixelSize } from './tarvix-logo';
+import { renderInTheme } from './testing/render-in-theme';
 
 afterEach(cleanup);
 

@@ -3,8 +3,8 @@ import { screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { InputWithButton, type InputWithButtonProps } from './input-with-button';
-import { preparePageForPopups } from './prepare-page-for-popups';
-import { renderInTheme } from './render-in-theme';
+import { preparePageForPopups } from './testing/prepare-page-for-popups';
+import { renderInTheme } from './testing/render-in-theme';
 
 preparePageForPopups();
 

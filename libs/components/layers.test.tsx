@@ -6,13 +6,13 @@ import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fakeLayout } from './fake-layout';
 import { ModalType } from './hoc/modal-size';
 import { withModal } from './hoc/with-modal';
 import { withPopup } from './hoc/with-popup';
 import { withUpdateActivePopup } from './hoc/with-update-active-popup';
 import { kActsUnderOverlays } from './modal-overlay';
-import { renderInTheme } from './render-in-theme';
+import { fakeLayout } from './testing/fake-layout';
+import { renderInTheme } from './testing/render-in-theme';
 
 const Content = ({ children, name }: { children?: ReactNode; name?: string }) => (
   <div>

@@ -3,9 +3,9 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NumberInput, type NumberInputProps } from './number-input';
 import { appendSuffix, type NumberFormat, readNumber } from './number-text';
-import { preparePageForPopups } from './prepare-page-for-popups';
-import { renderInTheme } from './render-in-theme';
 import { StringInput } from './string-input';
+import { preparePageForPopups } from './testing/prepare-page-for-popups';
+import { renderInTheme } from './testing/render-in-theme';
 
 preparePageForPopups();
 beforeEach(() => vi.useFakeTimers());

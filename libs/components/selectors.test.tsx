@@ -5,17 +5,17 @@ import { lightTheme } from 'app/theme/light-theme';
 import { addVarnApi } from 'libs/varn-api/varn-api';
 import { observable } from 'mobx';
 import { expect, test, vi } from 'vitest';
-import { preparePageForPopups } from './prepare-page-for-popups';
 import { LockedRateSelector, RateSelector } from './rates-dropdown';
 import { makeRatesModel } from './rates-model';
 import { RecordingSelectorContent } from './recording-selector-content';
-import { renderInTheme } from './render-in-theme';
 import { SearchField } from './search-field';
 import { SelectDropdown } from './select-dropdown';
 import { type RecordingSelection, SelectedRecordingText } from './selected-recording-text';
 import { SignalBadge } from './signal-badge';
 import { getOptions, SignalSelector } from './signal-selector';
 import type { SelectableSignal } from './signal-selector-button';
+import { preparePageForPopups } from './testing/prepare-page-for-popups';
+import { renderInTheme } from './testing/render-in-theme';
 
 preparePageForPopups();
 

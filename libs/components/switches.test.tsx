@@ -3,7 +3,7 @@ import { cleanup, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { darkTheme } from 'app/theme/dark-theme';
 import { afterEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from './render-in-theme';
+import { renderInTheme } from './testing/render-in-theme';
 import { ToggleSwitch } from './toggle-switch';
 import { UISwitch } from './ui-switch';
 import { withHover } from './with-hover';

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from './render-in-theme';
+import { renderInTheme } from './testing/render-in-theme';
 import TimeInput from './time-input';
 import { replaceDigitInNumber, secondsFromSegments, segmentsFromSeconds } from './time-segments';
 

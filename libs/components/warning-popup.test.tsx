@@ -4,8 +4,8 @@ import userEvent from '@testing-library/user-event';
 import { expect, test, vi } from 'vitest';
 import { ColorPicker } from './colors/color-picker';
 import { WarningPopupIcon } from './indicators/warning-popup-icon';
-import { preparePageForPopups } from './prepare-page-for-popups';
-import { renderInTheme } from './render-in-theme';
+import { preparePageForPopups } from './testing/prepare-page-for-popups';
+import { renderInTheme } from './testing/render-in-theme';
 import { WarningPopupButton } from './warning-popup-button';
 
 preparePageForPopups();

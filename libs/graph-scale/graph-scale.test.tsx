@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup } from '@testing-library/react';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { afterEach, expect, it } from 'vitest';
 import { GraphScale, type GraphScaleProps } from './graph-scale';
 import { MajorIndicatorContainer } from './indicator';

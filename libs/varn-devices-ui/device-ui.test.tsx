@@ -2,8 +2,8 @@
 import './supply-stream-settings';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { fakeLayout } from 'libs/components/fake-layout';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { fakeLayout } from 'libs/components/testing/fake-layout';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
 import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';

@@ -2,8 +2,8 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
-import { fakeLayout } from 'libs/components/fake-layout';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { fakeLayout } from 'libs/components/testing/fake-layout';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';

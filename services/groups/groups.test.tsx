@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { TestRecordings } from 'libs/varn-project/testing/test-recordings';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { getReleaseNotesPath } from 'libs/varn-config';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { darkTheme } from 'app/theme/dark-theme';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { Notebook } from 'libs/undohistory/testing/notebook';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory, setTempUndoHistory } from 'libs/undohistory/undo-history-access';

@@ -2,8 +2,8 @@
 import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type { ProjectManager } from 'app/projects/project-manager';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { type getProjectManager, setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';

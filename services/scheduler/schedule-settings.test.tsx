@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';

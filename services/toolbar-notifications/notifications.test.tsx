@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, fireEvent, screen, within } from '@testing-library/react';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { NotificationsStore, setNotificationsStore } from 'libs/varn-state/notifications-store';
 import { UIStore } from 'libs/varn-state/ui-store';

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { observable, runInAction } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from '../render-in-theme';
+import { renderInTheme } from '../testing/render-in-theme';
 import { ExportModal } from './export-progress';
 import { type ExportTask, ExportTypes, ExportViewModel, setExportTaskRemover } from './export-view-model';
 

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event';
 import { setHost } from 'shell/host/current-host';
 import type { Host } from 'shell/host/host';
 import { afterEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from '../render-in-theme';
+import { renderInTheme } from '../testing/render-in-theme';
 import { LabelledCheckbox } from './checkbox';
 import { ConfirmCancel } from './confirm-cancel';
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { renderInTheme } from '../render-in-theme';
+import { renderInTheme } from '../testing/render-in-theme';
 import { dragDropStore } from './drag-drop-store';
 import { draggable } from './draggable';
 import { type DropTargetHandlers, dropTarget } from './drop-target';

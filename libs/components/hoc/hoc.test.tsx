@@ -3,7 +3,7 @@ import { act, cleanup, screen } from '@testing-library/react';
 import type { Size2d } from 'libs/geometry';
 import { useContext, useRef } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from '../render-in-theme';
+import { renderInTheme } from '../testing/render-in-theme';
 import { useResizeObserver, useResizeObserverWithRef } from '../use-resize-observer';
 import { deferredRender } from './deferred-render';
 import { observesResize } from './observes-resize';

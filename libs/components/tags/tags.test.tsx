@@ -2,8 +2,8 @@
 import { screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import { preparePageForPopups } from '../prepare-page-for-popups';
-import { renderInTheme } from '../render-in-theme';
+import { preparePageForPopups } from '../testing/prepare-page-for-popups';
+import { renderInTheme } from '../testing/render-in-theme';
 import { Tags, type TagsProps } from './tags';
 import type { UITag } from './ui-tag';
 

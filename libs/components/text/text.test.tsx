@@ -5,7 +5,7 @@ import { lightTheme } from 'app/theme/light-theme';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { contrast } from 'libs/color/readable';
 import { afterEach, expect, test } from 'vitest';
-import { renderInTheme } from '../render-in-theme';
+import { renderInTheme } from '../testing/render-in-theme';
 import { UILabel } from './label';
 import { StyledText } from './styled-text';
 import {

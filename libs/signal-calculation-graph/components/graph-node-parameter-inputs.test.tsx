@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { CalcParamAttributes } from 'engine/protocol/enums';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Parameter } from './graph-node-parameter-inputs';
 

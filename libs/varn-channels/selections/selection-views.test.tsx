@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { makeTickPosition } from 'libs/chart-dataset/types';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { cast } from 'libs/varn-testing/partial-impl';
 import type { ComponentProps } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';

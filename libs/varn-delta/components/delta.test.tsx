@@ -2,8 +2,8 @@
 import '../supply-delta';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { fakeLayout } from 'libs/components/fake-layout';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { fakeLayout } from 'libs/components/testing/fake-layout';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { openRecordedChart, type RecordedChart } from 'libs/varn-channels/interactivity/testing/recorded-chart';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DeltaStart } from '../delta-start';

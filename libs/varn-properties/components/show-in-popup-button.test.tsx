@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

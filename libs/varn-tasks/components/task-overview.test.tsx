@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { getHost, setHost } from 'shell/host/current-host';
 import { afterEach, expect, it, vi } from 'vitest';
 import { VarnTaskManager } from '../varn-task-manager';

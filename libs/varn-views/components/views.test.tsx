@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { observable } from 'mobx';

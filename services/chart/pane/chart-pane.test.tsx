@@ -2,7 +2,7 @@
 import { act, cleanup, createEvent, fireEvent, screen, within } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { BlocksViewScrollbar } from 'libs/blocks-view/blocks-view-scrollbar';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { openRecordedChart, type RecordedChart } from 'libs/varn-channels/interactivity/testing/recorded-chart';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { Profiler } from 'react';

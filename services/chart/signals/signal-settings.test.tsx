@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { fakeLayout } from 'libs/components/fake-layout';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { fakeLayout } from 'libs/components/testing/fake-layout';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { RecordingUserAction } from 'libs/undohistory/index';

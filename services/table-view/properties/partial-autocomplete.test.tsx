@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
-import { preparePageForPopups } from 'libs/components/prepare-page-for-popups';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { TextArea } from 'libs/components/text-area';
 import { afterEach, expect, test, vi } from 'vitest';
 import { kDelimiters } from '../table/calculated-column-expression';

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { observable } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
-import { renderInTheme } from '../../render-in-theme';
+import { renderInTheme } from '../../testing/render-in-theme';
 import { FlatList } from './flat-list';
 import { List } from './list';
 import { ListButton } from './list-button';

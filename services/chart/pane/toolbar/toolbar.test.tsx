@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { DriveType } from 'engine/protocol/enums';
 import { IChartViewToolbarComponent } from 'libs/chart-pane/chart-view-toolbar-component';
-import { renderInTheme } from 'libs/components/render-in-theme';
+import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { is } from 'libs/factory/index';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { observable } from 'mobx';

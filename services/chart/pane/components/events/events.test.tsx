@@ -5,7 +5,7 @@ import { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
 import { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
 import { SignalId } from 'libs/chart-dataset/signal-id';
-import { fakeLayout } from 'libs/components/fake-layout';
+import { fakeLayout } from 'libs/components/testing/fake-layout';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ThemeProvider } from 'libs/varn-styled-components';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
