@@ -2,7 +2,7 @@ import type { Plugin } from 'vite';
 
 /**
  * The main page imports the program only when its roads to the main process stand. Its scripts are fetched and compiled
- * meanwhile.
+ * meanwhile: from when its first script runs, which they would hold up. That one gives these links their meaning.
  */
 export function preloadEntry(page: string, modules: readonly string[]): Plugin {
   return {
@@ -24,7 +24,7 @@ export function preloadEntry(page: string, modules: readonly string[]): Plugin {
         }
         return [...wanted].map(fileName => ({
           tag: 'link',
-          attrs: { rel: 'modulepreload', crossorigin: true, href: `/${fileName}` },
+          attrs: { rel: 'later', crossorigin: true, href: `/${fileName}` },
           injectTo: 'head' as const,
         }));
       },
