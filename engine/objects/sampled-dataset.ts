@@ -31,8 +31,6 @@ export interface SampledDataset {
 export interface DeviceInput extends ChannelSetup {
   /** The stream is switched on, and its device enabled. */
   willSample: boolean;
-  /** Its hardware has not been found yet, so that the input has a number for a name. */
-  isUnseen?: boolean;
 }
 
 /** A device manager as the dataset sees it. Recordings make theirs with `makeDeviceManager` of `devices/make-device-manager`. */

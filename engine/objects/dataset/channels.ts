@@ -180,11 +180,9 @@ export class Channels {
     }
   }
 
-  /** Whoever opens a recording with data keeps the names that it finds, also those from before the hardware is found. */
+  /** Data keep the name under which they were recorded, also when other hardware is there by now, or none is found yet. */
   private defaultNameOf(slot: number): string {
-    const input = this.inputs?.[slot];
-    const recordedName = !input || input.isUnseen ? this.recordedName(String(slot)) : undefined;
-    return recordedName ?? input?.defaultName ?? `Input ${slot + 1}`;
+    return this.recordedName(String(slot)) ?? this.inputs?.[slot]?.defaultName ?? `Input ${slot + 1}`;
   }
 
   private slotOf(id: string): number | undefined {

@@ -127,12 +127,10 @@ export class DatasetCore extends Core implements SampledDataset {
     this.events.add(work);
   }
 
-  /** What the device called the channel when it was recorded last, which need not be in the last block. */
+  /** What the device called the channel when it was recorded first: the name stays when others record into it later. */
   private recordedName(channelId: string): string | undefined {
-    const { blocks } = this.blocks;
     const nameIn = ({ channels }: RecordedBlock) => channels.find(({ id }) => id === channelId)?.defaultName;
-    for (let i = blocks.length - 1; i >= 0; i--) {
-      const { source } = blocks[i] as (typeof blocks)[number];
+    for (const { source } of this.blocks.blocks) {
       const name = nameIn(source.recorded);
       if (name !== undefined) return name;
     }

@@ -28,19 +28,18 @@ test('inputs that had numbers for names when the recording was saved have those 
   expect(names).toEqual(['ECG', 'Left arm', 'ECG (1)', 'Force']);
 });
 
-test('a signal that was switched off lately keeps the name of its data while the hardware is not there', async () => {
+test('data keep their names when the device has other ones for its inputs, also those of a signal switched off lately', async () => {
   const { recording } = await createRecording(engine);
   const dataset = recording!.getDatasetSys()!;
   await recordBlock(engine, dataset, inputs('ECG', 'Flow'), 10);
-  await recordBlock(engine, dataset, inputs('ECG'), 10);
+  await recordBlock(engine, dataset, inputs('Force'), 10);
   const input = { samplesPerTick: 1, fullScale: 10, baseUnit: 'V', basePrefix: 1, settings: { samplesPerSec: 1000 } };
-  const unseen = ['0', '1'].map(id => ({
+  const others = ['0', '1'].map(id => ({
     ...input,
     id,
     defaultName: `Input ${Number(id) + 1}`,
     willSample: true,
-    isUnseen: true,
   }));
-  sampledDatasetOf(dataset)!.setInputs(unseen);
+  sampledDatasetOf(dataset)!.setInputs(others);
   expect(['0', '1'].map(channel => dataset.getChannelName(channel))).toEqual(['ECG', 'Flow']);
 });

@@ -396,7 +396,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       for (const stream of record.streams) {
         const setup = channelSetup(record, stream, model, ticksPerSec);
         const willSample = record.enabled && Boolean(stream.enabled.value);
-        inputs[stream.recordedSignal] = { ...setup, willSample, isUnseen: !model };
+        inputs[stream.recordedSignal] = { ...setup, willSample };
       }
     }
     return Array.from(inputs);
