@@ -2,6 +2,7 @@ import { is } from 'libs/factory';
 import { IMetadataKeyCache, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { ISerializable } from 'libs/persistence/plugin-state';
 import { userAction } from 'libs/undohistory/index';
+import { type NameChange, type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepers';
 import { NDimensionalSet } from 'libs/utility/set';
 import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
@@ -44,6 +45,7 @@ export class RegionGeneratorList {
   @observableRef private accessor workInProgress: WorkInProgress | undefined;
   /** Stored by another version: kept as they are. */
   private unreadable: readonly unknown[] = [];
+  private stopFollowing: (() => void) | undefined;
 
   /** Of the project that was opened last. */
   static get instance(): RegionGeneratorList | undefined {
@@ -66,9 +68,11 @@ export class RegionGeneratorList {
   @action initialize(project: FullProject): void {
     currentGenerators.set(this);
     project.register(this.onEvent);
+    this.stopFollowing = registerNameKeeper(this.nameKeeper);
   }
   dispose(project: FullProject): void {
     project.unregister(this.onEvent);
+    this.stopFollowing?.();
   }
 
   // The editor's generator
@@ -134,6 +138,7 @@ export class RegionGeneratorList {
   }
 
   readonly onEvent = action(({ type, data }: ProjectEvent): void => {
+    if (type === 'ProjectDidFullyLoad') this.forgetGoneRecordings();
     if (type !== 'DatasetIdChanged' || !data) return;
     const renamed = (id: string) => (id === data.oldId ? data.newId : id);
     const follow = (generator: RegionGenerator): RegionGenerator => ({
@@ -141,10 +146,46 @@ export class RegionGeneratorList {
       recordings: generator.recordings?.map(renamed),
       exclusions: generator.exclusions.map(({ recording, id }) => ({ recording: renamed(recording), id })),
     });
-    this.generators = this.generators.map(follow);
-    const { workInProgress } = this;
-    if (workInProgress) this.workInProgress = { ...workInProgress, partial: follow(workInProgress.partial) };
+    this.replaceEach(follow);
   });
+
+  /** Else a new recording that gets the name of a deleted one would lack regions that were removed from that. */
+  private forgetGoneRecordings(): void {
+    const project = getProjectOrThrow();
+    this.replaceEach(generator => ({
+      ...generator,
+      recordings: generator.recordings?.filter(id => project.mayHaveRecording(id)),
+      exclusions: generator.exclusions.filter(({ recording }) => project.mayHaveRecording(recording)),
+    }));
+  }
+
+  /** A signal is found under its new name, too. The old one stays: signals of other recordings may have it. */
+  private readonly nameKeeper: NameKeeper<GeneratorSignals> = {
+    key: 'signals of region generators',
+    schema: z.record(z.string(), z.array(z.string())),
+    follow: changes => {
+      const former: GeneratorSignals = {};
+      const follow = (generator: RegionGenerator): RegionGenerator => {
+        const signals = withNewNames(generator, changes);
+        if (signals === generator.signals) return generator;
+        former[generator.name] = [...(generator.signals ?? [])];
+        return { ...generator, signals };
+      };
+      this.replaceEach(follow);
+      return Object.keys(former).length > 0 ? former : undefined;
+    },
+    putBack: former =>
+      this.replaceEach(generator => {
+        const signals = former[generator.name];
+        return signals ? { ...generator, signals } : generator;
+      }),
+  };
+
+  private replaceEach(change: (generator: RegionGenerator) => RegionGenerator): void {
+    this.generators = this.generators.map(change);
+    const { workInProgress } = this;
+    if (workInProgress) this.workInProgress = { ...workInProgress, partial: change(workInProgress.partial) };
+  }
 
   // Metadata keys, which generated regions take from their annotations
 
@@ -193,4 +234,15 @@ export class RegionGeneratorList {
     if (!recording) throw new Error('The region belongs to no recording of the project');
     return { recording, inputs: { index, regionId, generatorName: this.generators[index]?.name ?? '' } };
   }
+}
+
+/** By the name of the generator. */
+type GeneratorSignals = Record<string, string[]>;
+
+function withNewNames({ signals, recordings }: RegionGenerator, changes: readonly NameChange[]): string[] | undefined {
+  const added = changes.flatMap(change => {
+    if (change.of !== 'signal' || !signals?.includes(change.from.name) || signals.includes(change.to.name)) return [];
+    return recordings && !recordings.includes(change.recordingId) ? [] : change.to.name;
+  });
+  return added.length > 0 ? [...(signals ?? []), ...new Set(added)] : signals;
 }

@@ -66,6 +66,7 @@ export interface DatasetAnnotations {
   init(dataset: Dataset): void;
   add(annotation: Annotation, pushToZorbel?: boolean): Annotation;
   updateExistingCachedAnnotations(): void;
+  renameSubject(from: string, to: string, ids?: readonly string[]): string[];
 }
 
 export interface DeltaStart {

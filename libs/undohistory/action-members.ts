@@ -3,6 +3,7 @@ import { serializable } from 'libs/serialiser/serializable';
 import { getUser } from 'libs/varn-config/index';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { observableRef } from 'mobx';
+import { doWithNames, type FollowedNames, undoWithNames } from './name-keepers';
 import {
   type ActionDescriptions,
   type ActionType,
@@ -44,6 +45,8 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
     @serializable accessor userActionKind: UserActionKind | undefined;
     @serializable @observableRef accessor _shortDescription: string | undefined;
     @serializable @observableRef accessor _longDescription: string | undefined;
+    /** What was kept under the names that the action changed. */
+    followedNames: FollowedNames | undefined;
 
     /** May be asynchronous. `restoring` is set while a lost session is done again from its records. */
     abstract do(restoring?: boolean): unknown;
@@ -94,13 +97,24 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
       this._longDescription = long;
     }
 
+    /** For those who run actions. An action that is done already takes in a newer one, and stays one step. */
     performDo(restoring?: boolean): unknown {
-      return this.do(restoring);
+      return doWithNames(this, !restoring, () => this.runDo(restoring));
     }
     performRedo(): unknown {
-      return this.redo ? this.redo() : this.do();
+      return doWithNames(this, false, () => this.runRedo());
     }
     performUndo(): unknown {
+      return undoWithNames(this, () => this.runUndo());
+    }
+
+    protected runDo(restoring?: boolean): unknown {
+      return this.do(restoring);
+    }
+    protected runRedo(): unknown {
+      return this.redo ? this.redo() : this.do();
+    }
+    protected runUndo(): unknown {
       return this.undo();
     }
   }

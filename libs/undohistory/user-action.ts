@@ -12,6 +12,7 @@ import { kProductUpgradeNeeded, VarnError } from 'libs/varn-errors/varn-error';
 import { z } from 'zod';
 import { actionExtender, type ExtensionData } from './action-extender';
 import { withActionMembers, withFlags } from './action-members';
+import { FollowedNamesSchema } from './name-keepers';
 import { UserActionFlags, UserActionKind } from './undohistory-interfaces';
 
 export type AnyUserAction = UserAction | UserActionV2;
@@ -32,6 +33,7 @@ export const UserActionSchema = ActionBaseSchema.extend({
   _shortDescription: z.string().optional(),
   _longDescription: z.string().optional(),
   extensionData: z.record(z.string(), z.unknown()).optional(),
+  followedNames: FollowedNamesSchema.optional(),
 });
 
 export abstract class UserAction extends withActionMembers(withFlags(UserActionBase)) {}
@@ -95,7 +97,7 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
 
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData } =
+    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData, followedNames } =
       UserActionSchema.parse(data);
     this.actionType = actionType;
     this.user = user ?? '';
@@ -103,13 +105,15 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
     this._shortDescription = _shortDescription;
     this._longDescription = _longDescription;
     this.extensionData = extensionData;
+    this.followedNames = followedNames;
     Object.assign(this, this.schema?.parse(data));
   }
 
   override baseWrite(): JsonObject {
-    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData } = this;
+    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData, followedNames } =
+      this;
     const members = { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData };
-    return { ...super.baseWrite(), ...members };
+    return { ...super.baseWrite(), ...members, ...(followedNames && { followedNames }) };
   }
 
   /** The whole record. */
@@ -117,25 +121,25 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
     return { ...this.baseWrite(), _typeId_: this._typeId_, ...this.write(serialize) };
   }
 
-  override performDo(restoring?: boolean): unknown {
-    return this.isAsync ? this.doExtended(restoring) : super.performDo(restoring);
+  protected override runDo(restoring?: boolean): unknown {
+    return this.isAsync ? this.doExtended(restoring) : super.runDo(restoring);
   }
 
-  override performRedo(): unknown {
-    if (!this.isAsync) return super.performRedo();
+  protected override runRedo(): unknown {
+    if (!this.isAsync) return super.runRedo();
     return this.extended(
-      () => super.performRedo(),
+      () => super.runRedo(),
       'postDo',
       () => this.undo(),
     );
   }
 
-  override performUndo(): unknown {
-    if (!this.isAsync) return super.performUndo();
+  protected override runUndo(): unknown {
+    if (!this.isAsync) return super.runUndo();
     return this.extended(
-      () => super.performUndo(),
+      () => super.runUndo(),
       'postUndo',
-      () => super.performRedo(),
+      () => super.runRedo(),
     );
   }
 

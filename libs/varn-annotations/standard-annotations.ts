@@ -2,6 +2,7 @@ import type { AnnotationRecord } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type * as DatasetParts from 'libs/chart-dataset/dataset-parts';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
 import {
   makeTickPosition,
@@ -283,6 +284,17 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     } else if (fallbackToRecordingProperties) {
       uiStore?.showActiveChartViewPropertiesInSidebar?.();
     }
+  }
+
+  /** Of all annotations of the subject, or of some. Without a name they are on all signals. Answers which they are. */
+  @action renameSubject(from: string, to: string, ids?: readonly string[]): string[] {
+    const renamed = ids ? ids.flatMap(id => this.items.get(id) ?? []) : [...this.items.values()];
+    const subject = to ? new SubjectDescriptor(to) : undefined;
+    return renamed.flatMap(annotation => {
+      if ((annotation.sys.properties.subject ?? '') !== from) return [];
+      annotation.setSignalSet(SignalSet.create(this.datasetInUse, subject));
+      return annotation.id;
+    });
   }
 
   /** One beside it becomes active. */

@@ -2,6 +2,7 @@ import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import { makeTag, type Tag } from 'libs/chart-dataset/tags';
 import { localise } from 'libs/localisation/localise';
 import { userAction } from 'libs/undohistory';
+import { announceName } from 'libs/undohistory/name-keepers';
 import { requireExists } from 'libs/utility/assert';
 import { generateUUID } from 'libs/utility/uuid';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
@@ -82,7 +83,9 @@ export class Groups {
 
   @action setGroupName(groupId: string, name: string): void {
     const group = requireExists(this.get(groupId));
+    const from = group.name;
     group.setName(this.ensureGroupNameIsUnique(group, name));
+    announceName({ of: 'group', id: groupId, from, to: group.name });
   }
 
   @action deleteGroup(groupId: string): void {

@@ -1,6 +1,7 @@
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
+import { runInAction } from 'mobx';
 import type { ProjectEvent } from './project-events';
 
 interface ProjectOfRecordings {
@@ -86,8 +87,10 @@ export class DatasetIdMap {
     this.latestIds.set(oldId, newId);
     this.latestIds.delete(newId);
     if (!tellsOthers) return;
-    for (const listener of [...this.renameListeners]) listener(oldId, newId);
-    this.project?.onEvent({ type: 'DatasetIdChanged', data: { oldId, newId } });
+    runInAction(() => {
+      for (const listener of [...this.renameListeners]) listener(oldId, newId);
+      this.project?.onEvent({ type: 'DatasetIdChanged', data: { oldId, newId } });
+    });
   }
 
   private checked(recordingId: string): string {

@@ -114,8 +114,8 @@ export abstract class ProjectBase extends ProjectPersistable {
     this.projectModels.addProjectModel({ id, model });
   }
 
-  /** Reaches the models, then the listeners. */
-  onEvent(event: ProjectEvent): void {
+  /** Reaches the models, then the listeners. Nobody sees a state in which only some have heard of it. */
+  @action onEvent(event: ProjectEvent): void {
     this.projectModels.onEvent(event, this.self);
     void this.emit(event);
   }
@@ -149,6 +149,12 @@ export abstract class ProjectBase extends ProjectPersistable {
   /** After all renames. */
   getCurrentRecordingId(recordingId: string): string {
     return this.datasetPaths.getLatestRecordingId(recordingId) ?? recordingId;
+  }
+  /** Or had it, and may get it back. What is kept under any other id is of a recording that is gone for good. */
+  mayHaveRecording(recordingId: string): boolean {
+    const { recordings, recordingsToDispose, undoneIds } = this;
+    if (recordings.getRecordingHolder(recordingId) || undoneIds.includes(recordingId)) return true;
+    return [...recordingsToDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
   }
   getNumSamplingRecordings(): number {
     return this.recordings.openedRecordings.filter(({ isSampling }) => isSampling).length;

@@ -1,6 +1,7 @@
 import { getColorSelectorColorFromIndex, kDefaultColorSelectorIndex } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
 import { ActionType, ProjectUserActionV2, userAction, userActionClass } from 'libs/undohistory/index';
+import { announceName } from 'libs/undohistory/name-keepers';
 import { generateUUID } from 'libs/utility/uuid';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -81,7 +82,9 @@ export class PrototypeRegion {
   }
 
   @action setType(type: string): void {
+    const { id, type: from } = this;
     this.type = type;
+    announceName({ of: 'region type', id, from, to: type });
   }
   @action setColorIndex(colorIndex: number): void {
     this.colorIndex = colorIndex;

@@ -1,6 +1,11 @@
-import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import {
+  type StoredSubjectDescriptor,
+  SubjectDescriptor,
+  SubjectDescriptorSchema,
+} from 'libs/chart-dataset/subject-descriptor';
 import { Persistable, persistableClass } from 'libs/persistence';
 import { chartViewsOf, type ListedRecordings } from 'libs/recordings-navigation/recordings-list-options';
+import { type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepers';
 import { requireExists } from 'libs/utility/assert';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
@@ -9,6 +14,7 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { compareStructural, reaction } from 'mobx';
+import { z } from 'zod';
 import { GroupPropertiesModel } from './group-properties-model';
 
 /** Gives the views of groups their project, and takes subjects that no recording has any more out of the groups. */
@@ -17,6 +23,7 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
   readonly groupProperties = new GroupPropertiesModel();
   private openProject: FullProject | undefined;
   private stopPruning: (() => void) | undefined;
+  private stopFollowing: (() => void) | undefined;
 
   onCreate(project: FullProject): void {
     this.openProject = requireFullProject(project);
@@ -48,6 +55,8 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
       names => names && this.pruneMembers(names),
       { fireImmediately: true, equals: compareStructural },
     );
+    this.stopFollowing?.();
+    this.stopFollowing = registerNameKeeper(this.nameKeeper);
   }
 
   setActiveGroup(group: Group | undefined): void {
@@ -57,15 +66,40 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
 
   dispose(): void {
     this.stopPruning?.();
+    this.stopFollowing?.();
   }
 
-  /** Not an action of the user, and never undone. */
-  private pruneMembers(names: readonly string[]): void {
+  /** Answers the members that the groups had which lost some. */
+  private pruneMembers(names: readonly string[]): Members {
+    const former: Members = {};
     for (const group of this.allGroups) {
-      group.setSubjects(group.subjects.filter(member => names.some(name => member.nameMatches(name))));
+      const left = group.subjects.filter(member => names.some(name => member.nameMatches(name)));
+      if (left.length === group.subjects.length) continue;
+      former[group.id] = group.subjects.map(subject => subject.write());
+      group.setSubjects(left);
     }
+    return former;
   }
+
+  /** A subject with a new name leaves its groups, and is in them again when the step is undone. */
+  private readonly nameKeeper: NameKeeper<Members> = {
+    key: 'members of groups',
+    schema: z.record(z.string(), z.array(SubjectDescriptorSchema)),
+    follow: () => {
+      const names = knownSubjects(this.project)?.map(({ name }) => name);
+      const former = names && this.pruneMembers(names);
+      return former && Object.keys(former).length > 0 ? former : undefined;
+    },
+    putBack: former => {
+      for (const [groupId, subjects] of Object.entries(former)) {
+        this.groupsOrThrow.get(groupId)?.setSubjects(subjects.map(subject => SubjectDescriptor.read(subject)));
+      }
+    },
+  };
 }
+
+/** By the id of their group. */
+type Members = Record<string, StoredSubjectDescriptor[]>;
 
 /**
  * Nothing while a recording is not open: its subjects are unknown, and would be lost for good. Recordings that were deleted

@@ -139,6 +139,7 @@ export class TableProjectModel extends SingleViewHost {
 
   onEvent(event: ProjectEvent): void {
     if (event.type === 'ProjectWillClose') this.inCleanup = true;
+    else if (event.type === 'ProjectDidFullyLoad') this.dataAccess?.forgetGoneRecordings();
     else if (event.type === 'ActiveItemDidClose') {
       if (this.viewVisible && !event.handled && !this.inCleanup) this.showTableProperties();
     } else if (event.type === 'DatasetIdChanged') {

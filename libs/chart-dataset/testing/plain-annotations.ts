@@ -29,6 +29,9 @@ class PlainAnnotations implements DatasetAnnotations {
     return annotation;
   }
   updateExistingCachedAnnotations(): void {}
+  renameSubject(): string[] {
+    return [];
+  }
 }
 
 export const plainAnnotations: DatasetPartMakers['annotations'] = {

@@ -391,6 +391,13 @@ export class TableDataAccess implements RangeDataAccess {
     return new IncludeAllCellsAction({ project: this.openProject, inputs: {} });
   }
 
+  /** Else values of a new recording that gets the name of a deleted one would be left out from the start. */
+  @action forgetGoneRecordings(): void {
+    for (const id of [...this.includedCells.keys()]) {
+      if (!this.openProject.mayHaveRecording(id)) this.includedCells.delete(id);
+    }
+  }
+
   /** The file of a recording has another name. */
   @action onDatasetIdChanged({ oldId, newId }: { oldId: string; newId: string }): void {
     const cells = this.includedCells.get(oldId);

@@ -1,0 +1,144 @@
+/**
+ * Models may keep something under the name of a signal, a subject, a region type or a group: what is left out of a table, or
+ * who belongs to a group. They follow when such a name changes, in the same step of the history, and undo puts back exactly
+ * what the step made them change.
+ *
+ * Whoever changes a name announces it, once it is changed. A keeper hears of all changes of a step together, at its end, so
+ * that two signals may exchange their names. Changes outside any step, such as those of inputs that were found, reach it a
+ * moment later.
+ */
+import { isPromise } from 'libs/utility/promise-util';
+import { handleError } from 'libs/varn-errors/handle-error';
+import { runInAction } from 'mobx';
+import { z } from 'zod';
+
+const SignalNamesSchema = z.object({ name: z.string(), subject: z.string() });
+
+const NameChangeSchema = z.discriminatedUnion('of', [
+  /** The signal of one recording has another name, another subject, or both. */
+  z.object({
+    of: z.literal('signal'),
+    recordingId: z.string(),
+    /** Tells the signal from others of the recording. */
+    id: z.string(),
+    from: SignalNamesSchema,
+    to: SignalNamesSchema,
+  }),
+  z.object({ of: z.enum(['region type', 'group']), id: z.string(), from: z.string(), to: z.string() }),
+]);
+
+export type NameChange = z.infer<typeof NameChangeSchema>;
+export type SignalNameChange = Extract<NameChange, { of: 'signal' }>;
+
+export interface NameKeeper<Former = unknown> {
+  /** Stored with actions: never change it. */
+  readonly key: string;
+  readonly schema: z.ZodType<Former>;
+  /** Takes the new names over. Answers what `putBack` needs, as plain data, or nothing when nothing was kept under them. */
+  follow(changes: readonly NameChange[]): Former | undefined;
+  putBack(former: Former): void;
+}
+
+export const FollowedNamesSchema = z.object({
+  changes: z.array(NameChangeSchema),
+  /** What each keeper changed, under its key. */
+  former: z.record(z.string(), z.unknown()),
+});
+/** Stored with the action that changed the names. */
+export type FollowedNames = z.infer<typeof FollowedNamesSchema>;
+
+interface ActionWithNames {
+  followedNames?: FollowedNames | undefined;
+}
+
+const keepers = new Set<NameKeeper>();
+/** Of the steps under way, the newest last. */
+const steps: NameChange[][] = [];
+let outsideSteps: NameChange[] = [];
+
+/** Returns what ends it. */
+export function registerNameKeeper<Former>(keeper: NameKeeper<Former>): () => void {
+  const registered = keeper as NameKeeper;
+  keepers.add(registered);
+  return () => void keepers.delete(registered);
+}
+
+export function announceName(change: NameChange): void {
+  const step = steps.at(-1);
+  if (step) {
+    step.push(change);
+    return;
+  }
+  outsideSteps.push(change);
+  if (outsideSteps.length > 1) return;
+  queueMicrotask(() => {
+    const changes = outsideSteps;
+    outsideSteps = [];
+    follow(netChanges(changes));
+  });
+}
+
+/** `repeats`: the action is done once more with later inputs, and stays one step. */
+export function doWithNames(action: ActionWithNames, repeats: boolean, run: () => unknown): unknown {
+  return duringStep(run, changes => {
+    const earlier = repeats ? action.followedNames : undefined;
+    if (changes.length === 0 && earlier) return;
+    if (earlier) putBack(earlier);
+    action.followedNames = follow(netChanges([...(earlier?.changes ?? []), ...changes]));
+  });
+}
+
+export function undoWithNames(action: ActionWithNames, run: () => unknown): unknown {
+  return duringStep(run, changes => {
+    if (action.followedNames) putBack(action.followedNames);
+    else follow(netChanges(changes));
+  });
+}
+
+/** Also when the step fails: what it has taken back by then is no change. */
+function duringStep(run: () => unknown, atEnd: (changes: NameChange[]) => void): unknown {
+  const changes: NameChange[] = [];
+  steps.push(changes);
+  const end = () => {
+    steps.splice(steps.indexOf(changes), 1);
+    runInAction(() => atEnd(changes));
+  };
+  let result: unknown;
+  try {
+    result = run();
+  } catch (error) {
+    end();
+    throw error;
+  }
+  if (isPromise(result)) return Promise.resolve(result).finally(end);
+  end();
+  return result;
+}
+
+/** One keeper that fails does not keep the others from following, nor the step from being done. */
+function follow(changes: readonly NameChange[]): FollowedNames | undefined {
+  if (changes.length === 0) return undefined;
+  const former: Record<string, unknown> = {};
+  for (const keeper of keepers) {
+    const changed = handleError(() => keeper.follow(changes));
+    if (changed !== undefined) former[keeper.key] = changed;
+  }
+  return Object.keys(former).length > 0 ? { changes: [...changes], former } : undefined;
+}
+
+function putBack({ former }: FollowedNames): void {
+  for (const keeper of keepers) {
+    if (keeper.key in former) handleError(() => keeper.putBack(keeper.schema.parse(former[keeper.key])));
+  }
+}
+
+/** From the first name of each thing to its last one. */
+function netChanges(changes: readonly NameChange[]): NameChange[] {
+  const net = new Map<string, NameChange>();
+  for (const change of changes) {
+    const key = JSON.stringify([change.of, 'recordingId' in change && change.recordingId, change.id]);
+    const { from } = net.get(key) ?? change;
+    net.set(key, { ...change, from } as NameChange);
+  }
+  return [...net.values()].filter(({ from, to }) => JSON.stringify(from) !== JSON.stringify(to));
+}

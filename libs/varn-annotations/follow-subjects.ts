@@ -1,0 +1,38 @@
+/** Annotations of a subject stay with its signals when the subject gets another name. */
+import { registerNameKeeper } from 'libs/undohistory/name-keepers';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { z } from 'zod';
+
+const RenamedSubjectsSchema = z.array(
+  z.object({ recordingId: z.string(), from: z.string(), to: z.string(), annotationIds: z.array(z.string()) }),
+);
+
+registerNameKeeper({
+  key: 'subjects of annotations',
+  schema: RenamedSubjectsSchema,
+  follow: changes => {
+    const renamed: z.infer<typeof RenamedSubjectsSchema> = [];
+    for (const change of changes) {
+      if (change.of !== 'signal' || change.from.subject === '') continue;
+      const { recordingId } = change;
+      const from = change.from.subject;
+      const to = change.to.subject;
+      const { dataset } = findRecording(recordingId) ?? {};
+      if (!dataset || dataset.signals.all.some(({ subject }) => subject.name === from)) continue;
+      const annotationIds = dataset.annotations.map(annotations => annotations.renameSubject(from, to)).unwrapOr([]);
+      if (annotationIds.length > 0) renamed.push({ recordingId, from, to, annotationIds });
+    }
+    return renamed.length > 0 ? renamed : undefined;
+  },
+  putBack: renamed => {
+    for (const { recordingId, from, to, annotationIds } of renamed) {
+      findRecording(recordingId)?.dataset.annotations.map(annotations =>
+        annotations.renameSubject(to, from, annotationIds),
+      );
+    }
+  },
+});
+
+const findRecording = (recordingId: string): Recording | undefined =>
+  getProject()?.recordings.get(recordingId) as Recording | undefined;
