@@ -196,9 +196,12 @@ test('annotations of devices get the subject of their output, and one that fails
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { dataset, devices } = await openDataset(engine);
   const device = devices.deviceProxies[0]!;
-  dataset.subjects.setOutputSubjects([
-    dataset.subjects.readOutput({ deviceId: device.id, outputIndex: 1, subject: { name: 'rat 7', version: 4 } }),
-  ]);
+  dataset.subjects.setAllChannelsSubject('rat 7');
+  dataset.subjects.setOutputSubjects(
+    ['of an earlier recording', 'rat 7'].map((name, outputIndex) =>
+      dataset.subjects.readOutput({ deviceId: device.id, outputIndex, subject: { name, version: 4 } }),
+    ),
+  );
   const heard: unknown[] = [];
   dataset.registerSysEventObserver((_error, type, data) => {
     if (type === SysEventType.kOnAnnotationEvent)
@@ -208,19 +211,21 @@ test('annotations of devices get the subject of their output, and one that fails
   simulation.raiseAnnotation(id, { name: 'first' }, { deviceProxyId: device.id, outputIndex: 1 });
   simulation.raiseAnnotation(id, { name: 'broken' });
   simulation.raiseAnnotation(id, { name: 'third' });
-  await vi.waitFor(() => expect(heard).toEqual(['first', 'third']));
+  simulation.raiseAnnotation(id, { name: 'fourth' }, { deviceProxyId: device.id, outputIndex: 0 });
+  await vi.waitFor(() => expect(heard).toEqual(['first', 'third', 'fourth']));
   // One that the engine has stored itself lacks only the subject.
   const [known] = dataset.datasetSys.getAllAnnotations();
   const { subject: _, ...properties } = known!.properties;
   dataset.datasetSys.updateAnnotation({ ...known!, properties });
   simulation.raiseAnnotation(id, { ...known!, properties }, { deviceProxyId: device.id, outputIndex: 1 });
   await engine.settle();
-  expect(heard).toEqual(['first', 'third', 'first']);
+  expect(heard).toEqual(['first', 'third', 'fourth', 'first']);
 
   const stored = dataset.datasetSys.getAllAnnotations();
   expect(stored.map(({ name, properties }) => [name, properties.subject])).toEqual([
     ['first', 'rat 7'],
     ['third', undefined],
+    ['fourth', ''],
   ]);
   expect(failed).toHaveBeenCalledWith('Error processing device event annotation: the record is broken');
   failed.mockRestore();

@@ -79,7 +79,9 @@ export class EngineAnnotations {
     const { sys } = annotation;
     if (deviceInfo) {
       const { deviceProxyId, outputIndex } = deviceInfo;
-      sys.properties.subject = dataset.subjects.getSubjectForOutput(deviceProxyId, outputIndex).name;
+      const subject = dataset.subjects.getSubjectForOutput(deviceProxyId, outputIndex);
+      // An output may still have that of another recording. Nothing here would show a mark of somebody without signals.
+      sys.properties.subject = dataset.signals.all.some(signal => signal.subject.equals(subject)) ? subject.name : '';
     }
     if (sysPrototype) sys.properties = { ...sys.properties, ...sysPrototype.properties };
     return annotation;
