@@ -19,6 +19,7 @@ export { DatasetSysImpl } from './dataset/memory-dataset';
 export * from './devices/device-functions';
 export { simulation } from './devices/simulation';
 export { exportRecordingSys, exportRegionsSys, getClassObjectsInCategory } from './exports/export-functions';
+export { packFiles } from './exports/pack-files';
 export { ProjectSysImpl as ProjectSys } from './project/project';
 export { closeTogether } from './storage/file-core';
 export { UnitSysImpl } from './units/unit';

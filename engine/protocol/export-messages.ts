@@ -38,6 +38,16 @@ export const kExport = defineRequest(
 export const kExportProgress = defineEvent('export.progress', answers<{ id: number; progress: number }>());
 export const kCancelExport = definePost('export.cancel', z.object({ id: z.number() }));
 
+/**
+ * Writes an archive of files, each under its name. Of one that the service has open it holds a copy of one moment, since
+ * others may record and edit meanwhile.
+ */
+export const kPackFiles = defineRequest(
+  'export.pack',
+  z.object({ id: z.number(), path: z.string(), files: z.array(z.object({ path: z.string(), name: z.string() })) }),
+  answers<{ isCancelled: boolean }>(),
+);
+
 /** What the text export of a section would hold. */
 export const kTextOf = defineRequest('export.text', z.object({ section }), answers<string>());
 

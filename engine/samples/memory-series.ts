@@ -3,18 +3,35 @@ import { kItemsPerChunk, type Level, samplesBeforeTick } from './levels';
 import { packMoments } from './moments';
 import type { SampleSource } from './sample-source';
 
-/** Keeps a series in memory, all of it or, with `keep`, about that many of its newest samples. */
+/** A piece of a series, wherever it was put. */
+export interface PutAway {
+  /** undefined: it could not be kept. */
+  read(): Float32Array | undefined;
+  remove(): void;
+}
+
+/** A piece may hold little of a buffer that was made for more. */
+function intoMemory(items: Float32Array): PutAway {
+  const kept = items.slice();
+  return { read: () => kept, remove: () => {} };
+}
+
+/** Keeps a series for this run only, all of it or, with `keep`, about that many of its newest samples. */
 export class MemorySeries implements SampleSource {
-  private readonly chunks = new Map<string, Float32Array>();
+  private readonly chunks = new Map<string, PutAway>();
   private readonly kept = new Map<number, Float64Array>();
+  private isDropped = false;
   private readonly builder = new LevelBuilder((level, position, items) => {
+    if (this.isDropped) return;
     if (level === 1) this.kept.set(position, packMoments(items));
-    // A piece may hold little of a buffer that was made for more.
-    this.chunks.set(`${level}:${position}`, items.slice());
+    this.chunks.set(`${level}:${position}`, this.putAway(items));
     this.discardOld(level, position);
   });
 
-  constructor(private readonly keep = Number.POSITIVE_INFINITY) {}
+  constructor(
+    private readonly keep = Number.POSITIVE_INFINITY,
+    private readonly putAway: (items: Float32Array) => PutAway = intoMemory,
+  ) {}
 
   get samples(): number {
     return this.builder.samples;
@@ -33,17 +50,27 @@ export class MemorySeries implements SampleSource {
   }
 
   chunk(level: Level, position: number): Float32Array | undefined {
-    return this.builder.openChunk(level, position) ?? this.chunks.get(`${level}:${position}`);
+    return this.builder.openChunk(level, position) ?? this.chunks.get(`${level}:${position}`)?.read();
   }
 
   moments(position: number): Float64Array | undefined {
     return this.kept.get(position);
   }
 
+  /** Nobody reads it any more, though a device may still sample into it. */
+  drop(): void {
+    this.isDropped = true;
+    for (const piece of this.chunks.values()) piece.remove();
+    this.chunks.clear();
+    this.kept.clear();
+  }
+
   private discardOld(level: Level, newest: number): void {
     const kept = Math.ceil(this.keep / (level * kItemsPerChunk[level]));
-    this.chunks.delete(`${level}:${newest - kept - 1}`);
-    if (level === 1) this.kept.delete(newest - kept - 1);
+    const oldest = newest - kept - 1;
+    this.chunks.get(`${level}:${oldest}`)?.remove();
+    this.chunks.delete(`${level}:${oldest}`);
+    if (level === 1) this.kept.delete(oldest);
   }
 }
 

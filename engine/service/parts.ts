@@ -1,13 +1,18 @@
 import { kKillService, kPing, kStartWorker } from 'engine/protocol/service-messages';
 import { type Calculations, registerCalculations } from './calculations/register-calculations';
+import { ScratchFile } from './calculations/scratch-file';
 import { type Devices, registerDevices } from './devices/register-devices';
 import { registerExports } from './exports/register-exports';
+import { MemoryBudget } from './memory-budget';
 import { Pieces } from './samples/pieces';
 import { registerSamples } from './samples/register-samples';
 import { Stores } from './samples/stores';
 import type { Service } from './service';
 import { Files } from './storage/files';
 import { registerFiles } from './storage/register-files';
+
+/** For everything that the service keeps although it could read or make it again. */
+const kMemory = 256e6;
 
 export interface Parts {
   readonly files: Files;
@@ -26,8 +31,10 @@ export function registerParts(service: Service): Parts {
     service.disabledClasses = new Set(disabledClasses);
     return undefined;
   });
-  const stores = new Stores(service);
-  const files = new Files(service, stores);
+  const memory = new MemoryBudget(kMemory);
+  const scratch = new ScratchFile();
+  const stores = new Stores(service, scratch);
+  const files = new Files(service, stores, memory);
   registerFiles(service, files);
   const pieces = new Pieces(stores);
   registerSamples(service, stores, pieces);
@@ -45,6 +52,7 @@ export function registerParts(service: Service): Parts {
     devices.close();
     calculations.close();
     files.closeAll();
+    scratch.close();
   };
   return { files, stores, devices, calculations, close };
 }

@@ -109,5 +109,5 @@ it('asks for all signals at once, but for those that the engine does not know', 
     around(1),
     around(Number.NaN),
   ]);
-  expect(asked).toEqual([['7', 1, 5, 2, 2 ** 31 - 1]]);
+  expect(asked).toEqual([['7', 1, 5, 2, Number.MAX_SAFE_INTEGER]]);
 });

@@ -3,7 +3,6 @@ import type { YRange } from 'engine/protocol/types';
 import type { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
 import { partitionTickRangeIntoSubRangesSharingSameUnits } from 'libs/chart-dataset/block-range-queries';
 import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
-import { kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
 import { LinearScaling, type ValueRange } from 'libs/chart-dataset/linear-scaling';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
@@ -37,12 +36,17 @@ export function fetchAutoscaleRanges(
   { signalIds, tickRange }: { signalIds: readonly SignalId[]; tickRange: TickRange },
 ): Promise<ValueRange[]> {
   const { left, right } = tickRange;
-  const end = Math.min(right.offsetInBlock, kBlockEndOffset);
   return Promise.all(
     signalIds.map(async id =>
       id.zorbelId === undefined
         ? { min: Number.NaN, max: Number.NaN }
-        : dataAccess.getAutoscaledRangeImpl(id, left.blockIndex, left.offsetInBlock, right.blockIndex, end),
+        : dataAccess.getAutoscaledRangeImpl(
+            id,
+            left.blockIndex,
+            left.offsetInBlock,
+            right.blockIndex,
+            right.offsetInBlock,
+          ),
     ),
   );
 }

@@ -7,7 +7,7 @@ import { getPath } from 'libs/file-utility/path';
 import { writeWholeFile } from 'libs/file-utility/write-whole-file';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { getHost } from 'shell/host/current-host';
-import type { Path } from 'shell/host/host';
+import type { Host, Path } from 'shell/host/host';
 
 /** Names of files that belong to the moment, by their ends. */
 export const kFileExtensionBlacklist = ['.lock', '.tmp'] as const;
@@ -43,13 +43,15 @@ export async function doZip(
   /** Gets the written share, from time to time. */
   progressCallback?: (progress: number) => void,
   isCancelled: () => boolean = () => false,
+  /** Another than the host's, for files that may be open. */
+  writeZip: Host['writeZip'] = getHost().writeZip,
 ): Promise<ZipStatus> {
   // An earlier archive in the same folder is no part of the new one.
   const entries = zip.filter(({ path }) => path !== toFilePath);
   try {
     await writeWholeFile(
       toFilePath,
-      unfinished => getHost().writeZip(unfinished, entries, { progress: progressCallback, cancelled: isCancelled }),
+      unfinished => writeZip(unfinished, entries, { progress: progressCallback, cancelled: isCancelled }),
       isCancelled,
     );
     return { status: 'success' };

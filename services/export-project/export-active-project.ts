@@ -5,6 +5,7 @@ import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-uti
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { addFolderToZip, doZip, type ZipEntry, type ZipStatus } from 'libs/zip-unzip/zip-folder';
+import { packFiles } from 'libs/zorbel';
 import { getFullProjectManager } from 'services/project-access/project-manager';
 import type { Path } from 'shell/host/host';
 import type { HostError } from 'shell/host/host-error';
@@ -56,7 +57,7 @@ async function saveAndPack(
     // Their files go when the project is closed. The save has ended the history that could bring them back.
     const deleted = [...project.recordingsToDelete].map(holder => fullPathFromRecordingId(folder, holder.recordingId));
     const entries = zip.filter(({ path }) => !deleted.includes(path));
-    const result = await doZip(toFilePath, entries, progressCallback, () => isCancelled);
+    const result = await doZip(toFilePath, entries, progressCallback, () => isCancelled, packFiles);
     // Others may have filled the drive meanwhile.
     const isFull = result.status === 'fail' && (result.err as HostError).code === 'ENOSPC';
     return isFull ? { status: 'fail', err: new Error(noSpace(), { cause: result.err }) } : result;

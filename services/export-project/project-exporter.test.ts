@@ -1,14 +1,19 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import type { ProjectManager } from 'app/projects/project-manager';
+import { ZorbelError } from 'engine/protocol/error';
+import { kPackFiles } from 'engine/protocol/export-messages';
+import { startEngine } from 'engine/testing/start-engine';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost, setHost } from 'shell/host/current-host';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
 import { ExportProjectTask } from './project-exporter';
 
+const engine = startEngine();
+afterAll(() => engine.stop());
 const host = getHost();
 const folder = fs.mkdtempSync(path.join(host.facts.documents, 'exports'));
 const target = path.join(folder, 'out', 'Study.vtxpak');
@@ -51,25 +56,6 @@ test.each([
   expect([task.isFinished, task.error, fs.readdirSync(path.dirname(target))]).toEqual([true, reason, []]);
 });
 
-test('a full drive leaves no file, also when it fills up meanwhile', async () => {
-  const isFull = Object.assign(new Error('no'), { code: 'ENOSPC' });
-  for (const trouble of [
-    { freeSpace: async () => ({ free: 3, size: 100 }) },
-    {
-      writeZip: async (file: string) => {
-        fs.writeFileSync(file, 'half');
-        throw isFull;
-      },
-    },
-  ]) {
-    setHost({ ...host, ...trouble });
-    const task = new ExportProjectTask(target);
-    await task.beginExport(project);
-    expect(task.error).toContain('There is not enough disk space available to export this project.');
-    expect(fs.readdirSync(path.dirname(target))).toEqual([]);
-  }
-});
-
 test('a cancelled export leaves no file, a whole one does', async () => {
   const cancelled = new ExportProjectTask(target);
   const isOver = cancelled.beginExport(project);
@@ -87,4 +73,19 @@ test('a deleted recording is not given away', async () => {
   await task.beginExport(project);
   const pack = fs.readFileSync(target);
   expect(['Kept.vtxrec', 'Deleted.vtxrec'].map(name => pack.includes(name))).toEqual([true, false]);
+});
+
+test('a full drive leaves no file, also when it fills up meanwhile', async () => {
+  fs.rmSync(target, { force: true });
+  for (const free of [3, 1e9]) {
+    setHost({ ...host, freeSpace: async () => ({ free, size: 1e9 }) });
+    engine.service.answer(kPackFiles, async ({ path: file }) => {
+      fs.writeFileSync(file, 'half');
+      throw new ZorbelError('The disk is full.', 'ENOSPC');
+    });
+    const task = new ExportProjectTask(target);
+    await task.beginExport(project);
+    expect(task.error).toContain('There is not enough disk space available to export this project.');
+    expect(fs.readdirSync(path.dirname(target))).toEqual([]);
+  }
 });

@@ -31,6 +31,13 @@ it('packs a folder without locks and temporary files, and unpacks it', async () 
   expect(fs.readFileSync(at('new', 'copy', 's', 'd.txt'), 'utf8')).toBe('<s/d.txt>');
 });
 
+it('packs of a file that grows what it had at the start', async () => {
+  const progress = () => fs.appendFileSync(at('root', 's', 'd.txt'), 'more');
+  await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }], { progress });
+  await getHost().readZip(at('all.zip'), at('copy'));
+  expect(fs.readFileSync(at('copy', 's', 'd.txt'), 'utf8')).toBe('<s/d.txt>');
+});
+
 it('leaves nothing behind when it is cancelled, and takes that for no failure', async () => {
   await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
   await getHost().writeZip(at('b.zip'), [{ path: at('root'), name: '' }], { cancelled: () => true });

@@ -1,11 +1,11 @@
 /**
- * Writes and reads archives beside the files. Entries are stored uncompressed, so the final size is known before the
- * first byte. A cancelled run leaves nothing behind and is no failure; a failed unpacking leaves nothing behind either.
+ * Writes and reads archives beside the files. Entries are stored uncompressed, so that progress is known from the first
+ * byte on. A cancelled run leaves nothing behind and is no failure; a failed one leaves nothing behind either.
  */
-import { createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream, type Stats } from 'node:fs';
 import fs from 'node:fs/promises';
 import path from 'node:path';
-import type { Writable } from 'node:stream';
+import { Readable, type Writable } from 'node:stream';
 import zlib from 'node:zlib';
 import { openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
@@ -20,36 +20,85 @@ const reportEvery = 250; // milliseconds
 
 type ZipEntry = { path: Path; name: string };
 
-/** The path of an entry may be a folder: all files below it go in, under names that begin with the entry's. */
-export async function writeZip(file: Path, entries: readonly ZipEntry[], run: LongRun = {}): Promise<void> {
+/**
+ * Makes a copy of a file that others are writing and answers true, or answers false when nobody is. The copy is packed in its
+ * place and then removed.
+ */
+export type CopyIfWritten = (path: Path, copy: Path) => Promise<boolean>;
+
+/**
+ * The path of an entry may be a folder: all files below it go in, under names that begin with the entry's. Of a file that
+ * grows meanwhile, as a log does, what it had at the start goes in.
+ */
+export async function writeZip(
+  file: Path,
+  entries: readonly ZipEntry[],
+  run: LongRun = {},
+  copyIfWritten: CopyIfWritten = async () => false,
+): Promise<void> {
+  const files = (await Promise.all(entries.map(filesOf))).flat();
   const output = createWriteStream(file);
   await opened(output);
   const zip = new ZipFile();
   const failed = new Promise<never>((_, reject) => zip.once('error', reject));
+  // One after the other: a source is opened when the one before it has ended.
+  let source: Readable | undefined;
+  let copyIsGone: Promise<void> | undefined;
+  const open = async (from: Path, length: number): Promise<Readable> => {
+    await copyIsGone;
+    const instead = `${file}.copy.tmp`;
+    const isCopied = await copyIfWritten(from, instead);
+    source = isCopied ? createReadStream(instead) : readStart(from, length);
+    if (isCopied) {
+      copyIsGone = new Promise<unknown>(closed => source?.once('close', closed)).then(() =>
+        fs.rm(instead, { force: true }),
+      );
+    }
+    return source.once('error', error => zip.emit('error', error));
+  };
+  let isWhole = false;
   try {
-    for (const entry of entries) await addEntry(zip, entry);
-    // The writer gives its final size, which its types do not mention.
-    const size = new Promise<number>(resolve => zip.end({} as never, resolve as () => void));
-    const total = await Promise.race([size, failed]);
-    const report = throttled(share => run.progress?.(share, entries.length, entries.length));
-    await Promise.race([copy(zip.outputStream as NodeJS.ReadableStream, output, total, report, run), failed]);
+    for (const { path: from, name, stats } of files) {
+      const { mtime, mode, size } = stats;
+      zip.addReadStreamLazy(name, { compress: false, mtime, mode }, use => {
+        open(from, size).then(
+          opening => use(null, opening),
+          error => zip.emit('error', error),
+        );
+      });
+    }
+    zip.end();
+    const total = files.reduce((sum, { stats }) => sum + stats.size, 0);
+    const report = throttled(share => run.progress?.(Math.min(1, share), entries.length, entries.length));
+    await Promise.race([copy(zip.outputStream, output, total, report, run), failed]);
+    isWhole = !run.cancelled?.();
   } finally {
     failed.catch(() => {});
+    if (source) await destroyed(source);
+    await copyIsGone;
     await closed(output);
+    if (!isWhole) await fs.rm(file, { force: true });
   }
-  if (run.cancelled?.()) await fs.rm(file);
 }
 
-async function addEntry(zip: ZipFile, entry: ZipEntry): Promise<void> {
+interface FoundFile extends ZipEntry {
+  stats: Stats;
+}
+
+async function filesOf(entry: ZipEntry): Promise<FoundFile[]> {
   if (!(await fs.lstat(entry.path)).isDirectory()) {
-    if (!neverPacked.some(ending => entry.path.endsWith(ending))) {
-      zip.addFile(entry.path, entry.name, { compress: false });
-    }
-    return;
+    if (neverPacked.some(ending => entry.path.endsWith(ending))) return [];
+    return [{ ...entry, stats: await fs.stat(entry.path) }];
   }
-  for (const name of await fs.readdir(entry.path)) {
-    await addEntry(zip, { path: path.join(entry.path, name), name: entry.name ? `${entry.name}/${name}` : name });
-  }
+  const inside = (await fs.readdir(entry.path)).map(name =>
+    filesOf({ path: path.join(entry.path, name), name: entry.name ? `${entry.name}/${name}` : name }),
+  );
+  return (await Promise.all(inside)).flat();
+}
+
+/** The reader takes no length of 0. */
+function readStart(file: Path, length: number): Readable {
+  return length === 0 ? Readable.from([]) : createReadStream(file, { end: length - 1 });
 }
 
 export async function readZip(file: Path, into: Path, run: LongRun = {}): Promise<void> {
@@ -126,6 +175,12 @@ function throttled(report: (share: number) => void): (share: number) => void {
 
 const opened = (output: Writable) =>
   new Promise<void>((resolve, reject) => output.once('open', () => resolve()).once('error', reject));
+
+const destroyed = (source: Readable) =>
+  new Promise<void>(resolve => {
+    if (source.closed) resolve();
+    else source.once('close', () => resolve()).destroy();
+  });
 
 const closed = (output: Writable) =>
   new Promise<void>(resolve => {

@@ -23,7 +23,7 @@ export function requestEvents(
   callback: Cb<number[]>,
 ): void {
   const { samplesPerTick, sampleAtTickZero, local, piece } = data;
-  const [left, right] = [Math.max(0, start), Math.min(end, block.ticks)];
+  const [left, right] = [Math.max(0, start), Math.min(block.tickAt(end), block.ticks)];
   const from = Math.ceil(left * samplesPerTick + sampleAtTickZero - 1e-6);
   const to = Math.floor(right * samplesPerTick + sampleAtTickZero + 1e-6) + 1;
   if (local || right < left) {

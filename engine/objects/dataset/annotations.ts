@@ -1,7 +1,7 @@
-import { kUndefinedCommentNum } from 'engine/protocol/enums';
+import { kUndefinedCommentNum, TTickIndexConsts } from 'engine/protocol/enums';
 import type { StoredAnnotation } from 'engine/protocol/records';
 import type { AnnotationRecord } from 'engine/protocol/types';
-import type { BlockSource } from './block';
+import type { Block, BlockSource } from './block';
 import type { BlockList } from './block-list';
 
 /** Where an annotation stands: against the recorded block itself, so that deletions and their undo move it along. */
@@ -13,6 +13,13 @@ interface Anchored {
   block?: number | undefined;
 }
 
+/** An annotation that can be seen, and where. */
+interface Placed {
+  anchored: Anchored;
+  blockIndex: number;
+  offsetInBlock: number;
+}
+
 /**
  * The annotations of a dataset. Those in deleted data are kept out of sight until their deletion is undone. The page gives
  * even numbers and the service odd ones, both rising, so neither has to ask the other.
@@ -22,6 +29,8 @@ export class Annotations {
   onChanged: () => void = () => {};
   private readonly byId = new Map<number, Anchored>();
   private nextNumber = 2;
+  /** By position, then number; made anew when annotations or blocks have changed. */
+  private placed: { of: string; blocks: readonly Block[]; list: Placed[] } | undefined;
 
   constructor(private readonly blocks: BlockList) {}
 
@@ -51,51 +60,52 @@ export class Annotations {
   set(record: AnnotationRecord): void {
     this.countUpTo(record.id);
     const block = this.blocks.blocks[record.blockIndex];
-    const offset = block ? clampOffset(record.offsetInBlock, block.ticks, block.isFilling) : record.offsetInBlock;
-    this.byId.set(record.id, {
-      record: copyOf(record),
-      source: block?.source,
-      tick: (block?.first ?? 0) + offset,
-    });
+    const offset = block ? limited(block, block.tickAt(record.offsetInBlock)) : record.offsetInBlock;
+    this.keep({ record: copyOf(record), source: block?.source, tick: (block?.first ?? 0) + offset });
     this.onChanged();
   }
 
   delete(id: number): void {
-    if (this.byId.delete(id)) this.onChanged();
+    if (this.forget(id)) this.onChanged();
   }
 
   get(id: number): AnnotationRecord | undefined {
     const anchored = this.byId.get(id);
-    return anchored && this.present(anchored);
+    const placed = anchored && this.place(anchored);
+    return placed && present(placed);
   }
 
   /** By position, then number. */
   all(): AnnotationRecord[] {
-    const records: AnnotationRecord[] = [];
-    for (const anchored of this.byId.values()) {
-      const record = this.present(anchored);
-      if (record) records.push(record);
-    }
-    return records.sort((a, b) => a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock || a.id - b.id);
+    return this.inOrder().map(present);
   }
 
-  /** Both ends included. */
+  /** Both ends included. The chart asks with every frame, so what lies outside costs nothing. */
   inRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): AnnotationRecord[] {
-    return this.all().filter(
-      ({ blockIndex, offsetInBlock }) =>
-        (blockIndex > startBlock || (blockIndex === startBlock && offsetInBlock >= startOffset)) &&
-        (blockIndex < endBlock || (blockIndex === endBlock && offsetInBlock <= endOffset)),
+    const { blocks } = this.blocks;
+    const first = blocks[startBlock]?.tickAt(startOffset) ?? startOffset;
+    // Some may stand behind what the page knows of a filling block.
+    const last = endOffset === TTickIndexConsts.kRecordEndOffset ? Number.POSITIVE_INFINITY : endOffset;
+    const list = this.inOrder();
+    const from = countWhile(
+      list,
+      at => at.blockIndex < startBlock || (at.blockIndex === startBlock && at.offsetInBlock < first),
     );
+    const to = countWhile(
+      list,
+      at => at.blockIndex < endBlock || (at.blockIndex === endBlock && at.offsetInBlock <= last),
+    );
+    return list.slice(from, to).map(present);
   }
 
   /** A monitored block has ended. */
   dropIn(source: BlockSource): void {
-    for (const [id, anchored] of this.byId) if (anchored.source === source) this.byId.delete(id);
+    for (const [id, anchored] of this.byId) if (anchored.source === source) this.forget(id);
   }
 
   /** Deletions can no longer be undone. */
   forgetHidden(): void {
-    for (const [id, anchored] of this.byId) if (anchored.source && !this.present(anchored)) this.byId.delete(id);
+    for (const [id, anchored] of this.byId) if (anchored.source && !this.place(anchored)) this.forget(id);
   }
 
   stored(id: number): StoredAnnotation | undefined {
@@ -114,7 +124,7 @@ export class Annotations {
   /** Without its block it stays out of sight until `adopt` brings that. */
   restore({ block, tick, ...record }: StoredAnnotation, source: BlockSource | undefined): void {
     this.countUpTo(record.id);
-    this.byId.set(record.id, { record, source, tick, block });
+    this.keep({ record, source, tick, block });
   }
 
   /** A block has come: what was made for it earlier belongs to it. Answers the numbers of those that can be seen now. */
@@ -124,7 +134,7 @@ export class Annotations {
       const { block, record } = anchored;
       const isForIt = block === undefined ? record.blockIndex === index : block === source.recorded.number;
       if (anchored.source || !isForIt) continue;
-      anchored.source = source;
+      this.keep({ ...anchored, source });
       if (block !== undefined) shown.push(id);
     }
     return shown;
@@ -134,21 +144,74 @@ export class Annotations {
     if (id >= this.nextNumber) this.nextNumber = id + (id % 2 === 0 ? 2 : 1);
   }
 
-  private present({ record, source, tick, block: awaited }: Anchored): AnnotationRecord | undefined {
-    if (!source) return awaited === undefined ? copyOf(record) : undefined;
+  private keep(anchored: Anchored): void {
+    const { id } = anchored.record;
+    const list = this.byId.has(id) ? undefined : this.placed?.list;
+    this.byId.set(id, anchored);
+    const placed = this.place(anchored);
+    // One after the other comes while somebody records: the order of all others stays.
+    if (!list) this.placed = undefined;
+    else if (placed)
+      list.splice(
+        countWhile(list, other => compare(other, placed) < 0),
+        0,
+        placed,
+      );
+  }
+
+  private forget(id: number): boolean {
+    this.placed = undefined;
+    return this.byId.delete(id);
+  }
+
+  private inOrder(): readonly Placed[] {
+    const { blocks } = this.blocks;
+    const last = blocks.at(-1);
+    const of = `${blocks.length} ${last?.isFilling ? 'filling' : last?.ticks}`;
+    if (this.placed?.blocks !== blocks || this.placed.of !== of) {
+      const list = [...this.byId.values()].flatMap(anchored => this.place(anchored) ?? []);
+      list.sort(compare);
+      this.placed = { of, blocks, list };
+    }
+    return this.placed.list;
+  }
+
+  private place(anchored: Anchored): Placed | undefined {
+    const { record, source, tick, block: awaited } = anchored;
+    const { blockIndex, offsetInBlock } = record;
+    if (!source) return awaited === undefined ? { anchored, blockIndex, offsetInBlock } : undefined;
     const found = this.blocks.find(source, tick);
     if (!found) return undefined;
-    const { block, index } = found;
     // The samples beside it may have been lost with the service.
-    const offset = clampOffset(tick - block.first, block.ticks, block.isFilling);
-    return { ...copyOf(record), blockIndex: index, offsetInBlock: offset };
+    const offset = limited(found.block, tick - found.block.first);
+    return { anchored, blockIndex: found.index, offsetInBlock: offset };
   }
 }
 
-/** Samples may already be there that the page has not heard of, so a filling block has no end to clamp to. */
-function clampOffset(offset: number, ticks: number, isFilling: boolean): number {
-  const isEnd = offset >= 0x7fffffff;
-  return Math.max(0, isFilling && !isEnd ? offset : Math.min(offset, ticks));
+/** Samples may already be there that the page has not heard of, so a filling block has no end yet. */
+function limited(block: Block, tick: number): number {
+  return Math.max(0, block.isFilling ? tick : Math.min(tick, block.ticks));
+}
+
+function present({ anchored, blockIndex, offsetInBlock }: Placed): AnnotationRecord {
+  return { ...copyOf(anchored.record), blockIndex, offsetInBlock };
+}
+
+function compare(a: Placed, b: Placed): number {
+  return (
+    a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock || a.anchored.record.id - b.anchored.record.id
+  );
+}
+
+/** How many at the beginning of a list fulfil what none behind them does. */
+function countWhile(list: readonly Placed[], isBefore: (placed: Placed) => boolean): number {
+  let [low, high] = [0, list.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isBefore(list[middle] as Placed)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 /** Callers keep and change what they are given. */

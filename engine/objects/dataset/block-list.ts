@@ -67,8 +67,8 @@ export class BlockList {
     if (this.removed.some(removed => removed.deletionId === deletionId)) return;
     this.blocks.forEach((block, index) => {
       if (index < left.block || index > right.block) return;
-      const from = index === left.block ? Math.ceil(left.tick) : 0;
-      const to = index === right.block ? Math.min(Math.ceil(right.tick), block.ticks) : block.ticks;
+      const from = index === left.block ? Math.ceil(block.tickAt(left.tick)) : 0;
+      const to = index === right.block ? Math.ceil(block.tickWithin(right.tick)) : block.ticks;
       // A run that was killed in its first second leaves a block without length.
       const takesEmptyBlock = block.ticks === 0 && from === 0 && (index < right.block || right.tick > 0);
       if (to <= from && !takesEmptyBlock) return;

@@ -1,3 +1,4 @@
+import { TTickIndexConsts } from 'engine/protocol/enums';
 import type { RecordedBlock, RecordedChannel } from 'engine/protocol/records';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { YRange } from 'engine/protocol/types';
@@ -63,6 +64,16 @@ export class Block {
 
   get isFilling(): boolean {
     return this.end === undefined && this.source.recorded.isFilling;
+  }
+
+  /** Exactly `kRecordEndOffset` stands for the end, however long the block is by now; any other offset is a tick. */
+  tickAt(offset: number): number {
+    return offset === TTickIndexConsts.kRecordEndOffset ? this.ticks : offset;
+  }
+
+  /** The nearest tick of the block. */
+  tickWithin(offset: number): number {
+    return Math.min(Math.max(0, this.tickAt(offset)), this.ticks);
   }
 
   get secsPerTick(): number {

@@ -170,7 +170,8 @@ export class DatasetCore extends Core implements SampledDataset {
     return this.blocks.blocks.flatMap((block, index) => {
       const data = index >= startBlock && index <= last ? this.data(block, id) : undefined;
       if (!data) return [];
-      const sampleAt = (tick: number) => Math.ceil(tick * data.samplesPerTick + data.sampleAtTickZero - 1e-9);
+      const sampleAt = (offset: number) =>
+        Math.ceil(block.tickAt(offset) * data.samplesPerTick + data.sampleAtTickZero - 1e-9);
       const from = index === startBlock ? Math.max(0, sampleAt(startOffset)) : 0;
       // A position without length still has the sample at it.
       const to = index === last ? Math.min(data.samples, Math.max(sampleAt(endOffset), from + 1)) : data.samples;
@@ -200,7 +201,7 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Relative results are differences from the values there, of these channels or, without any, of all. */
   setDelta(ids: readonly string[], index: number, offset: number): void {
     const block = this.block(index);
-    this.delta = block && { ids, source: block.source, tick: block.first + Math.min(Math.max(0, offset), block.ticks) };
+    this.delta = block && { ids, source: block.source, tick: block.first + block.tickWithin(offset) };
     this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcMarkerChange);
   }
 

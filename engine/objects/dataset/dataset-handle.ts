@@ -255,8 +255,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     const found = core.block(block);
     const data = found && core.data(found, id);
     if (!found || !data) return Number.NaN;
-    const clamped = Math.min(Math.max(offset, 0), found.ticks);
-    return core.values.read(flags, found, data, clamped, () => core.allData(found));
+    return core.values.read(flags, found, data, found.tickWithin(offset), () => core.allData(found));
   }
 
   getPixelsDataSys(

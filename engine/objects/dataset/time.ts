@@ -4,7 +4,7 @@ import type { Block } from './block';
 
 /** The seconds of a position, as the time mode counts them. `first` is the dataset's first block. */
 export function toSeconds(block: Block, first: Block, offset: number, timeMode: number): number {
-  const seconds = Math.min(offset, endOffset(block, offset)) * block.secsPerTick;
+  const seconds = block.tickAt(offset) * block.secsPerTick;
   const mode = timeMode & ~SysTimeMode.kAsUTC;
   if (mode === SysTimeMode.kFromStartOfFile) return (block.startUtc - first.startUtc) / 1000 + seconds;
   if (mode !== SysTimeMode.kTimeOfDay) return seconds;
@@ -27,10 +27,5 @@ export function toDate(block: Block, first: Block, offset: number, timeMode: num
 export function toPosition(flags: number, blockIndex: number, block: Block, seconds: number): TickPosition {
   const offset = seconds / block.secsPerTick;
   const isLimited = (flags & Flags.kLimitToRecordEnd) !== 0;
-  return { blockIndex, offsetInBlock: isLimited ? Math.min(Math.max(offset, 0), block.ticks) : offset };
-}
-
-/** The block's end stands for itself, however long the block is by now. */
-function endOffset(block: Block, offset: number): number {
-  return offset >= 0x7fffffff ? block.ticks : Number.POSITIVE_INFINITY;
+  return { blockIndex, offsetInBlock: isLimited ? block.tickWithin(offset) : offset };
 }

@@ -15,8 +15,8 @@ export function describeExport(
 ): ExportedSection {
   const blocks = dataset.blocks.blocks.flatMap((block, index) => {
     if (index < start.blockIndex || index > end.blockIndex) return [];
-    const from = index === start.blockIndex ? Math.max(0, start.offsetInBlock) : 0;
-    const to = index === end.blockIndex ? Math.min(end.offsetInBlock, block.ticks) : block.ticks;
+    const from = index === start.blockIndex ? block.tickWithin(start.offsetInBlock) : 0;
+    const to = index === end.blockIndex ? block.tickWithin(end.offsetInBlock) : block.ticks;
     const described = to > from ? describeBlock(dataset, block, index, ids, from, to) : undefined;
     return described && described.channels.length > 0 ? [described] : [];
   });

@@ -1,5 +1,5 @@
 /** The engine's functions that write data for other programs. */
-import { ExportFormat } from 'engine/protocol/export-messages';
+import { ExportFormat, kExport } from 'engine/protocol/export-messages';
 import type { Cb, EngineTask, RecordingSys, TickPosition } from 'engine/protocol/types';
 import type { DatasetCore } from '../dataset/dataset-core';
 import { sampledDatasetOf } from '../sampled-dataset';
@@ -64,5 +64,8 @@ function exportRanges(filePath: string, typeId: number, ranges: readonly Exporte
     letGo();
     return ExportTask.failed('There is no data to export. Choose a range with data and at least one signal.', callback);
   }
-  return ExportTask.start(filePath, exporter.typeId, sections, callback, letGo);
+  return ExportTask.start(kExport, { path: filePath, format: exporter.typeId, sections }, error => {
+    letGo();
+    callback(error);
+  });
 }

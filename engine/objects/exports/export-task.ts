@@ -1,11 +1,6 @@
 import { ZorbelError } from 'engine/protocol/error';
-import {
-  type ExportedSection,
-  type ExportFormat,
-  kCancelExport,
-  kExport,
-  kExportProgress,
-} from 'engine/protocol/export-messages';
+import { kCancelExport, kExportProgress } from 'engine/protocol/export-messages';
+import type { Request } from 'engine/protocol/message';
 import type { Cb, EngineTask } from 'engine/protocol/types';
 import type { Connection } from '../connection';
 import { getConnection } from '../current-connection';
@@ -39,20 +34,16 @@ export class ExportTask implements EngineTask {
     return task;
   }
 
-  /** `done` is called when it is over, however it ended. */
-  static start(
-    path: string,
-    format: ExportFormat,
-    sections: ExportedSection[],
+  static start<Question extends { id: number }>(
+    message: Request<Question, { isCancelled: boolean }>,
+    question: Omit<Question, 'id'>,
     callback: Cb,
-    done: () => void,
   ): ExportTask {
     listen();
     const task = new ExportTask();
     running.set(task.id, task);
-    getConnection().request(kExport, { id: task.id, path, format, sections }, (error, answer) => {
+    getConnection().request(message, { ...question, id: task.id } as Question, (error, answer) => {
       running.delete(task.id);
-      done();
       if (error) {
         task.finish(TaskState.kError, error.message);
       } else if (answer?.isCancelled) {

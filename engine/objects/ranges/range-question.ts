@@ -2,6 +2,7 @@ import { commentsInRange } from 'engine/functions/ranges/comments-in-range';
 import type { RangeClass } from 'engine/functions/ranges/range-classes';
 import type { DescribedSignal, RangeQuestion } from 'engine/protocol/calculation-messages';
 import { UnitPrefix } from 'engine/protocol/enums';
+import type { TickPosition } from 'engine/protocol/types';
 import { describeSignal } from '../calculations/describe-signal';
 import type { Block } from '../dataset/block';
 import type { Channel } from '../dataset/channels';
@@ -33,10 +34,10 @@ export function makeRangeQuestion(
   const endBlock = range.endBlock === -1 ? blocks.length - 1 : range.endBlock;
   const parts = blocks.flatMap((block, index) => {
     if (index < range.startBlock || index > endBlock) return [];
-    const clamp = (offset: number) => Math.min(Math.max(0, offset), block.ticks) * block.secsPerTick;
-    const left = index === range.startBlock ? clamp(range.startOffset) : 0;
-    const right = index === endBlock ? clamp(range.endOffset) : clamp(block.ticks);
-    return [{ signal: signalIn(dataset, block, channel), left, right }];
+    const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
+    const right = index === endBlock ? block.tickWithin(range.endOffset) : block.ticks;
+    const { secsPerTick } = block;
+    return [{ signal: signalIn(dataset, block, channel), left: left * secsPerTick, right: right * secsPerTick }];
   });
   const delta = usesDelta && isRelative ? dataset.deltaOf(channel.id) : undefined;
   const comments =
@@ -44,8 +45,8 @@ export function makeRangeQuestion(
       ? commentsInRange(
           dataset.annotations.all(),
           { id: channel.id, subject: dataset.channels.subjectOf(channel) },
-          { blockIndex: range.startBlock, offsetInBlock: range.startOffset },
-          { blockIndex: endBlock, offsetInBlock: range.endOffset },
+          positionIn(blocks, range.startBlock, range.startOffset),
+          positionIn(blocks, endBlock, range.endOffset),
           block => blocks[block]?.ticks ?? 0,
         )
       : [];
@@ -60,6 +61,10 @@ export function makeRangeQuestion(
     preset,
     detectionValue: value,
   };
+}
+
+function positionIn(blocks: readonly Block[], blockIndex: number, offset: number): TickPosition {
+  return { blockIndex, offsetInBlock: blocks[blockIndex]?.tickAt(offset) ?? offset };
 }
 
 function signalIn(dataset: DatasetCore, block: Block, channel: Channel): DescribedSignal {

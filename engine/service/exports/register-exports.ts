@@ -4,11 +4,14 @@ import {
   kExport,
   kExportProgress,
   kImportRecording,
+  kPackFiles,
   kSaveRecording,
   kTextOf,
 } from 'engine/protocol/export-messages';
+import { writeZip } from 'shell/host/zip';
 import type { Pieces } from '../samples/pieces';
 import type { Service } from '../service';
+import { describe } from '../storage/database-file';
 import type { Files } from '../storage/files';
 import type { Calculator } from '../workers/thread-worker';
 import { CancelledError } from '../workers/work';
@@ -17,44 +20,81 @@ import type { ExportJob } from './run-export';
 
 /** Exports and imports. Each export has a thread of its own, since it may take minutes. */
 export function registerExports(service: Service, files: Files, pieces: Pieces, make: MakeCalculator): void {
-  const running = new Map<number, Calculator>();
+  const running = new Map<number, AbortController>();
 
-  const run = async (job: ExportJob, id?: number): Promise<string> => {
-    const blocks = job.sections.flatMap(section => section.blocks);
+  const withThread = async <T>(work: (calculator: Calculator) => Promise<T>): Promise<T> => {
     const calculator = make(() => {});
-    if (id !== undefined) {
-      calculator.onProgress = progress => service.send(kExportProgress, { id, progress });
-      running.set(id, calculator);
-    }
     try {
-      await pieces.whenComputed(blocks.flatMap(({ channels }) => channels.flatMap(({ signal }) => signal.piece ?? [])));
-      if (id !== undefined && !running.has(id)) throw new CancelledError();
-      return (await calculator.do({ kind: 'export', job })) as string;
+      return await work(calculator);
     } finally {
-      if (id !== undefined) running.delete(id);
       calculator.stop();
     }
   };
-  const cancel = (id: number) => {
-    running.get(id)?.cancel();
-    running.delete(id);
-  };
-
-  service.answer(kExport, async ({ id, ...job }) => {
+  /** Until it is over the page can cancel it by its number. */
+  const cancellable = async (id: number, work: (signal: AbortSignal) => Promise<unknown>) => {
+    const run = new AbortController();
+    running.set(id, run);
     try {
-      await run(job, id);
+      await work(run.signal);
       return { isCancelled: false };
     } catch (error) {
       if (error instanceof CancelledError) return { isCancelled: true };
       throw error;
+    } finally {
+      running.delete(id);
     }
-  });
-  service.take(kCancelExport, ({ id }) => cancel(id));
-  service.answer(kTextOf, ({ section }) => run({ format: ExportFormat.kText, sections: [section] }));
+  };
+  const exportSamples = (job: ExportJob, signal?: AbortSignal, tellProgress = (_progress: number) => {}) =>
+    withThread(async calculator => {
+      const blocks = job.sections.flatMap(section => section.blocks);
+      const channels = blocks.flatMap(block => block.channels);
+      await unlessCancelled(pieces.whenComputed(channels.flatMap(({ signal: { piece } }) => piece ?? [])), signal);
+      throwIfCancelled(signal);
+      calculator.onProgress = tellProgress;
+      signal?.addEventListener('abort', () => calculator.cancel());
+      return (await calculator.do({ kind: 'export', job })) as string;
+    });
+
+  service.answer(kExport, ({ id, ...job }) =>
+    cancellable(id, signal => exportSamples(job, signal, progress => service.send(kExportProgress, { id, progress }))),
+  );
+  service.answer(kTextOf, ({ section }) => exportSamples({ format: ExportFormat.kText, sections: [section] }));
+  service.answer(kPackFiles, ({ id, path, files: packed }) =>
+    cancellable(id, signal =>
+      withThread(async calculator => {
+        const progress = (share: number) => service.send(kExportProgress, { id, progress: share });
+        const copy = (file: string, target: string) => files.copyIfOpen(file, target, calculator, signal);
+        try {
+          await writeZip(path, packed, { progress, cancelled: () => signal.aborted }, copy);
+          throwIfCancelled(signal);
+        } catch (error) {
+          throw error instanceof CancelledError ? error : describe(error, path);
+        }
+      }),
+    ),
+  );
+  service.take(kCancelExport, ({ id }) => running.get(id)?.abort());
   service.onPageGone(() => {
-    for (const id of [...running.keys()]) cancel(id);
+    for (const run of running.values()) run.abort();
   });
 
-  service.answer(kSaveRecording, save => files.saveRecording(save).then(() => undefined));
+  service.answer(kSaveRecording, ({ file, path, structure, withData, needed }) =>
+    withThread(async calculator => {
+      await files.copy(file, path, calculator, { extract: { structure, needed: withData ? needed : undefined } });
+      return undefined;
+    }),
+  );
   service.answer(kImportRecording, ({ folder, path }) => files.importRecording(folder, path));
+}
+
+function throwIfCancelled(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw new CancelledError();
+}
+
+/** Whoever cancels does not wait for the work, which may go on for others. */
+function unlessCancelled<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
+  const cancelled = new Promise<never>((_, reject) => {
+    signal?.addEventListener('abort', () => reject(new CancelledError()));
+  });
+  return Promise.race([work, cancelled]);
 }

@@ -1,8 +1,8 @@
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
+import { BudgetedMap, type MemoryBudget } from '../memory-budget';
 import type { DatabaseFile } from '../storage/database-file';
 import { kItemsPerRow } from '../storage/schema';
 
-const kLimitBytes = 96e6;
 /** Of a chunk that is needed for less than this part, only the rows that are needed are read. */
 const kSmallPart = 1 / 8;
 
@@ -16,8 +16,11 @@ export const kRowsPerChunk: Record<Level, number> = {
 /** Pieces of series lately read from files; scrolling and pointing read the same ones again and again. */
 export class ChunkCache {
   /** Whole chunks, and single rows of others. */
-  private readonly pieces = new Map<string, Float32Array>();
-  private size = 0;
+  private readonly pieces: BudgetedMap<string, Float32Array>;
+
+  constructor(memory: MemoryBudget) {
+    this.pieces = new BudgetedMap(memory);
+  }
 
   get(file: DatabaseFile, series: number, level: Level, position: number): Float32Array | undefined {
     return this.find(keyOf(file, series, level, position), () => {
@@ -56,21 +59,9 @@ export class ChunkCache {
 
   private find(key: string, read: () => Float32Array | undefined): Float32Array | undefined {
     const cached = this.pieces.get(key);
-    if (cached) {
-      // The map keeps the order of insertion, so the first entries are those used longest ago.
-      this.pieces.delete(key);
-      this.pieces.set(key, cached);
-      return cached;
-    }
+    if (cached) return cached;
     const items = read();
-    if (!items) return undefined;
-    this.pieces.set(key, items);
-    this.size += items.byteLength;
-    for (const [oldest, { byteLength }] of this.pieces) {
-      if (this.size <= kLimitBytes) break;
-      this.pieces.delete(oldest);
-      this.size -= byteLength;
-    }
+    if (items) this.pieces.set(key, items, items.byteLength);
     return items;
   }
 }

@@ -7,10 +7,12 @@ import { MemorySeries } from 'engine/samples/memory-series';
 import { SamplePiece } from 'engine/samples/sample-piece';
 import type { SampleSource } from 'engine/samples/sample-source';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MemoryBudget } from '../memory-budget';
 import { DatabaseFile } from '../storage/database-file';
 import { ChunkCache } from './chunk-cache';
 import { FileBlocks } from './file-blocks';
 
+const memory = new MemoryBudget(1e8);
 let folder: string;
 beforeEach(() => {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), 'blocks-'));
@@ -36,7 +38,7 @@ function readAll(source: SampleSource): Buffer {
 
 test('a file copied while its block fills opens with everything written by then, at every level', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const blocks = new FileBlocks(file, new ChunkCache());
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
   const filling = blocks.begin(kSetup);
   const copies: { path: string; ticks: number }[] = [];
   for (let second = 0, ticks = 0; second < 12; second++) {
@@ -54,7 +56,7 @@ test('a file copied while its block fills opens with everything written by then,
 
   for (const { path: copy, ticks } of [...copies.filter((_, i) => i % 5 === 1), { path: '', ticks: 12 * 41_117 }]) {
     const opened = copy ? DatabaseFile.open(copy) : file;
-    const found = copy ? new FileBlocks(opened, new ChunkCache()) : blocks;
+    const found = copy ? new FileBlocks(opened, new ChunkCache(memory)) : blocks;
     expect(found.list()).toMatchObject([{ number: 1, ticks, isFilling: false }]);
     kRates.forEach((rate, i) => {
       const expected = new MemorySeries();
@@ -66,9 +68,27 @@ test('a file copied while its block fills opens with everything written by then,
   }
 });
 
+test('what the recorder of a former version left behind is there', () => {
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const { number } = new FileBlocks(file, new ChunkCache(memory)).begin({
+    ...kSetup,
+    channels: channels.slice(0, 1),
+  }).block;
+  file.prepare('drop table newest').run();
+  const insert = file.prepare('insert into tail (series, sample, samples) values (1, ?, ?)');
+  for (const from of [0, 1000]) insert.run(from, Buffer.from(kNoise.slice(from, from + 1000).buffer));
+
+  const found = new FileBlocks(file, new ChunkCache(memory));
+  expect(found.list()).toMatchObject([{ number, ticks: 2000, isFilling: false }]);
+  expect(found.source(number, 0)?.chunk(1, 0)).toEqual(kNoise.slice(0, 2000));
+  expect(file.prepare('select finished from block').all()).toEqual([{ finished: 1 }]);
+  found.end(found.begin(kSetup));
+  file.close();
+});
+
 test('short stretches and moments come from the file as from memory, while the block fills and later', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const blocks = new FileBlocks(file, new ChunkCache());
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
   filling.series[0]?.append(kNoise.slice(0, 200_000));
   blocks.write();
@@ -91,20 +111,20 @@ test('short stretches and moments come from the file as from memory, while the b
   compare(blocks);
   blocks.end(filling);
   compare(blocks);
-  compare(new FileBlocks(file, new ChunkCache()));
+  compare(new FileBlocks(file, new ChunkCache(memory)));
   file.close();
 });
 
 test('on a full disk a block that was left behind can be seen, and is closed when there is room', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const blocks = new FileBlocks(file, new ChunkCache());
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
   blocks.begin(kSetup).series.forEach((series, i) => {
     series.append(samplesOf(i, 0, samplesBeforeTick(50_000, kRates[i] as number)));
   });
   blocks.write();
   const { page_count: pages } = file.prepare('pragma page_count').get() as { page_count: number };
   file.prepare(`pragma max_page_count = ${pages}`).get();
-  const found = new FileBlocks(file, new ChunkCache());
+  const found = new FileBlocks(file, new ChunkCache(memory));
   expect(found.list()).toMatchObject([{ ticks: 50_000, isFilling: false }]);
   expect(found.source(1, 0)?.samples).toBe(50_000);
   file.prepare('pragma max_page_count = 1000000').get();
@@ -115,14 +135,17 @@ test('on a full disk a block that was left behind can be seen, and is closed whe
 
 test('samples that nothing needs give their room back, needed ones stay', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const blocks = new FileBlocks(file, new ChunkCache());
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
   filling.series[0]?.append(samplesOf(0, 0, 640_000));
   blocks.end(filling);
   const chunks = () => file.prepare('select position from chunk where level = 1 and position % 16 = 0').all().length;
   expect(chunks()).toBe(10);
-  blocks.free([{ block: 1, first: 100_000, end: 200_000 }]);
+  const size = fs.statSync(file.path).size;
+  blocks.need([{ block: 1, first: 100_000, end: 200_000 }]);
+  blocks.tidy(1000);
   expect(chunks()).toBe(3);
+  expect(fs.statSync(file.path).size).toBeLessThan(0.4 * size);
   const piece = new SamplePiece(blocks.source(1, 0) as SampleSource, 100_000, 200_000);
   expect([piece.sample(0), piece.sample(99_999)]).toEqual([kNoise[100_000], kNoise[199_999]]);
   file.close();
@@ -130,12 +153,13 @@ test('samples that nothing needs give their room back, needed ones stay', () => 
 
 test('of a slow channel the sample in force at the first needed tick stays', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const blocks = new FileBlocks(file, new ChunkCache());
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(1, 2) });
   filling.series[0]?.append(kNoise.slice(0, 70_000));
   blocks.end(filling);
   // Tick 639,995 stands between samples 63,999, the last of its chunk, and 64,000.
-  blocks.free([{ block: 1, first: 639_995, end: 700_000 }]);
+  blocks.need([{ block: 1, first: 639_995, end: 700_000 }]);
+  blocks.tidy(1000);
   expect(new SamplePiece(blocks.source(1, 0) as SampleSource, 0, undefined).sample(63_999)).toBe(kNoise[63_999]);
   file.close();
 });

@@ -1,12 +1,25 @@
 import { ZorbelError } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
-import { kItemsPerChunk, samplesBeforeTick } from 'engine/samples/levels';
+import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
 import { type DatabaseFile, notWritable } from '../storage/database-file';
 import type { NeededTicks } from '../storage/open-file';
+import { kNewestTable } from '../storage/schema';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
+import { NewestSamples } from './newest-samples';
 import { FillingSeries, StoredSeries } from './stored-series';
+
+/** 10 MB, a moment's work. */
+const kChunksRemovedAtOnce = 40;
+
+/** The rows `from … to)` of a level. */
+export interface ChunkRows {
+  series: number;
+  level: Level;
+  from: number;
+  to: number;
+}
 
 interface BlockRow {
   number: number;
@@ -19,6 +32,8 @@ interface BlockRow {
 export interface FillingBlock {
   readonly block: RecordedBlock;
   readonly series: FillingSeries[];
+  /** For each rate, since series of one rate fill their chunks together. */
+  readonly newest: NewestSamples[];
 }
 
 /**
@@ -29,6 +44,8 @@ export class FileBlocks {
   private readonly filling = new Map<number, FillingBlock>();
   private readonly finished = new Map<string, SampleSource>();
   private readonly seriesIds = new Map<string, number>();
+  private unneeded: ChunkRows[] = [];
+  private copies = 0;
 
   constructor(
     private readonly file: DatabaseFile,
@@ -51,6 +68,7 @@ export class FileBlocks {
     let number = 0;
     const ids: number[] = [];
     this.commit(() => {
+      this.file.prepare(kNewestTable).run();
       const text = JSON.stringify(setup);
       number = Number(
         this.file.prepare('insert into block (setup, ticks, finished) values (?, 0, 0)').run(text).lastInsertRowid,
@@ -59,9 +77,7 @@ export class FileBlocks {
       for (const place of setup.channels.keys()) ids.push(Number(insert.run(number, place).lastInsertRowid));
     });
     const series = ids.map(id => new FillingSeries(this.file, this.cache, id));
-    const filling = { block: { ...setup, number, ticks: 0, isFilling: true }, series };
-    this.filling.set(number, filling);
-    return filling;
+    return this.fill({ ...setup, number, ticks: 0, isFilling: true }, series);
   }
 
   /** Puts everything that has arrived into the file. What cannot be written now waits for the next time. */
@@ -69,22 +85,23 @@ export class FileBlocks {
     if (!this.isChanged) return;
     const blocks = [...this.filling.values()];
     this.commit(() => {
-      for (const { block, series } of blocks) {
-        for (const one of series) one.store();
-        const isFinished = series.every(one => one.isFinished);
-        this.file
-          .prepare('update block set ticks = ?, finished = ? where number = ?')
-          .run(ticksOf(block, series), isFinished ? 1 : 0, block.number);
+      for (const { block, series, newest } of blocks) {
+        for (const one of [...series, ...newest]) one.store();
+        if (!block.isFilling) this.storeEnd(block);
       }
     });
-    for (const { block, series } of blocks) {
-      for (const one of series) one.forget();
-      if (block.isFilling) continue;
-      this.filling.delete(block.number);
-      series.forEach((one, place) => {
-        this.finished.set(`${block.number}:${place}`, one);
-      });
+    for (const { block, series, newest } of blocks) {
+      for (const one of [...series, ...newest]) one.forget();
+      if (!block.isFilling) this.filling.delete(block.number);
     }
+  }
+
+  /** Before, the length of a block follows from its samples. */
+  private storeEnd({ number, ticks }: RecordedBlock): void {
+    this.file.prepare('update block set ticks = ?, finished = 1 where number = ?').run(ticks, number);
+    // What a recorder has left that died, perhaps one of a former version, which had no such table.
+    this.file.prepare(kNewestTable).run();
+    this.file.prepare('delete from newest where block = ?').run(number);
   }
 
   /** Closes a block with all its samples. */
@@ -140,46 +157,85 @@ export class FileBlocks {
     });
   }
 
+  /** Nothing needs samples outside these stretches any more; `tidy` gives their room back. */
+  need(needed: readonly NeededTicks[]): void {
+    this.unneeded = this.rowsOutside(needed);
+  }
+
   /**
-   * Gives back the room of samples that nothing needs any more: whole chunks outside the needed stretches. Some of it may
-   * wait for the next time, since the recorder cannot write meanwhile.
+   * Removes what nothing needs and shortens the file, for about so many milliseconds, since nothing can be written
+   * meanwhile. The rest waits for the next time.
    */
-  free(needed: readonly NeededTicks[], mostChunks = 200): void {
-    const last = Math.max(0, ...needed.map(({ block }) => block));
-    let freed = 0;
-    for (const block of this.list()) {
-      if (block.isFilling || block.number > last || freed > mostChunks) continue;
-      const pieces = needed.filter(piece => piece.block === block.number).sort((a, b) => a.first - b.first);
-      const gaps = gapsBetween(pieces, block.ticks);
-      if (gaps.length > 0) freed += this.freeGaps(block, gaps);
+  tidy(milliseconds: number): void {
+    if (this.file.isReadOnly || this.copies > 0) return;
+    const end = performance.now() + milliseconds;
+    let isDone = false;
+    while (!isDone && performance.now() < end) {
+      const range = this.unneeded.at(-1);
+      const hasRemoved = range !== undefined && this.removeSome(range);
+      if (!hasRemoved) this.unneeded.pop();
+      const hasShortened = this.file.shorten();
+      isDone = range === undefined && !hasShortened;
     }
   }
 
-  private freeGaps(block: RecordedBlock, gaps: { from: number; to: number }[]): number {
-    let freed = 0;
-    const remove = 'delete from chunk where series = ? and level = ? and position >= ? and position < ?';
-    const removeMoments = 'delete from moments where series = ? and position >= ? and position < ?';
-    this.file.transaction(() => {
-      block.channels.forEach(({ samplesPerTick }, place) => {
-        const id = this.seriesId(block.number, place);
-        for (const { from, to } of gaps) {
-          for (const level of [1, 10] as const) {
-            const samples = kItemsPerChunk[level] * level;
-            const first = Math.ceil(samplesBeforeTick(from, samplesPerTick) / samples);
-            // What follows the gap begins with the sample in force there, which may stand before it. The last chunk is
-            // shorter; it goes when the whole rest goes.
-            const position =
-              to === block.ticks
-                ? Math.ceil(samplesBeforeTick(to, samplesPerTick) / samples)
-                : Math.floor((to * samplesPerTick + 1e-9) / samples);
-            const rows = kRowsPerChunk[level];
-            freed += this.file.prepare(remove).run(id, level, first * rows, position * rows).changes / rows;
-            if (level === 1) this.file.prepare(removeMoments).run(id, first, position);
-          }
-        }
-      });
+  /** No chunk that is in the file goes until the function that is returned is called. */
+  holdForCopy(): () => void {
+    this.copies++;
+    return () => {
+      this.copies--;
+    };
+  }
+
+  /** Whole chunks of which nothing lies in these stretches. */
+  rowsOutside(needed: readonly NeededTicks[]): ChunkRows[] {
+    const last = Math.max(0, ...needed.map(({ block }) => block));
+    return this.list().flatMap(block => {
+      if (block.isFilling || block.number > last) return [];
+      const pieces = needed.filter(piece => piece.block === block.number).sort((a, b) => a.first - b.first);
+      const gaps = gapsBetween(pieces, block.ticks);
+      return gaps.length > 0 ? this.rowsInGaps(block, gaps) : [];
     });
-    return freed;
+  }
+
+  private rowsInGaps(block: RecordedBlock, gaps: { from: number; to: number }[]): ChunkRows[] {
+    return block.channels.flatMap(({ samplesPerTick }, place) => {
+      const series = this.seriesId(block.number, place);
+      if (series === undefined) return [];
+      return gaps.flatMap(({ from, to }) =>
+        ([1, 10] as const).map(level => {
+          const samples = kItemsPerChunk[level] * level;
+          const first = Math.ceil(samplesBeforeTick(from, samplesPerTick) / samples);
+          // What follows the gap begins with the sample in force there, which may stand before it. The last chunk is
+          // shorter; it goes when the whole rest goes.
+          const end =
+            to === block.ticks
+              ? Math.ceil(samplesBeforeTick(to, samplesPerTick) / samples)
+              : Math.floor((to * samplesPerTick + 1e-9) / samples);
+          return { series, level, from: first * kRowsPerChunk[level], to: end * kRowsPerChunk[level] };
+        }),
+      );
+    });
+  }
+
+  /** False when none was left. */
+  private removeSome({ series, level, from, to }: ChunkRows): boolean {
+    const among = 'from chunk where series = ? and level = ? and position >= ? and position < ?';
+    const first = this.file
+      .prepare(`select position ${among} order by position limit 1`)
+      .get(series, level, from, to) as { position: number } | undefined;
+    if (!first) return false;
+    const rows = kRowsPerChunk[level];
+    const position = Math.floor(first.position / rows);
+    const end = Math.min(position + kChunksRemovedAtOnce, to / rows);
+    this.file.transaction(() => {
+      this.file.prepare(`delete ${among}`).run(series, level, position * rows, end * rows);
+      if (level !== 1) return;
+      this.file
+        .prepare('delete from moments where series = ? and position >= ? and position < ?')
+        .run(series, position, end);
+    });
+    return true;
   }
 
   /** What fails here ends a recording, so the user is told more than that access is denied or the drive has an error. */
@@ -192,17 +248,27 @@ export class FileBlocks {
     }
   }
 
+  private fill(block: RecordedBlock, series: FillingSeries[]): FillingBlock {
+    const rates = new Set(block.channels.map(({ samplesPerTick }) => samplesPerTick));
+    const newest = [...rates].map(rate => {
+      const alike = series.filter((_, place) => block.channels[place]?.samplesPerTick === rate);
+      return new NewestSamples(this.file, block.number, alike);
+    });
+    const filling = { block, series, newest };
+    this.filling.set(block.number, filling);
+    return filling;
+  }
+
   private closeLeftBlocks(): void {
     const rows = this.file.read(() => this.file.prepare('select * from block where finished = 0').all()) as BlockRow[];
     for (const row of rows) {
       const block = toBlock(row);
       const series = block.channels.map((_, place) => {
         const one = new FillingSeries(this.file, this.cache, this.seriesId(row.number, place) as number);
-        this.file.read(() => one.restore());
+        this.file.read(() => one.restore(row.number));
         return one;
       });
-      const filling = { block, series };
-      this.filling.set(row.number, filling);
+      const filling = this.fill(block, series);
       try {
         this.end(filling);
       } catch {

@@ -3,19 +3,20 @@ import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent } from 'engine/protocol/sample-messages';
 import type { UnitValues } from 'engine/protocol/types';
 import { samplesBeforeTick } from 'engine/samples/levels';
-import { completeTicks, MemorySeries } from 'engine/samples/memory-series';
+import { completeTicks, MemorySeries, type PutAway } from 'engine/samples/memory-series';
 import { SamplePiece } from 'engine/samples/sample-piece';
 import type { SampleSource } from 'engine/samples/sample-source';
+import type { ScratchFile } from '../calculations/scratch-file';
 import type { Service } from '../service';
 import type { BlockWriter, DeviceComment, SamplingStore } from './block-writer';
 import type { FileBlocks, FillingBlock } from './file-blocks';
 import { ShiftedLevelsMaker } from './shifted-levels';
 
-const kSecondsKeptInMemory = 600;
+const kSecondsKept = 600;
 
 type WritableSeries = SampleSource & { append(samples: Float32Array): void; finish(): void };
 
-/** Samples into a recording's file, and whatever is not recorded into memory, where only the newest minutes are kept. */
+/** Samples into a recording's file. Of what is not recorded only the newest minutes are kept, for this run. */
 export class Store implements SamplingStore {
   onWriteFailure: ((message: string) => void) | undefined;
   /** Called behind the event that tells the page. */
@@ -32,6 +33,7 @@ export class Store implements SamplingStore {
   constructor(
     readonly number: number,
     private readonly service: Service,
+    private readonly scratch: ScratchFile,
     /** Its path changes when it is renamed. */
     private readonly file: { readonly path: string } | undefined,
     readonly blocks: FileBlocks | undefined,
@@ -52,6 +54,10 @@ export class Store implements SamplingStore {
 
   get isHeld(): boolean {
     return this.holders > 0;
+  }
+
+  close(): void {
+    for (const block of [...this.inMemory.keys()]) this.drop(block);
   }
 
   hold(): () => void {
@@ -92,7 +98,7 @@ export class Store implements SamplingStore {
   /** The block has ended; unless it is kept, its samples are gone. */
   ended(block: RecordedBlock, isKept: boolean): void {
     this.filling = undefined;
-    if (!isKept) this.inMemory.delete(block.number);
+    if (!isKept) this.drop(block.number);
     this.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: block.number, ticks: block.ticks, isKept });
   }
 
@@ -111,7 +117,22 @@ export class Store implements SamplingStore {
   }
 
   private memorySeries(secsPerTick: number, samplesPerTick: number): MemorySeries {
-    return new MemorySeries(Math.ceil((kSecondsKeptInMemory / secsPerTick) * samplesPerTick));
+    return new MemorySeries(Math.ceil((kSecondsKept / secsPerTick) * samplesPerTick), items => this.putAway(items));
+  }
+
+  private putAway(items: Float32Array): PutAway {
+    try {
+      const stored = this.scratch.put(items);
+      return { read: () => this.scratch.get(stored), remove: () => this.scratch.remove(stored) };
+    } catch {
+      // Without room it counts as older than what is kept; whoever samples goes on.
+      return { read: () => undefined, remove: () => {} };
+    }
+  }
+
+  private drop(block: number): void {
+    for (const one of this.inMemory.get(block) ?? []) one.drop();
+    this.inMemory.delete(block);
   }
 }
 

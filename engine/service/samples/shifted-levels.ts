@@ -2,6 +2,7 @@ import { LevelBuilder } from 'engine/samples/level-builder';
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import type { ShiftedLevels } from 'engine/samples/sample-piece';
 import type { SampleSource } from 'engine/samples/sample-source';
+import { BudgetedMap, MemoryBudget } from '../memory-budget';
 import type { DatabaseFile } from '../storage/database-file';
 import type { CommitPart } from '../storage/open-file';
 import { toBytes, toFloats } from './chunk-cache';
@@ -16,12 +17,17 @@ interface Made {
  * every sample, so that is done in small steps beside everything else; they go into the file with the next commit.
  */
 export class ShiftedLevelsMaker implements CommitPart {
-  private readonly made = new Map<string, Made>();
+  private readonly made: BudgetedMap<string, Made>;
   private readonly unwritten = new Set<string>();
   private readonly underWay = new Set<string>();
 
-  /** Without a file the levels are only kept in memory. */
-  constructor(private readonly file: DatabaseFile | undefined) {}
+  /** Without a file the levels are only kept in memory. What gives way there is made again when needed. */
+  constructor(
+    private readonly file: DatabaseFile | undefined,
+    memory = new MemoryBudget(Number.POSITIVE_INFINITY),
+  ) {
+    this.made = new BudgetedMap(memory);
+  }
 
   get isChanged(): boolean {
     return this.unwritten.size > 0;
@@ -48,7 +54,7 @@ export class ShiftedLevelsMaker implements CommitPart {
     if (this.underWay.has(key) || this.made.has(key)) return false;
     this.underWay.add(key);
     try {
-      this.made.set(key, await this.build(source, firstSample));
+      this.keep(key, await this.build(source, firstSample));
     } finally {
       this.underWay.delete(key);
     }
@@ -102,7 +108,12 @@ export class ShiftedLevelsMaker implements CommitPart {
       samples: source.samples - firstSample,
       chunks: new Map(rows.map(({ level, position, items }) => [`${level}:${position}`, toFloats(items)])),
     };
-    this.made.set(key, stored);
+    this.keep(key, stored);
     return stored;
+  }
+
+  private keep(key: string, made: Made): void {
+    const bytes = [...made.chunks.values()].reduce((sum, { byteLength }) => sum + byteLength, 0);
+    this.made.set(key, made, bytes);
   }
 }

@@ -1,3 +1,4 @@
+import { joinItems } from 'engine/samples/join-items';
 import { LevelBuilder } from 'engine/samples/level-builder';
 import {
   finerLevel,
@@ -12,7 +13,8 @@ import { packMoments } from 'engine/samples/moments';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { DatabaseFile } from '../storage/database-file';
 import { kItemsPerRow } from '../storage/schema';
-import { type ChunkCache, kRowsPerChunk, toBytes, toFloats } from './chunk-cache';
+import { type ChunkCache, kRowsPerChunk, toBytes } from './chunk-cache';
+import { readNewest } from './newest-samples';
 
 /** One channel of a finished block in a file. */
 export class StoredSeries implements SampleSource {
@@ -39,8 +41,8 @@ export class StoredSeries implements SampleSource {
 }
 
 /**
- * One channel of the filling block in a file. Samples can be read at once; they are in the file after the next `store`,
- * the part that does not fill a chunk as a tail of its own, so that nothing is written over and over.
+ * One channel of the filling block in a file. Samples can be read at once. `store` writes the chunks that are full;
+ * `loosePart` is what is left to write.
  */
 export class FillingSeries implements SampleSource {
   private unwritten = new Map<string, { level: Level; position: number; items: Float32Array }>();
@@ -92,32 +94,32 @@ export class FillingSeries implements SampleSource {
   store(): void {
     const insert = this.file.prepare('insert into chunk (series, level, position, items) values (?, ?, ?, ?)');
     const insertMoments = this.file.prepare('insert into moments (series, position, bins) values (?, ?, ?)');
-    let chunkEnd = 0;
     for (const { level, position, items } of this.unwritten.values()) {
       for (let row = 0; row * kItemsPerRow < items.length; row++) {
         const part = items.subarray(row * kItemsPerRow, (row + 1) * kItemsPerRow);
         insert.run(this.id, level, position * kRowsPerChunk[level] + row, toBytes(part));
       }
       if (level !== 1) continue;
-      chunkEnd = position * kItemsPerChunk[1] + items.length;
       const { buffer } = packMoments(items);
       insertMoments.run(this.id, position, new Uint8Array(buffer));
     }
-    if (chunkEnd > 0) this.file.prepare('delete from tail where series = ? and sample < ?').run(this.id, chunkEnd);
-    if (this.samples > chunkEnd && !this.isFinished) {
-      const position = Math.floor(this.samples / kItemsPerChunk[1]);
-      const openStart = position * kItemsPerChunk[1];
-      const from = Math.max(openStart, this.writtenSamples);
-      const items = this.builder.openChunk(1, position)?.subarray(from - openStart);
-      if (items && items.length > 0) {
-        this.file
-          .prepare('insert into tail (series, sample, samples) values (?, ?, ?)')
-          .run(this.id, from, toBytes(items));
-      }
-    }
     if (this.isFinished) {
       this.file.prepare('update series set samples = ? where id = ?').run(this.samples, this.id);
+      this.file.prepare('delete from tail where series = ?').run(this.id);
     }
+  }
+
+  /** Samples in whole chunks. */
+  get samplesInChunks(): number {
+    return this.isFinished ? this.samples : this.samples - (this.samples % kItemsPerChunk[1]);
+  }
+
+  /** What has come since the last `store` and stands in no chunk. */
+  loosePart(): { series: number; first: number; samples: Float32Array } {
+    const inChunks = this.samplesInChunks;
+    const first = Math.max(inChunks, this.writtenSamples);
+    const open = this.builder.openChunk(1, inChunks / kItemsPerChunk[1]);
+    return { series: this.id, first, samples: open?.subarray(first - inChunks) ?? new Float32Array(0) };
   }
 
   forget(): void {
@@ -129,10 +131,10 @@ export class FillingSeries implements SampleSource {
   }
 
   /** Takes up a series whose recorder died: everything up to its last `store` is there again. */
-  restore(): void {
+  restore(block: number): void {
     const counts = new Map(kLevels.map(level => [level, this.storedChunks(level)]));
     const storedSamples = (counts.get(1) ?? 0) * kItemsPerChunk[1];
-    this.builder.resume(1, counts.get(1) ?? 0, this.readTail(storedSamples));
+    this.builder.resume(1, counts.get(1) ?? 0, readNewest(this.file, block, this.id, storedSamples));
     for (const level of kCoarserLevels) {
       const count = counts.get(level) ?? 0;
       this.builder.resume(level, count, this.binsFrom(level, count * kItemsPerChunk[level]));
@@ -145,13 +147,6 @@ export class FillingSeries implements SampleSource {
       .prepare('select position from chunk where series = ? and level = ? order by position desc limit 1')
       .get(this.id, level) as { position: number } | undefined;
     return row ? Math.floor(row.position / kRowsPerChunk[level]) + 1 : 0;
-  }
-
-  private readTail(from: number): Float32Array {
-    const rows = this.file
-      .prepare('select samples from tail where series = ? and sample >= ? order by sample')
-      .all(this.id, from) as { samples: Uint8Array }[];
-    return toFloats(new Uint8Array(Buffer.concat(rows.map(({ samples }) => samples))));
   }
 
   /** Makes the items of a level anew from the level below, which is complete. */
@@ -167,13 +162,7 @@ export class FillingSeries implements SampleSource {
       for (let i = 0; i < bins; i++) writeExtremes(chunk, i * size, (i + 1) * size, pairs, 2 * i);
       items.push(pairs);
     }
-    const all = new Float32Array(items.reduce((length, { length: more }) => length + more, 0));
-    let at = 0;
-    for (const pairs of items) {
-      all.set(pairs, at);
-      at += pairs.length;
-    }
-    return all;
+    return joinItems(items);
   }
 }
 

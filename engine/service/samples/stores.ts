@@ -1,4 +1,5 @@
 import { ZorbelError } from 'engine/protocol/error';
+import type { ScratchFile } from '../calculations/scratch-file';
 import type { Service } from '../service';
 import type { SamplingStores } from './block-writer';
 import { Store } from './sampling-store';
@@ -9,7 +10,11 @@ export class Stores implements SamplingStores {
   onGrown: (store: number, block: number) => void = () => {};
   private readonly stores = new Map<number, Store>();
 
-  constructor(private readonly service: Service) {}
+  constructor(
+    private readonly service: Service,
+    /** For samples that belong into no file. */
+    readonly scratch: ScratchFile,
+  ) {}
 
   get(number: number): Store {
     const store = this.stores.get(number);
@@ -27,11 +32,12 @@ export class Stores implements SamplingStores {
   }
 
   remove(number: number): void {
+    this.stores.get(number)?.close();
     this.stores.delete(number);
   }
 
   openMemory(number: number): void {
-    if (!this.stores.has(number)) this.add(new Store(number, this.service, undefined, undefined));
+    if (!this.stores.has(number)) this.add(new Store(number, this.service, this.scratch, undefined, undefined));
   }
 
   closeMemory(number: number): void {
@@ -40,6 +46,6 @@ export class Stores implements SamplingStores {
 
   /** The page that numbered them is gone. */
   closeAllMemory(): void {
-    for (const number of this.stores.keys()) if (number < 0) this.stores.delete(number);
+    for (const number of [...this.stores.keys()]) if (number < 0) this.remove(number);
   }
 }

@@ -2,28 +2,36 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
+import type { Kept, MemoryBudget } from '../memory-budget';
 import { FileLock } from './file-lock';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
-/** 8 MB */
-const kCopiedPagesAtOnce = 512;
-const kCachedKilobytes = 32_000;
+/** 8 MB, a moment's work. */
+const kPagesGivenBackAtOnce = 512;
+/** Room for the upper pages of a day's samples, so that finding a row costs no reading. */
+const kCachedBytes = 16e6;
+/** Of a connection that has read nothing. */
+const kBytesPerConnection = 200e3;
 let lastKey = 0;
 
 /**
  * A project or recording file: one database, whole after every commit, with nothing beside it but its lock and, while a
  * commit is under way, the journal from which the next opening restores it. The connection changes when the file is
- * renamed, so nobody keeps it or its statements: ask `prepare` each time.
+ * renamed or was not used for long, so nobody keeps it or its statements: ask `prepare` each time.
  */
 export class DatabaseFile {
   /** Tells it apart from every other file opened in this run, whatever their paths. */
   readonly key = ++lastKey;
   private statements = new Map<string, Database.Statement>();
+  private isClosed = false;
+  private wasWritten = false;
+  private memory: MemoryBudget | undefined;
+  private kept: Kept | undefined;
 
   private constructor(
     private filePath: string,
     private lock: FileLock | undefined,
-    private connection: Database.Database,
+    private connection: Database.Database | undefined,
     readonly isReadOnly: boolean,
   ) {}
 
@@ -61,13 +69,7 @@ export class DatabaseFile {
     const unfinished = `${file}.tmp`;
     try {
       fs.rmSync(unfinished, { force: true });
-      const connection = new Database(unfinished);
-      connection.pragma(`page_size = ${kPageSize}`);
-      connection.pragma('journal_mode = delete');
-      connection.pragma(`application_id = ${kApplicationId}`);
-      connection.pragma(`user_version = ${kFileVersion}`);
-      connection.exec(`begin; ${kSchema} commit`);
-      connection.close();
+      makeDatabase(unfinished).close();
       giveName(unfinished, file);
       return new DatabaseFile(file, lock, connect(file, false), false);
     } catch (error) {
@@ -77,10 +79,17 @@ export class DatabaseFile {
     }
   }
 
+  /** The pages that the connection keeps count there: it is closed when others need their room, and opened again on use. */
+  countIn(memory: MemoryBudget): void {
+    this.memory = memory;
+    this.connect();
+  }
+
   prepare(sql: string): Database.Statement {
+    const connection = this.connect();
     let statement = this.statements.get(sql);
     if (!statement) {
-      statement = this.connection.prepare(sql);
+      statement = connection.prepare(sql);
       this.statements.set(sql, statement);
     }
     return statement;
@@ -90,7 +99,8 @@ export class DatabaseFile {
   transaction(work: () => void): void {
     if (this.isReadOnly) throw new ZorbelError('Access is denied.', 'EACCES');
     try {
-      this.connection.transaction(work).immediate();
+      this.connect().transaction(work).immediate();
+      this.wasWritten = true;
     } catch (error) {
       throw describe(error, this.filePath);
     }
@@ -105,36 +115,63 @@ export class DatabaseFile {
     }
   }
 
-  /** A whole copy, also when commits come in between. Others run meanwhile. */
-  async copyTo(file: string): Promise<void> {
-    try {
-      await this.connection.backup(file, { progress: () => kCopiedPagesAtOnce });
-    } catch (error) {
-      throw describe(error, file);
-    }
+  /** Gives some free pages back to the disk; false when there are none. Files of former versions keep theirs. */
+  shorten(): boolean {
+    if (!this.wasWritten) return false;
+    const free = () => (this.prepare('pragma freelist_count').get() as { freelist_count: number }).freelist_count;
+    const before = free();
+    if (before === 0) return false;
+    // A prepared statement would give back one page.
+    this.connect().exec(`pragma incremental_vacuum(${kPagesGivenBackAtOnce})`);
+    return free() < before;
   }
 
   /** Lets go of the file while `move` runs, since a database does not survive a rename under its feet. */
   moveTo(file: string, move: () => void): void {
-    this.disconnect();
+    this.letGo();
     try {
       move();
       this.filePath = file;
     } finally {
       if (!this.isReadOnly) this.lock = FileLock.take(this.filePath);
-      this.connection = connect(this.filePath, this.isReadOnly);
     }
   }
 
   close(): void {
+    this.isClosed = true;
+    this.letGo();
+  }
+
+  private letGo(): void {
     this.disconnect();
+    this.lock?.release();
+    this.lock = undefined;
+  }
+
+  private connect(): Database.Database {
+    if (this.isClosed) throw new ZorbelError('The file is not open.', 'CLOSED');
+    this.connection ??= connect(this.filePath, this.isReadOnly);
+    if (this.kept) this.kept.touch();
+    else this.kept = this.memory?.keep(this.mostBytes(), () => this.rest());
+    return this.connection;
+  }
+
+  private mostBytes(): number {
+    return kBytesPerConnection + Math.min(kCachedBytes, fs.statSync(this.filePath).size);
+  }
+
+  /** Somebody else needs the memory. What is under way is finished first; the next use counts again. */
+  private rest(): void {
+    this.kept = undefined;
+    if (!this.connection?.inTransaction) this.disconnect();
   }
 
   private disconnect(): void {
+    this.kept?.free();
+    this.kept = undefined;
     this.statements = new Map();
-    this.connection.close();
-    this.lock?.release();
-    this.lock = undefined;
+    this.connection?.close();
+    this.connection = undefined;
   }
 }
 
@@ -147,6 +184,18 @@ export function giveName(file: string, name: string): void {
   fs.renameSync(file, name);
 }
 
+/** An empty file of ours, in one commit. */
+export function makeDatabase(file: string): Database.Database {
+  const connection = new Database(file);
+  connection.pragma(`page_size = ${kPageSize}`);
+  connection.pragma('auto_vacuum = incremental');
+  connection.pragma('journal_mode = delete');
+  connection.pragma(`application_id = ${kApplicationId}`);
+  connection.pragma(`user_version = ${kFileVersion}`);
+  connection.exec(`begin; ${kSchema} commit`);
+  return connection;
+}
+
 function connect(file: string, isReadOnly: boolean): Database.Database {
   checkHeader(file);
   let connection: Database.Database | undefined;
@@ -156,8 +205,7 @@ function connect(file: string, isReadOnly: boolean): Database.Database {
       connection.pragma('journal_mode = delete');
       connection.pragma('synchronous = full');
     }
-    // Room for the upper pages of a day's samples, so that finding a row costs no reading.
-    connection.pragma(`cache_size = -${kCachedKilobytes}`);
+    connection.pragma(`cache_size = -${kCachedBytes / 1000}`);
     // Reads the first pages, after an unfinished commit was rolled back.
     connection.prepare('select count(*) from stream').get();
     return connection;

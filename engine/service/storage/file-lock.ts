@@ -20,6 +20,8 @@ export class FileLock {
     try {
       connection = new Database(lockPath, { timeout: patience });
       connection.pragma('journal_mode = memory');
+      // A project has hundreds of these.
+      connection.pragma('cache_size = 0');
       const inode = inodeOf(lockPath);
       connection.exec('begin exclusive');
       if (inode !== undefined && inodeOf(lockPath) === inode) {

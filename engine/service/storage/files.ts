@@ -9,19 +9,26 @@ import {
   type OpenedFile,
 } from 'engine/protocol/file-messages';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
+import type { MemoryBudget } from '../memory-budget';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
 import { Store } from '../samples/sampling-store';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
+import type { Calculator } from '../workers/thread-worker';
+import { type CopyOptions, copyRecording } from './copy-recording';
 import { DatabaseFile, describe, giveName } from './database-file';
+import { importRecording } from './import-recording';
 import { OpenFile } from './open-file';
 import { freeFileName, identityOf, isSameFile, resolveRecording } from './project-paths';
-import { importRecording, type SavedRecording, saveRecording } from './saved-recordings';
 
 /** A file that was being made, and what stood beside it. */
 const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
+
+/** Milliseconds for which the page may have to wait. */
+const kTidyWhileSaving = 50;
+const kTidyWhileClosing = 5000;
 
 interface Entry {
   file: OpenFile;
@@ -36,13 +43,16 @@ interface Entry {
 /** The files in use. Each is open once, whoever uses it; it closes when neither the page nor a sampling run needs it. */
 export class Files {
   private readonly entries = new Map<number, Entry>();
-  private readonly cache = new ChunkCache();
+  private readonly cache: ChunkCache;
   private lastNumber = 0;
 
   constructor(
     private readonly service: Service,
     private readonly stores: Stores,
-  ) {}
+    private readonly memory: MemoryBudget,
+  ) {
+    this.cache = new ChunkCache(memory);
+  }
 
   get(number: number): OpenFile {
     return this.entry(number).file;
@@ -62,6 +72,7 @@ export class Files {
   /** The first failure is raised when all are closed. */
   close(numbers: readonly number[]): void {
     const failures: unknown[] = [];
+    const tidyUntil = performance.now() + kTidyWhileClosing;
     for (const number of numbers) {
       try {
         const entry = this.entry(number);
@@ -69,7 +80,7 @@ export class Files {
         try {
           entry.file.commit();
         } finally {
-          this.closeUnneeded(entry);
+          this.closeUnneeded(entry, tidyUntil - performance.now());
         }
       } catch (error) {
         failures.push(error);
@@ -163,8 +174,8 @@ export class Files {
     const unfinished = `${target}.tmp`;
     try {
       fs.mkdirSync(path.dirname(target), { recursive: true });
-      // Between two commits the file is whole. Where the file system can, the copy takes no room.
-      fs.copyFileSync(file.database.path, unfinished, fs.constants.COPYFILE_FICLONE);
+      // Between two commits the file is whole.
+      this.copyAtOnce(file.database.path, unfinished);
       const copy = DatabaseFile.open(unfinished);
       copy.transaction(() => {
         copy.prepare('delete from stream').run();
@@ -180,10 +191,24 @@ export class Files {
     return { ...this.add(DatabaseFile.open(target)), id };
   }
 
-  async saveRecording({ file, ...saved }: SavedRecording & { file: number }): Promise<void> {
-    const entry = this.entry(file);
-    entry.blocks.write();
-    await saveRecording(entry.file.database, saved);
+  /** The copy stands under its name when it is whole. The file stays open until then. */
+  async copy(number: number, target: string, calculator: Calculator, options: CopyOptions = {}): Promise<void> {
+    const { file, blocks, store } = this.entry(number);
+    const letGo = store.hold();
+    try {
+      const unfinished = `${target}.tmp`;
+      await copyRecording(file.database, blocks, unfinished, calculator, options);
+      giveName(unfinished, target);
+    } finally {
+      letGo();
+    }
+  }
+
+  /** Answers whether the file is open. */
+  async copyIfOpen(file: string, target: string, calculator: Calculator, signal: AbortSignal): Promise<boolean> {
+    const entry = this.find(file);
+    if (entry) await this.copy(entry.file.number, target, calculator, { signal });
+    return entry !== undefined;
   }
 
   async importRecording(folder: string, source: string): Promise<OpenedFile & { id: string }> {
@@ -281,10 +306,14 @@ export class Files {
     try {
       const file = new OpenFile(number, database);
       const blocks = new FileBlocks(database, this.cache);
-      const shifted = new ShiftedLevelsMaker(database);
+      const shifted = new ShiftedLevelsMaker(database, this.memory);
+      database.countIn(this.memory);
       file.parts.push(shifted);
-      file.onStructureStored = needed => blocks.free(needed);
-      const store: Store = new Store(number, this.service, database, blocks, shifted, () => {
+      file.onStructureStored = needed => {
+        blocks.need(needed);
+        this.tidy(blocks, kTidyWhileSaving);
+      };
+      const store: Store = new Store(number, this.service, this.stores.scratch, database, blocks, shifted, () => {
         const entry = this.entries.get(number);
         if (entry) this.closeUnneeded(entry);
       });
@@ -297,13 +326,37 @@ export class Files {
     }
   }
 
-  private closeUnneeded({ file, blocks, store, isWanted }: Entry): void {
+  private get isSampling(): boolean {
+    return [...this.entries.values()].some(({ store }) => store.fillingBlock);
+  }
+
+  /** Where the file system can, the copy takes no room and no time. Elsewhere nothing else could be done meanwhile. */
+  private copyAtOnce(file: string, target: string): void {
+    const { COPYFILE_FICLONE, COPYFILE_FICLONE_FORCE } = fs.constants;
+    if (!this.isSampling) {
+      fs.copyFileSync(file, target, COPYFILE_FICLONE);
+      return;
+    }
+    try {
+      fs.copyFileSync(file, target, COPYFILE_FICLONE_FORCE);
+    } catch {
+      throw new ZorbelError('A recording cannot be copied with its data while something is being recorded.', 'BUSY');
+    }
+  }
+
+  /** Recording goes first. */
+  private tidy(blocks: FileBlocks, milliseconds: number): void {
+    if (!this.isSampling) blocks.tidy(milliseconds);
+  }
+
+  private closeUnneeded({ file, blocks, store, isWanted }: Entry, tidyFor = kTidyWhileSaving): void {
     if (isWanted || store.isHeld) return;
     this.entries.delete(file.number);
     this.stores.remove(file.number);
     try {
       // The last samples of a run that a full disk has ended.
       blocks.write();
+      this.tidy(blocks, tidyFor);
     } catch (error) {
       this.service.log((error as Error).message);
     }

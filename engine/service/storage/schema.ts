@@ -7,6 +7,15 @@ export const kPageSize = 16_384;
 /** Items in a row of "chunk": with its numbers such a row just fits on a page, so a few samples cost one page. */
 export const kItemsPerRow = 4000;
 
+/**
+ * Samples that do not fill a chunk yet: a row for each second and rate, with the samples of all series one behind the other.
+ * It only grows at its end, so that a second changes few pages. "parts" has series, first sample and number for each. Files
+ * of former versions get the table with their next block.
+ */
+export const kNewestTable = `
+  create table if not exists newest (id integer primary key, block integer not null, parts blob not null, samples blob not null);
+`;
+
 export const kSchema = `
   create table stream (id integer primary key, name text not null unique);
   -- One after another the parts are the stream; "start" is a part's first byte.
@@ -23,7 +32,7 @@ export const kSchema = `
   create table chunk (series integer, level integer, position integer, items blob not null, primary key (series, level, position));
   -- Number, mean and squares of every 4000 samples, for as many as a chunk has.
   create table moments (series integer, position integer, bins blob not null, primary key (series, position));
-  -- Samples that do not fill a chunk yet, second by second.
+  -- Samples that do not fill a chunk yet, as former versions kept them: a row for each second and series.
   create table tail (series integer, sample integer, samples blob not null, primary key (series, sample)) without rowid;
   -- Coarse levels counted from another sample than the first, for blocks that a deletion cut.
   create table shifted_chunk (series integer, sample integer, level integer, position integer, items blob not null,
@@ -31,4 +40,5 @@ export const kSchema = `
 
   -- Comments made by devices while recording.
   create table comment (id integer primary key, record text not null);
+  ${kNewestTable}
 `;

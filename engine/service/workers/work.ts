@@ -5,6 +5,7 @@ import type { Level } from 'engine/samples/levels';
 import type { Moments } from 'engine/samples/moments';
 import type { Marks } from '../calculations/computed-series';
 import type { ExportJob } from '../exports/run-export';
+import type { WriteStep } from '../storage/database-writer';
 
 /** What is known of a signal's samples at the moment at which a piece of work is handed out. */
 export interface Known {
@@ -21,7 +22,8 @@ export type Work =
   /** Computes the results `from … to)` in the middle of a finished block, as items of a level. */
   | ({ kind: 'part'; expression: Expression; signals: Record<string, DescribedSignal> } & PartPlace)
   | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined }
-  | { kind: 'export'; job: ExportJob };
+  | { kind: 'export'; job: ExportJob }
+  | { kind: 'write'; step: WriteStep };
 
 interface PartPlace {
   known: Record<string, Known>;
@@ -52,6 +54,7 @@ export interface Done {
   range: RangeAnswer;
   /** The text, unless it went into a file. */
   export: string;
+  write: undefined;
 }
 
 /** The way from a computation to samples, which stay with the service. Each call waits for them. */

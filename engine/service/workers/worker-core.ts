@@ -3,9 +3,11 @@ import { calculateRange } from 'engine/functions/ranges/calculate-range';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
 import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import { joinItems } from 'engine/samples/join-items';
 import { LevelBuilder } from 'engine/samples/level-builder';
 import type { Marks } from '../calculations/computed-series';
 import { runExport } from '../exports/run-export';
+import { DatabaseWriter } from '../storage/database-writer';
 import { PieceReader } from './piece-reader';
 import type { Advanced, Done, Known, SampleAccess, Work } from './work';
 
@@ -22,6 +24,7 @@ interface Running {
 /** What a worker thread does. It holds no samples, only where each of its computations stands. */
 export class WorkerCore {
   private readonly running = new Map<number, Running>();
+  private readonly writer = new DatabaseWriter();
   private readonly cycles = new Map<string, BlockCycles>();
 
   constructor(
@@ -51,6 +54,9 @@ export class WorkerCore {
         return this.range(work.question, work.known, work.knownDelta);
       case 'export':
         return runExport(work.job, this.access, this.tellProgress);
+      case 'write':
+        this.writer.take(work.step);
+        return undefined;
     }
   }
 
@@ -71,7 +77,7 @@ export class WorkerCore {
       pieces.push(samples.subarray(0, count));
     }
     if (run.isFinished) this.running.delete(series);
-    return { samples: joined(pieces), marks: marks?.collected(), isFinished: run.isFinished };
+    return { samples: joinItems(pieces), marks: marks?.collected(), isFinished: run.isFinished };
   }
 
   private part(work: Work & { kind: 'part' }): Float32Array | undefined {
@@ -92,7 +98,7 @@ export class WorkerCore {
       builder.append(samples.subarray(0, count));
     }
     builder.finish();
-    return joined(pieces);
+    return joinItems(pieces);
   }
 
   private range(question: RangeQuestion, known: readonly Known[], knownDelta: Known | undefined): RangeAnswer {
@@ -134,17 +140,6 @@ function valueAt(signal: SignalReader, seconds: number): number {
   const value = new Float64Array(1);
   readValues(signal, sample, 1, value);
   return value[0] as number;
-}
-
-function joined(pieces: readonly Float32Array[]): Float32Array {
-  if (pieces.length === 1) return pieces[0] as Float32Array;
-  const all = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    all.set(piece, at);
-    at += piece.length;
-  }
-  return all;
 }
 
 /** Turns a mark for each sample into the few events and gaps that there are. */
