@@ -19,4 +19,5 @@ export const nodeEntries = {
   main: at('shell/main/main.ts'),
   'engine-service': at('engine/service/main.ts'),
   'engine-worker': at('engine/service/workers/worker.ts'),
+  'engine-plugin': at('app/public/device-api/plugin-thread.ts'),
 };

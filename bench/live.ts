@@ -20,7 +20,7 @@ new A;`;
 export default async function measure(): Promise<Figure[]> {
   const engine = startEngine({
     speed: 1,
-    workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')),
+    workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')),
   });
   await findDevices(engine);
   const run = await openTestRecording(engine, ['Q8-0001', 'Q8-0002']);

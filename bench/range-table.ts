@@ -9,7 +9,7 @@ const kRegions = 1000;
 /** The mean of each of 16 channels in each of 1000 regions of a day's recording, as a table asks for them all at once. */
 export default async function measure(): Promise<Figure[]> {
   const { engine, open } = await openLongRecording({
-    workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')),
+    workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')),
   });
   const dataset = open();
   const fill = (ticks: number) =>

@@ -19,11 +19,12 @@ import { getHost } from 'shell/host/current-host';
 import { type Figure, median } from './figure';
 
 const kRegions = 1000;
+const kSummaries = ['Standard Deviation', 'Count', 'Maximum', 'Minimum'];
 const kRuns = 5;
 
 /** The table over 1000 regions of 8 signals, each with its mean and its maximum. */
 export default async function measure(): Promise<Figure[]> {
-  const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')) });
+  const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')) });
   openProjectWindow({ models: [{ id: kTableViewId, modelFactory: () => new TableProjectModel() }] });
   await findHardware(engine, getDevices());
   const workspace = new WorkspaceProject(makeProjectFilePath(`${getHost().facts.documents}/Study`, 'Study'), true);
@@ -58,6 +59,20 @@ export default async function measure(): Promise<Figure[]> {
     await new Promise(resolve => setTimeout(resolve, 5)); // a new grid comes in the next frame
     await dataAccess.data.waitForLoadFinished();
   };
+  /** Milliseconds for which nothing else could be done until then. */
+  const longestStop = async (work: () => Promise<void>) => {
+    let longest = 0;
+    let last = performance.now();
+    const look = setInterval(() => {
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+    });
+    await work();
+    clearInterval(look);
+    return longest;
+  };
+  for (const name of kSummaries) dataAccess.summaryOptions.setEnabled(name, true);
   let since = performance.now();
   model.setViewVisible(true);
   table.init();
@@ -71,6 +86,7 @@ export default async function measure(): Promise<Figure[]> {
 
   const added: number[] = [];
   const drawn: number[] = [];
+  const stopped: number[] = [];
   for (let run = 0; run < kRuns; run++) {
     since = performance.now();
     add(kRegions + run);
@@ -78,7 +94,7 @@ export default async function measure(): Promise<Figure[]> {
     since = performance.now();
     void table.table2D;
     drawn.push(performance.now() - since);
-    await load();
+    stopped.push(await longestStop(load));
   }
   const cells = table.table2D.cells.reduce((count, row) => count + row.length, 0);
   if (cells < kRegions * 16) throw new Error(`The table has only ${cells} cells`);
@@ -87,6 +103,7 @@ export default async function measure(): Promise<Figure[]> {
   return [
     { name: 'fill-table', value: filled / 1000, unit: 's with its summaries', budget: 5 },
     { name: 'table-region', value: median(added), unit: 'ms for a new region', budget: 50 },
+    { name: 'table-stop', value: median(stopped), unit: 'ms at most without a pause, after a new region', budget: 50 },
     { name: 'table-grid', value: median(drawn), unit: 'ms for its new grid', budget: 50 },
   ];
 }

@@ -6,11 +6,14 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, connect, type ElementHandle, type KeyInput, type Page, type Target } from 'puppeteer-core';
 
-const program = path.resolve('dist', 'node', 'main.js');
+/** The newest build, under its own name: a later one may take its place while the program runs. */
+const builtProgram = () => [process.execPath, path.join(fs.realpathSync('dist/current'), 'node', 'main.js')];
 /** Milliseconds. Only what never comes may take so long: a start takes a minute where many tests share few cores. */
 const patience = 120_000;
 
 export interface StartOptions {
+  /** The program and its first words, in place of the newest build */
+  command?: string[];
   /** Makes a folder of its own when left out */
   data?: string;
   /** Files and options of the command line */
@@ -21,8 +24,12 @@ export interface StartOptions {
 }
 
 /** Runs the program to its end, for starts that open no window. */
-export async function runProgram(words: string[], environment: Record<string, string> = {}) {
-  const child = spawn(process.execPath, [program, ...words], { env: { ...process.env, ...environment } });
+export async function runProgram(
+  words: string[],
+  environment: Record<string, string> = {},
+  [program, ...begin] = builtProgram(),
+) {
+  const child = spawn(program, [...begin, ...words], { env: { ...process.env, ...environment } });
   let said = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding('utf8').on('data', text => {
@@ -76,7 +83,8 @@ export class App {
   /** Starts the program and does not wait for its window. */
   launch(words = this.options.words ?? []): void {
     fs.rmSync(this.portFile, { force: true });
-    const child = spawn(process.execPath, [program, '--headless', `--data=${this.data}`, ...words], {
+    const [program, ...begin] = this.options.command ?? builtProgram();
+    const child = spawn(program, [...begin, '--headless', `--data=${this.data}`, ...words], {
       env: { ...process.env, VARNEL_DEBUGGING_PORT: '0', ...this.options.environment },
       stdio: ['ignore', 'pipe', 'pipe'],
     });

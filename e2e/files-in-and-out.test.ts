@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { type App, runProgram, startApp } from './harness';
+import { dropFiles } from './short-recording';
 
 const kChart = `__varn.project.getProjectModelById('Chart')`;
 const kLeaveExport = 'Continue with the current project';
@@ -31,15 +32,6 @@ const describeRecording = (app: App, id: string) =>
       annotations: [...dataset.annotations.unwrap().state.items.values()].map(({ tickPos }) => tickPos.offsetInBlock),
     };
   })()`) as Promise<Contents>;
-
-async function dropFiles(app: App, ...files: string[]): Promise<void> {
-  const session = await app.page.createCDPSession();
-  const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data });
-  }
-  await session.detach();
-}
 
 /** The path bar finds the folder and takes the name; the button saves. */
 async function saveAs(app: App, file: string): Promise<void> {
@@ -101,6 +93,10 @@ test('data leaves the project as files, and recordings and whole projects come b
   await app.menu('File', 'Export', 'Export Recording...');
   await saveAs(app, out('Rat.qelcht'));
   await app.until(() => fs.existsSync(out('Rat.qelcht')), 'the exported recording');
+  await app.menu('File', 'Export', 'Export Recording...');
+  await saveAs(app, out('Rat.HDF5'));
+  await seeOutcome(app, 'Export complete', kLeaveExport);
+  expect(fs.existsSync(out('Rat.HDF5'))).toBe(true);
   await app.menu('File', 'Export', 'Export Project...');
   await saveAs(app, out('Study.vtxpak'));
   await seeOutcome(app, 'Export complete', kLeaveExport);
@@ -118,13 +114,19 @@ test('data leaves the project as files, and recordings and whole projects come b
   await dropFiles(app, source);
   await app.seeText('The project folder already has a file named "Recording 1.vtxrec"');
   await seeOutcome(app, 'Add the recording into the current project?', 'Add Recording');
-  await seeOutcome(app, 'Copy complete');
+  await app.seeText('Copy complete');
   expect(await describeRecording(app, 'Recordings/Recording 1 (1).vtxrec')).toEqual(recorded);
-  await runProgram(['--headless', `--data=${app.data}`, source]);
+  // Two at once, under a dialog: each waits until the user is done with what came before it.
+  fs.copyFileSync(source, out('Mouse.vtxrec'));
+  await runProgram(['--headless', `--data=${app.data}`, source, out('Mouse.vtxrec')]);
+  await seeOutcome(app, 'Copy complete');
   await app.seeText('Switch project');
   await seeOutcome(app, 'Add the recording into the current project?', 'Add Recording');
   await seeOutcome(app, 'Copy complete');
   expect(await describeRecording(app, 'Recordings/Recording 1 (2).vtxrec')).toEqual(recorded);
+  await seeOutcome(app, 'Add the recording into the current project?', 'Add Recording');
+  await seeOutcome(app, 'Copy complete');
+  expect(await describeRecording(app, 'Recordings/Mouse.vtxrec')).toEqual(recorded);
 
   // What is damaged leaves nothing behind.
   fs.writeFileSync(out('Broken.vtxrec'), fs.readFileSync(source).subarray(0, 5000));

@@ -82,4 +82,19 @@ test('killed while it records, the program shows the same chart again, each time
     while (history.currentPositionIndex > 0) await history.undo();
   })(__varn.projectManager.workspaceProject.actionsHistory)`);
   await untilIs(app, { ...unused, blocks: 2 }, 'the chart without the steps of the user');
+
+  // The program's own step as well, which added the unit. What was recorded with it stays.
+  await app.menu('Commands', 'Start Recording');
+  await hasSampled(app, 2);
+  await app.menu('Commands', 'Stop Recording');
+  await app.page.waitForFunction(`${kView}.recording.idle`);
+  await app.page.click('#history-view-undo-button');
+  await app.page.waitForFunction(
+    `!${kView}.recording.canSample && !__varn.projectManager.workspaceProject.actionsHistory.actionInProgress`,
+  );
+  await untilIs(app, { ...unused, blocks: 3 }, 'the chart without a unit');
+  await app.killProcess();
+  await app.start();
+  await app.page.waitForFunction(`${kView}?.dataset.blocks.length`);
+  await untilIs(app, { ...unused, blocks: 3 }, 'the chart without a unit after a kill');
 }, 300_000);

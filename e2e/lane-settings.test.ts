@@ -42,4 +42,16 @@ test('a signal is renamed in its channel, and its range is tried out on the livi
   await app.page.waitForFunction(`!document.querySelector('dialog canvas')`);
   expect(await range()).toBe(before);
   expect(await app.page.evaluate(`${kChartView}.dataset.blockLengths.length`)).toBe(0);
+
+  // While a recording runs they are only shown, and one goes back by the path.
+  await app.menu('Commands', 'Start Recording');
+  await app.page.waitForFunction(`${kChartView}.recording.isRecording`);
+  await openHeaderMenu();
+  await app.click('Edit channel properties', 'menuitem');
+  await app.click('Show properties of Lead II', 'button');
+  await app.click('Show sampling settings', 'button');
+  await app.page.waitForFunction(`document.querySelectorAll('dialog [role=tab]').length === 3`);
+  await app.click('Signal', 'tab');
+  await app.page.waitForFunction(`document.querySelectorAll('dialog [role=tab]').length === 2`);
+  await app.find('Show sampling settings', 'button');
 }, 180_000);

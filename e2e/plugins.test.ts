@@ -30,13 +30,14 @@ const kBlip = (name: string) => `
 const kHalf = 'export const half = (x: number) => x / 2;';
 /** Runs in the engine. */
 const kCounter = `
+  import { basename } from 'node:path';
   import { half } from './half';
 
   const model = { modelName: 'Counter', serial: 'CNT-1', inputs: [{ kind: 'inputAmp', name: 'Count' }] };
   class Counter {
     getDeviceClassName() { return 'CounterClass'; }
     getDeviceModels() { return [model]; }
-    sample(input: number, seconds: number) { return half(seconds); }
+    sample(input: number, seconds: number) { return half(seconds) + basename('').length; }
   }
   export const getDeviceClasses = () => [new Counter()];
 `;
@@ -118,9 +119,17 @@ test('a waveform and a calculation function run once the user has said so, and a
     for (let tick = 500; tick < 2500; tick++) sum += dataset.datasetSys.getSignalValue(0, signal.id.zorbelId, 0, tick);
     return sum / 2000;
   })(${kDataset}, ${kDataset}.signals.${kind})`;
-  const pressure = `${mean(`recorded.find(({ displayName }) => displayName === 'Pressure')`)}`;
+  const pressure = mean(`recorded.find(({ displayName }) => displayName === 'Pressure')`);
+  // Whoever reads the values sooner is told that they are still being calculated.
+  const isTripled = `(() => {
+    try {
+      return Math.abs(${mean('calculated[0]')} / ${pressure} - 3) < 0.1;
+    } catch {
+      return false;
+    }
+  })()`;
   await page.waitForFunction(`${kDataset}.signals.calculated.length === 1`, patiently);
-  await page.waitForFunction(`Math.abs(${mean('calculated[0]')} / ${pressure} - 3) < 0.1`, patiently);
+  await page.waitForFunction(isTripled, patiently);
   await app.press('Escape');
 
   await app.menu('View', 'Stimulator View');
@@ -144,7 +153,7 @@ test('a waveform and a calculation function run once the user has said so, and a
   expect(await app.ended()).toBe(0);
   // What was made with it has waited for it.
   await app.start();
-  await app.page.waitForFunction(`Math.abs(${mean('calculated[0]')} / ${pressure} - 3) < 0.1`, patiently);
+  await app.page.waitForFunction(isTripled, patiently);
 }, 600_000);
 
 test('plug-ins that fail keep neither the program nor the others, and say why', async () => {
@@ -178,3 +187,80 @@ test('plug-ins that fail keep neither the program nor the others, and say why', 
   // The user has seen them.
   expect(await app.page.$('#plugins-list')).toBeNull();
 }, 600_000);
+
+test('a device of a plug-in outlives window and engine, and says why it is away', async () => {
+  const data = makeData();
+  put(data, 'Devices/Counter/Counter.ts', kCounter);
+  put(data, 'Devices/Counter/half.ts', kHalf);
+  const app = await startApp({ data });
+  await authorize(app, 'Counter');
+  const isFound = `__varn.project.devices.all.some(({ info }) => info.serial === 'CNT-1')`;
+  const exitAndStart = async () => {
+    await app.menu('File', 'Exit');
+    expect(await app.ended()).toBe(0);
+    await app.start();
+  };
+  await exitAndStart();
+  await app.page.waitForFunction(isFound, patiently);
+  const recording = `${kChart}.recording`;
+  await app.page.waitForFunction(`${recording}?.canSample`, patiently);
+  await app.page.evaluate(`void ${recording}.deviceManager.uaAddDevices(
+    __varn.project.devices.all.filter(({ info }) => info.serial === 'CNT-1'))`);
+  const count = `${kDataset}.signals.recorded.find(({ displayName }) => displayName === 'Count')`;
+  await app.page.waitForFunction(`${count} && ${recording}.canSample`, patiently);
+
+  // The value of the last sample says how long the run lasts.
+  const last = `(() => {
+    const { datasetSys } = ${kDataset};
+    const block = datasetSys.numberOfBlocksSys - 1;
+    return datasetSys.getSignalValue(0, ${count}.id.zorbelId, block, datasetSys.getBlockLengthTicks(block) - 1);
+  })()`;
+  const record = () => app.page.evaluate(`void ${recording}.setSampling(true)`);
+  await record();
+  await app.page.waitForFunction(`${last} > 1`, patiently);
+  await app.killPage();
+  await app.findMainPage();
+  const before = Number(await app.page.waitForFunction(last, patiently).then(handle => handle.jsonValue()));
+  await app.page.waitForFunction(`${recording}.deviceManager.isSampling && ${last} > ${before + 1}`, patiently);
+  await app.page.evaluate(`void ${recording}.setSampling(false)`);
+  await app.page.waitForFunction(`${recording}.idle`, patiently);
+
+  const engine = '__varnelMainWindow.shell.host.facts.processId';
+  process.kill(Number(await app.page.evaluate(engine)), 'SIGKILL');
+  await app.until(async () => {
+    await record();
+    return app.page.evaluate(`${recording}.deviceManager.isSampling && ${last} > 0.1`);
+  }, 'samples of the next engine');
+  expect(app.errors.splice(0)).toEqual(['SegFault with code: 137']);
+  await app.page.evaluate(`void ${recording}.setSampling(false)`);
+  await app.page.waitForFunction(`${recording}.idle`, patiently);
+
+  put(data, 'Devices/Counter/half.ts', `${kHalf} // changed`);
+  await exitAndStart();
+  await app.find(waiting('Counter'), 'listitem');
+  await app.press('Escape');
+  await app.menu('Setup', 'Recording Devices...');
+  await app.seeText('The plug-in of this device does not run.');
+  await app.picture('plugins-device-away');
+}, 600_000);
+
+test('a plug-in in which the window hangs is left out when that is restarted', async () => {
+  const data = makeData();
+  put(data, 'Calculations/Triple/Triple.js', kTriple.replace('apply: (', 'apply: (...args) => { for (;;); }, old: ('));
+  const app = await startApp({ data });
+  await authorize(app, 'Triple');
+  await app.page.waitForFunction(has('Triple'), patiently);
+  const triple = `__varn.plugins.features.find(({ descriptor }) => descriptor.name === 'Triple')`;
+  await app.page.evaluate(`void setTimeout(() => ${triple}.apply([], {}))`);
+  const notice = await app.window('/notice.html');
+  const restarted = new Promise(done => app.page.once('load', done));
+  await app.click('Restart window', 'button', notice);
+  await restarted;
+  await app.findMainPage();
+  await app.seeText('Recording 1');
+  await app.page.waitForSelector(
+    '[role="listitem"][aria-label^="Triple: The plug-in does not come to an end"]',
+    patiently,
+  );
+  expect(await app.page.evaluate(has('Triple'))).toBe(false);
+}, 300_000);

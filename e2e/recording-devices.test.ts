@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness';
+import { seeDrawing } from './short-recording';
 
 const kRecording = `__varn.project.getProjectModelById('Chart')?.chartView?.recording`;
 
@@ -30,11 +31,7 @@ test('a unit is added, a signal is set up while it lives, and all is there when 
   await app.page.select('select[aria-label="Range"]', '1 mV');
   // On the copy that the panel shows; the recording keeps its own until the change is applied.
   await app.page.waitForFunction(`${range}.value === '1 mV' && !${range}.disabled`);
-  await app.page.waitForFunction(`(() => {
-    const canvas = document.querySelector('dialog canvas');
-    const { data } = canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height);
-    return data.some(value => value > 0);
-  })()`);
+  await seeDrawing(app, 'dialog');
   await app.picture('signal-settings');
   const before = await readRanges(app);
   expect([before.length, before[0]]).toEqual([12, 0.005]);

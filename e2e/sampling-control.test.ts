@@ -13,7 +13,8 @@ test('the sampling control window starts and stops the active recording, and kee
   await app.seeText('Recording 1', child);
   await app.seeText('Quick Annotations', child);
 
-  await app.click('Start and stop recording', 'button', child);
+  // As one opens a file: one gesture is one command.
+  await (await app.find('Start and stop recording', 'button', child)).click({ count: 2 });
   await app.page.waitForFunction(`${kRecording}.isRecording`);
   await app.seeText('Stop', child);
   await app.picture('sampling-control-light', child);
@@ -24,7 +25,7 @@ test('the sampling control window starts and stops the active recording, and kee
   );
   await app.picture('sampling-control-dark', child);
   await app.picture('chart-with-sampling-control');
-  await app.click('Start and stop recording', 'button', child);
+  await (await app.find('Start and stop recording', 'button', child)).click({ count: 2 });
   await app.page.waitForFunction(`!${kRecording}.isSampling`);
   expect(await app.page.evaluate(`${kRecording}.dataset.blockLengths.length`)).toBe(1);
 

@@ -47,10 +47,20 @@ test('makes the documents folder that a fresh account lacks', async () => {
   expect(fs.existsSync(path.join(data, 'home', 'Documents'))).toBe(true);
 });
 
+test('a documents folder that cannot be reached keeps nobody from starting', async () => {
+  const home = makeFolder();
+  fs.writeFileSync(path.join(home, 'user-dirs.dirs'), 'XDG_DOCUMENTS_DIR="/proc/usb/Documents"');
+  const environment = { HOME: home, XDG_CONFIG_HOME: home, XDG_DATA_HOME: home, XDG_STATE_HOME: home };
+  const { said } = await runProgram(['--headless', '--browser=/bin/false'], environment);
+  expect(said).toContain(`${home}/Documents takes its place`);
+});
+
 test('a second start hands its files over and ends', async () => {
   const app = await startApp();
   const opened = await listen(app, 'open-file');
-  const { code } = await runProgram(['--headless', `--data=${app.data}`, '/tmp/rat 1.qelcht']);
+  // Terminals of other sessions have none.
+  const environment = { XDG_RUNTIME_DIR: '' };
+  const { code } = await runProgram(['--headless', `--data=${app.data}`, '/tmp/rat 1.qelcht'], environment);
   expect(code).toBe(0);
   await app.until(async () => (await opened()).length > 0, 'the file');
   expect(await opened()).toEqual([{ filePath: '/tmp/rat 1.qelcht', isTarvixStartingUp: false }]);
@@ -72,19 +82,31 @@ test('starts over a broken window state and a profile that a crash left locked',
   const own = path.join(data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix');
   fs.mkdirSync(path.join(own, 'Browser'), { recursive: true });
   fs.writeFileSync(path.join(own, 'window-state.json'), '{"version":1,"main":');
-  fs.symlinkSync(`${os.hostname()}-999999`, path.join(own, 'Browser', 'SingletonLock'));
+  fs.symlinkSync('name-of-yesterday-999999', path.join(own, 'Browser', 'SingletonLock'));
   const app = await startApp({ data });
   expect(await app.page.evaluate('[innerWidth, innerHeight]')).toEqual([1400, 900]);
 });
 
-test('a profile in use on another computer is left alone', async () => {
+test('a start that fails is told in the log, and on a page to whoever has no terminal', async () => {
   const data = makeFolder();
-  const profile = path.join(data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix', 'Browser');
-  fs.mkdirSync(profile, { recursive: true });
-  fs.symlinkSync('laboratory-7-4711', path.join(profile, 'SingletonLock'));
-  const { code, said } = await runProgram(['--headless', `--data=${data}`]);
-  expect(said).toContain('in use on the computer "laboratory-7"');
+  const own = path.join(data, 'home', '.local', 'share', 'Brennick', 'Varnel Tarvix');
+  fs.mkdirSync(own, { recursive: true });
+  const owner = { port: 1, secret: '', machine: 'another', computer: '<laboratory> 7' };
+  fs.writeFileSync(path.join(own, 'running.json'), JSON.stringify(owner));
+  // Takes the place of the user's browser, and keeps what it was shown.
+  const browser = path.join(data, 'browser.mjs');
+  const page = path.join(data, 'page.html');
+  fs.writeFileSync(
+    browser,
+    `#!${process.execPath}\n(await import('node:fs')).writeFileSync(${JSON.stringify(page)}, await (await fetch(process.argv[2])).text());`,
+    { mode: 0o755 },
+  );
+  const environment = { DISPLAY: ':77', BROWSER: browser, HOME: data, XDG_DATA_DIRS: data, XDG_CURRENT_DESKTOP: '' };
+  const { code } = await runProgram([`--data=${data}`], environment);
   expect(code).toBe(1);
+  await expect.poll(() => fs.existsSync(page) && fs.readFileSync(page, 'utf8')).toContain('&lt;laboratory&gt; 7');
+  const logs = path.join(data, 'home', '.local', 'state', 'Brennick', 'Varnel Tarvix', 'Logs');
+  expect(fs.readFileSync(path.join(logs, fs.readdirSync(logs)[0]), 'utf8')).toContain('<laboratory> 7');
 });
 
 test('nobody else is served', async () => {

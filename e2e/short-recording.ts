@@ -27,3 +27,19 @@ const calculated = (app: App) => app.page.evaluate(`${kSignals}.calculated.map((
 
 export const untilCalculated = (app: App, ...names: string[]) =>
   app.until(async () => JSON.stringify(await calculated(app)) === JSON.stringify(names), `the signals ${names}`);
+
+/** On the middle of the window. */
+export async function dropFiles(app: App, ...files: string[]): Promise<void> {
+  const session = await app.page.createCDPSession();
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data });
+  }
+  await session.detach();
+}
+
+/** Something other than empty canvases. */
+export async function seeDrawing(app: App, within: string): Promise<void> {
+  await app.page.waitForFunction(`[...document.querySelectorAll('${within} canvas')].some(canvas =>
+    canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height).data.some(value => value > 0))`);
+}

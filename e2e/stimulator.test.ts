@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness';
+import { seeDrawing } from './short-recording';
 
 const kRecording = '__varn.project.getActiveRecording()';
 const kModel = `${kRecording}.accessExtension('StimulatorModel')`;
@@ -68,11 +69,7 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   await fill(app, 'Frequency', '10');
   await app.click('Toggle infinity', 'button');
   await sees(app, `${kStage}.activeWaveformSettings.get('commonRepeats').userValue === 1e9`);
-  await sees(
-    app,
-    `(canvas => canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height).data
-    .some(value => value > 0))(document.querySelector('[aria-label="Preview"] canvas'))`,
-  );
+  await seeDrawing(app, '[aria-label="Preview"]');
   await app.click('Play through waveform', 'button');
   await app.click('Pause waveform playback', 'button');
   await app.page.evaluate(`document.querySelector('[aria-label="Preview"]').scrollIntoView()`);

@@ -4,16 +4,20 @@
  */
 import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
-import { createRequire } from 'node:module';
+import { builtinModules, createRequire } from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const [entry, output] = process.argv.slice(2).map(word => word.replace(/^'|'$/g, ''));
-const compiler = path.join(
-  path.dirname(createRequire(import.meta.url).resolve('typescript/package.json')),
-  'bin',
-  'tsc',
-);
+const { resolve } = createRequire(import.meta.url);
+const compiler = path.join(path.dirname(resolve('typescript/package.json')), 'bin', 'tsc');
+/** Those of plug-ins for devices, which run in the engine. Others keep to what browsers have, whose timers are numbers. */
+const importsNode = new RegExp(`(from|import|require\\()\\s*['"](node:|(${builtinModules.join('|')})['"])`);
+const usesNode = fs
+  .readdirSync(path.dirname(entry), { recursive: true })
+  .some(
+    file => file.endsWith('.ts') && importsNode.test(fs.readFileSync(path.join(path.dirname(entry), file), 'utf8')),
+  );
 const libraries = path.join(path.dirname(fileURLToPath(import.meta.url)), 'plug-in-libraries.d.ts');
 
 const options = {
@@ -36,8 +40,18 @@ const words = Object.entries(options).flatMap(([name, value]) => [`--${name}`, S
 fs.mkdirSync(output, { recursive: true });
 const { stdout, stderr, error, status } = spawnSync(
   process.execPath,
-  // What the computer has installed is no part of the plug-in.
-  [compiler, '--ignoreConfig', '--pretty', 'false', '--types', '', ...words, `./${path.basename(entry)}`, libraries],
+  // What else the computer has installed is no part of the plug-in.
+  [
+    compiler,
+    '--ignoreConfig',
+    '--pretty',
+    'false',
+    '--types',
+    usesNode ? path.dirname(resolve('@types/node/package.json')) : '',
+    ...words,
+    `./${path.basename(entry)}`,
+    libraries,
+  ],
   { cwd: path.dirname(entry), encoding: 'utf8', maxBuffer: Number.POSITIVE_INFINITY },
 );
 if (error) throw error;

@@ -3,7 +3,10 @@
  * keep, then the services close the project and themselves.
  */
 import { confirmClose } from 'app/projects/confirm-close';
+import { confirmEndOfOtherRuns } from 'app/projects/other-runs';
+import type { ProjectManager } from 'app/projects/project-manager';
 import { getErrorObject, handleErrorAsync } from 'libs/varn-errors/handle-error';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getShell } from 'shell/page/current-shell';
 import { unloadAppAsync } from './unload';
 
@@ -30,7 +33,8 @@ async function close(): Promise<void> {
   state = 'asking';
   let isConfirmed = false;
   try {
-    isConfirmed = await confirmClose();
+    const manager = getProjectManager() as ProjectManager | undefined;
+    isConfirmed = (await confirmClose()) && (!manager || (await confirmEndOfOtherRuns(manager)));
   } finally {
     if (state === 'asking') state = 'open';
   }

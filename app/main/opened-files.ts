@@ -1,4 +1,5 @@
 /** Files that the system asks the program to open. */
+import { openInTurn } from 'app/support/outside-files';
 import { importRecordings } from 'app/support/recording-import';
 import { localise } from 'libs/localisation/localise';
 import { tryHandleFileWithService } from 'libs/service-api/service-api';
@@ -18,7 +19,7 @@ interface OpenedFile {
 
 export function handleOpenedFiles(): void {
   getShell().messages.on('open-file', file =>
-    handleErrorAsync(() => openFile(file as OpenedFile), {
+    handleErrorAsync(() => openInTurn(() => openFile(file as OpenedFile)), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       title: 'The file was not opened',

@@ -1,5 +1,6 @@
 import { setupMenuUpdates } from 'app/menu/setup-menu-updates';
 import { initProjectManager } from 'app/projects/init-project-manager';
+import { stayAwakeForRuns } from 'app/projects/other-runs';
 import { passOnUserPreferences } from 'app/user-preferences/user-preferences-store';
 import { setupMainProcessArgs } from 'libs/args/renderer';
 import { localise } from 'libs/localisation/localise';
@@ -39,6 +40,7 @@ async function openFirstProject(startedWorkers: ReturnType<typeof createWebWorke
     );
   }
   await fatal(() => initializeServices(getHost().facts.launchFile));
+  stayAwakeForRuns();
   await fatal(initProjectManager);
   setupMenuUpdates();
 }

@@ -1,7 +1,6 @@
 /** Keeps the application menu on what the services offer, as the state that they read changes. */
 
 import { menuUpdatesAreSuspended } from 'app/projects/menu-updates';
-import { kProjectDialogModalId } from 'app/projects/project-dialog-part';
 import { kFeaturesLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { all } from 'libs/factory';
 import { featureFlags, isFeatureFlagActive, toggleFeatureFlag } from 'libs/feature-flags/feature-flags';
@@ -15,8 +14,10 @@ import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handl
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
 import { autorun } from 'mobx';
 import { getShell } from 'shell/page/current-shell';
+import type { MenuDescription } from 'shell/page/menu/menu-description';
 import { buildMenuTemplate } from './build-menu-template';
 import { describeMenu, runMenuItem } from './menu-handlers';
 
@@ -28,15 +29,20 @@ export function setupMenuUpdates(): () => void {
   if (isDevelopment() && !isFeatureFlagActive(developers)) toggleFeatureFlag(developers);
   const { messages } = getShell();
   const stopListening = messages.on('application-menu-item', id => runMenuItem(String(id)));
-  let sent = '';
+  const sent = new Map<string, string>();
+  const send = (name: string, description: MenuDescription) => {
+    const text = JSON.stringify(description);
+    if (text === sent.get(name)) return;
+    sent.set(name, text);
+    messages.send(name, description);
+  };
   const stopUpdating = autorun(
     () => {
       if (!getProjectManager() || menuUpdatesAreSuspended()) return;
-      const description = describeMenu(buildMenuTemplate(cutDownUnderModal(contributions())));
-      const text = JSON.stringify(description);
-      if (text === sent) return;
-      sent = text;
-      messages.send('set-application-menu', description);
+      const whole = contributions();
+      send('set-whole-menu', describeMenu(buildMenuTemplate(whole)));
+      // The last one described is the one whose items run.
+      send('set-application-menu', describeMenu(buildMenuTemplate(cutDownUnderModal(whole))));
     },
     // One action changes much of what the services read, and the menu is built once for all of it.
     { scheduler: run => queueMicrotask(run) },

@@ -1,8 +1,12 @@
 // @vitest-environment jsdom
 import { screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { confirmEndOfOtherRuns } from 'app/projects/other-runs';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { RecentProjects } from 'app/projects/recent-projects';
+import type { FoundRuns } from 'engine/devices/messages';
+import type { Connection } from 'engine/objects/connection';
+import { setConnection } from 'engine/objects/current-connection';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UIStore } from 'libs/varn-state/ui-store';
@@ -11,11 +15,17 @@ import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { act } from 'react';
 import { getHost } from 'shell/host/current-host';
+import { setShell } from 'shell/page/current-shell';
+import type { MessageBox, Shell } from 'shell/page/shell';
 import { expect, test, vi } from 'vitest';
 import { ProjectDialog } from './project-dialog';
 import { ProjectDialogModel } from './project-dialog-model';
 
 preparePageForPopups();
+
+const found: FoundRuns = { runs: [], lostSchedule: null };
+const request = (_message: unknown, _body: unknown, done: (error: null, found: FoundRuns) => void) => done(null, found);
+setConnection(cast<Connection>({ on() {}, onReopened() {}, onClosed() {}, request: request as Connection['request'] }));
 
 test('without a project there is no way out but a project; one that is gone can be forgotten', async () => {
   const uiStore = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
@@ -40,4 +50,21 @@ test('without a project there is no way out but a project; one that is gone can 
   expect(loadProject).not.toHaveBeenCalled();
   await userEvent.dblClick(rat);
   expect(loadProject).toHaveBeenCalledWith(there);
+});
+
+test('a recording that goes on in another project is named in the list, and the program asks before it ends it', async () => {
+  const path = '/rats/Class/Rats.vtxproj';
+  const recentProjects = RecentProjects._initialise({ version: 2, paths: [path] });
+  const manager = cast<ProjectManager>({ recentProjects });
+  found.runs = [{ file: '/rats/Class/Recordings/Night.vtxrec', endUtc: null }];
+  renderInTheme(<ProjectDialog show model={new ProjectDialogModel(manager)} />);
+  expect(screen.getByText('“Night” of the project “Rats” is being recorded.')).toBeTruthy();
+
+  const messageBox = vi.fn(async (_box: MessageBox) => 0);
+  setShell({ dialogs: { messageBox } } as unknown as Shell);
+  expect(await confirmEndOfOtherRuns(manager)).toBe(false);
+  expect(messageBox.mock.lastCall?.[0].message).toContain('“Night”');
+  const openProjectInfo = { fullPath: path, name: 'Rats' };
+  expect(await confirmEndOfOtherRuns({ recentProjects, openProjectInfo }), 'its own project has asked').toBe(true);
+  expect(messageBox).toHaveBeenCalledOnce();
 });

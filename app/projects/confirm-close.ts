@@ -1,28 +1,39 @@
-import { type BusyDetails, IBusyChecker, promptClose } from 'libs/busy';
+import { type BusyActivity, type BusyDetails, IBusyChecker, promptClose } from 'libs/busy';
 import { instances } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 
-/** Whether the open project may close: nothing is at work on it, or the user wants to stop what is. */
+/**
+ * Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. While a question is
+ * shown other work may begin or end, so each answer is followed by another look; nothing is stopped before the last one.
+ */
 export async function confirmClose(): Promise<boolean> {
-  for (const checker of instances(IBusyChecker)) {
-    const details = checker.anyBusy();
-    if (details && !(await stopActivity(details))) return false;
+  const agreed = new Set<BusyActivity>();
+  for (;;) {
+    const busy = instances(IBusyChecker).flatMap(checker => [...checker.listBusy()]);
+    const next = busy.find(([, { blocks }]) => blocks) ?? busy.find(([activity]) => !agreed.has(activity));
+    if (!next) return stopAll(busy.map(([, details]) => details));
+    const [activity, details] = next;
+    if (!(await promptToStop(details))) return false;
+    agreed.add(activity);
   }
-  return true;
 }
 
-async function stopActivity(details: BusyDetails): Promise<boolean> {
+async function promptToStop(details: BusyDetails): Promise<boolean> {
   const isConfirmed = await promptClose({
     cancelButton: details.blocks
       ? localise('close-warning.waiting-for-blocking-tasks-cannot-close', 'Cannot close until tasks complete')
       : localise('close-warning.are-you-sure-you-want-to-close', 'Do not close the project'),
     ...details,
   });
-  if (details.blocks || !isConfirmed) return false;
-  if (details.interrupt?.()) return true;
+  return isConfirmed && !details.blocks;
+}
+
+async function stopAll(busy: readonly BusyDetails[]): Promise<boolean> {
+  const unstoppable = busy.find(({ interrupt }) => !interrupt?.());
+  if (!unstoppable) return true;
   await promptClose({
     blocks: true,
-    message: details.message,
+    message: unstoppable.message,
     detail: 'Unable to close until tasks complete.',
     cancelButton: localise(
       'close-warning.waiting-for-blocking-tasks-cannot-close',

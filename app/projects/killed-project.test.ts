@@ -3,6 +3,8 @@ import path from 'node:path';
 import { DatabaseFile } from 'engine/service/storage/database-file';
 import { startEngine } from 'engine/testing/start-engine';
 import { invokeAsyncUserAction } from 'libs/undohistory';
+import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
+import { Notebook } from 'libs/undohistory/testing/notebook';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -94,6 +96,9 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
   const { groups, searches } = project;
   const anyOf = <T>(items: readonly T[]): T | undefined => items[random(items.length || 1)];
 
+  const dialogs = [new ModalUndoHistory(() => undefined), new ModalUndoHistory(() => undefined)];
+  dialogs[0]?.start();
+
   const states = [describe(session)];
   /** For each step, the last one before it whose state was in the files: edits that may go on are written later. */
   const lastWritten = [0];
@@ -118,6 +123,10 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
       () => groups.savedGroups.length && groups.uaDeleteGroup(anyOf(groups.savedGroups)!.id),
       () => searches.uaSave([{ name: text, type: 'SUBJECT' }]),
       () => project.uaSetTimeMode(random(3)),
+      // What goes on in dialogs leaves no trace, whichever takes the place of which; the rest is the project's meanwhile.
+      () => dialogs[random(2)]?.start(),
+      () => dialogs[random(2)]?.discard(),
+      () => new Notebook().uaDraftTitle(text),
       history.undo,
       history.undo,
       history.undo,

@@ -3,7 +3,7 @@ import 'libs/legacy-serialiser/register';
 import { convertingFolder, supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
 import { LegacySerialiserProjectHolder } from 'libs/legacy-serialiser/format/legacy-project';
 import { LegacySerialiserRecording, RecordingVersions } from 'libs/legacy-serialiser/format/legacy-recording';
-import { varnDeserialize } from 'libs/persistence/load';
+import { readLegacyDocument } from 'libs/legacy-serialiser/read-document';
 import { type PersistenceContext, PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { varnSerialize } from 'libs/persistence/save';
 import { DatasetIdMap } from 'libs/varn-project/dataset-id-map';
@@ -38,7 +38,7 @@ export async function upgradeLegacyProject(
 
   const projectFolderPath = getProjectFolderPath(projectPath);
   const holder = convertingFolder(projectFolderPath, () =>
-    varnDeserialize(LegacySerialiserProjectHolder, data, { persistenceContext, allowUnresolvedExternals: true }),
+    readLegacyDocument(LegacySerialiserProjectHolder, data, { persistenceContext, allowUnresolvedExternals: true }),
   );
   const { project } = holder;
   const zorbelProject = gCreateProjectSys(projectFolderPath);
@@ -77,7 +77,7 @@ async function prepareRecordingForUpgrade(recordingId: string, dependencies: unk
   const record = JSON.parse(doWithStream(rootStorage, kSnapshotStreamName, stream => stream.readFileSync('utf8')));
   if (record.version > RecordingVersions.Latest) return;
   const persistenceContext = new PersistenceContextImpl();
-  await storage.writeLegacySnapshot(varnDeserialize(LegacySerialiserRecording, record, { persistenceContext }));
+  await storage.writeLegacySnapshot(readLegacyDocument(LegacySerialiserRecording, record, { persistenceContext }));
 }
 
 supplyCurrentModels({ prepareRecordingForUpgrade });

@@ -1,15 +1,12 @@
 /** The dialog with the user's projects stands above the project manager and gives itself here when it loads. */
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
-import type { ActiveAppModal } from 'libs/varn-state/components/app-modal-access';
+import { type ActiveAppModal, kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
 import type { ProjectManager } from './project-manager';
 
 export interface ProjectDialogPart {
   makeModel(projectManager: ProjectManager): object;
   component: ActiveAppModal['ActiveComponentClass'];
 }
-
-/** By which others tell that the dialog is open. */
-export const kProjectDialogModalId = 'projectDialog';
 
 let part: ProjectDialogPart | undefined;
 

@@ -80,20 +80,23 @@ test('a project of the object-graph format is upgraded with its recordings', asy
 
   const holderOf = (recordingId: string) => record('RecordingHolder', 1, { recordingId });
   const recordings = record('Recordings', 1, { recordingHolders: [holderOf(id), holderOf('Recordings/gone.vtxrec')] });
+  const group = record('GroupState', 1, { id: 'g', name: 'Controls', comments: '', subjects: [] });
   const upgraded = await read(
     record('ProjectHolder', 1, {
       projectVersion: 8,
       project: record('Project', 1, {
         state: record('ProjectState', 4, {
           timeDisplayMode: 2,
+          groups: record('Groups', 1, { savedGroups: [record('Group', 1, { state: group })] }),
           uiPersistentStore: new ProjectImpl(path).write().uiPersistentStore,
           projectModels: record('ProjectModels', 1, {
             _persistedItems: [{ id: 'DeviceRecording', model: recordings }],
           }),
-          views: record('Views', 1, { state: record('ViewsImplState', 1, { items: [] }) }),
+          views: record('Views', 1, { state: record('ViewsImplState', 1, { items: [record('TableView', 1)] }) }),
         }),
       }),
     }),
   );
   expect([upgraded.needsSnapshot, upgraded.projectVersion, upgraded.project.timeDisplayMode]).toEqual([true, 8, 2]);
+  expect(upgraded.project.groups.savedGroups.map(({ name }) => name)).toEqual(['Controls']);
 });

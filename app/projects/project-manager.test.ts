@@ -139,6 +139,28 @@ test('work that cannot be stopped keeps the project open', async () => {
   expect(manager.hasOpenProject).toBe(true);
 });
 
+test('closing asks about all work, also what begins meanwhile, and stops it after the last answer', async () => {
+  const working: { message: string; blocks?: boolean; interrupt: () => boolean }[] = [];
+  const stopped: string[] = [];
+  const work = (message: string, blocks = false) => ({ message, blocks, interrupt: () => stopped.push(message) > 0 });
+  const activities = [0, 1, 2].map(index => ({ isBusy: () => working[index] }));
+  const ends = activities.map(activity => new BusyChecker().registerActivity(activity));
+  working.push(work('Sampling'), work('Exporting'));
+  messageBox.mockImplementation(async ({ message }) => {
+    if (message === 'Exporting') working.push(work('Importing', true));
+    return message === 'Importing' ? 0 : 1;
+  });
+  await manager.closeProject();
+  const asked = () => messageBox.mock.calls.map(([{ message }]) => message);
+  expect([asked(), stopped, manager.hasOpenProject]).toEqual([['Sampling', 'Exporting', 'Importing'], [], true]);
+
+  working.splice(1);
+  messageBox.mockReset().mockResolvedValue(1);
+  await manager.closeProject();
+  for (const end of ends) end();
+  expect([asked(), stopped, manager.hasOpenProject]).toEqual([['Sampling'], ['Sampling'], false]);
+});
+
 test('files of deleted recordings go when the project was saved without them, and stay while it is broken', async () => {
   const { fullPath } = manager.openProjectInfo!;
   const folder = fullPath.replace(/[^/]*$/, 'Recordings');

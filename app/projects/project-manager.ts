@@ -321,7 +321,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       workspaceProject.path,
       localise(
         'project-manager.save-failed',
-        'Failed to save the project. Nothing is lost: what you did is kept in the files of the project. When the trouble is gone, open the project again.',
+        'Failed to save the project. Its files have everything up to the last change that could still be written. When the trouble is gone, open the project again.',
       ),
     );
     return isSaved ?? false;

@@ -106,8 +106,48 @@ test('a run of edits is one step however long it rests, and written anew when it
   await session.close();
   await open();
   expect([recording.notes, history().actions.length]).toEqual([['e'], 2]);
+  expect(recording.lastAction).toMatchObject({ text: 'e' });
   history().undo();
   expect(recording.notes).toEqual(['note']);
+});
+
+test('an undo that reaches data recorded since is saved with them, as no line tells what it did there', async () => {
+  recording.uaAdd('before');
+  recording.uaAdd('a');
+  recording.numBlocks++;
+  const saved = history().undo();
+  recording.title = 'left by the step that was undone';
+  await saved;
+  expect([projectLines(), recordingLines()]).toEqual([[], []]);
+  await history().undo();
+  await history().redo();
+  expect(recordingLines()).toEqual(['RedoV2 Add note before']);
+  await session.close();
+  await open();
+  expect([recording.title, recording.notes]).toEqual(['left by the step that was undone', ['before']]);
+  await history().redo();
+  expect(recording.notes).toEqual(['before', 'a']);
+});
+
+test('what changes without an action is saved a moment later', async () => {
+  const { projectModel } = session;
+  const saved = vi.spyOn(session, 'saveDuringSession');
+  vi.useFakeTimers();
+  projectModel!.groups.uaCreateGroup({ name: 'A', showProperties: false });
+  projectModel!.uaSetTimeMode(2);
+  projectModel!.searches.uaSave([{ name: 'rat', type: 'SUBJECT' }]);
+  vi.advanceTimersByTime(2000);
+  expect(saved).not.toHaveBeenCalled();
+  projectModel!.setSelectionPropertiesCalc('Maximum');
+  vi.advanceTimersByTime(1000);
+  projectModel!.searches.uaSetActiveSearch([]);
+  vi.advanceTimersByTime(500);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce());
+  await saved.mock.results[0]?.value;
+  await session.close();
+  await open();
+  expect(session.projectModel!.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
 });
 
 test('a recording is renamed between two lines, and the project saved after them', async () => {
@@ -189,7 +229,7 @@ test('what cannot be written stays done and undoable, and is written with the ne
   expect(getReports()[0]).toContain('not saved at the moment: The disk is full.');
   commit.mockRestore();
   history().undo();
-  expect(recordingLines()).toHaveLength(3);
+  expect([recordingLines().length, getReports()]).toEqual([3, []]);
 });
 
 test('a step is written also when an observer fails', () => {

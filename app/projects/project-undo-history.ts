@@ -95,6 +95,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       }
     });
     this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostRecording(action)));
+    for (const holder of this.project.recordings.recordingHolders) {
+      const last = holder.isOpen ? (holder.storage as RecordingStorage).lastRead : undefined;
+      if (holder.recording && last) this.noteLastAction(holder.recording, last);
+    }
     // An undone one that opens later is still to get its lines.
     for (const storage of this.storages.values()) {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);

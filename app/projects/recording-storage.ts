@@ -1,5 +1,6 @@
 import 'libs/legacy-serialiser/register';
 import type { RootStorageSys } from 'engine/protocol/types';
+import { localise } from 'libs/localisation/localise';
 import { varnDeserialize } from 'libs/persistence/load';
 import type { Persistable } from 'libs/persistence/persistable';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -33,6 +34,8 @@ export class RecordingStorage implements RecordingStorageAccess {
   readonly incrementalStorage: QelStreamIncrementalStorage;
   /** The last line that was written or read, in the form of the snapshot's position. */
   private lastLine: string | undefined;
+  /** What the last line says that was read. */
+  lastRead: StoredAction | undefined;
   private isReleased = false;
   /** There is a snapshot from which the recording can be opened. Not yet for one that was just made. */
   isSaved = false;
@@ -69,6 +72,7 @@ export class RecordingStorage implements RecordingStorageAccess {
       const changed = 'userActionReference' in action ? action.userActionReference : action;
       if (isRecordingUserAction(changed)) (changed as { storage?: object }).storage = this;
       this.lastLine = describeRecord(action);
+      this.lastRead = action;
       yield action;
     }
   }
@@ -80,7 +84,7 @@ export class RecordingStorage implements RecordingStorageAccess {
   }
 
   async readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording> {
-    const record = JSON.parse(this.readSnapshotText());
+    const record = parseSnapshot(this.readSnapshotText());
     const upgraded = await supplied('handleLegacyRecording')(record, recordingId);
     return supplied('readRecording')(recordingId, JSON.stringify(upgraded));
   }
@@ -164,6 +168,14 @@ export class RecordingStorage implements RecordingStorageAccess {
 
   private writeText(stream: string, text: string): Promise<void> {
     return doWithStream(this.rootStorage, stream, open => open.writeFile(text));
+  }
+}
+
+function parseSnapshot(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    throw new Error(localise('recording-storage.damaged', 'The file of the recording is damaged.'), { cause });
   }
 }
 

@@ -15,7 +15,14 @@ import { UndoHistoryCAFEventIds as EventIds } from 'libs/undohistory/undohistory
 import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { isPromise } from 'libs/utility/promise-util';
-import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
+import { getErrorDisplay } from 'libs/varn-errors/error-display';
+import {
+  type HowToHandle,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
@@ -67,6 +74,8 @@ export class StoredUndoHistory extends UndoHistory {
   private unwritten: AnyUserAction | undefined;
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
+  /** Of the recording of an action, when that was done. */
+  private readonly blocksWhenDone = new WeakMap<AnyUserAction, number>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -163,10 +172,19 @@ export class StoredUndoHistory extends UndoHistory {
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
 
+  /**
+   * Data that were recorded since may have kept something of the action, such as its units or lanes, until now. Who does and
+   * undoes it again from the lines, or leaves it out, does not come to the same: the recording is saved as it is.
+   */
   override postUndo(action: AnyUserAction): unknown {
     if (this.restoring) return undefined;
-    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
-    return this.postExecuteComplete(action);
+    const blocksBefore = this.blocksWhenDone.get(action);
+    const hasNewData = blocksBefore !== undefined && blocksBefore !== this.countBlocks(action);
+    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action), !hasNewData);
+    return queueMaybePromises(
+      () => this.postExecuteComplete(action),
+      () => hasNewData && handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange),
+    );
   }
 
   override preRedo(action: AnyUserAction): void {
@@ -190,6 +208,11 @@ export class StoredUndoHistory extends UndoHistory {
     getCAFEventMap().notifyCAF(this, eventId, data);
   }
 
+  /** A dialog's own step that comes when the dialog has gone belongs to nothing that is stored. */
+  protected override isStep(action: AnyUserAction): boolean {
+    return super.isStep(action) && isProjectOrRecordingUserAction(action);
+  }
+
   // Merging
 
   /** Writes a merged action that is still to be written. Without `force` it waits once more. */
@@ -208,7 +231,11 @@ export class StoredUndoHistory extends UndoHistory {
     this.writeTogether([action], streams);
   }
 
-  private writeTogether(actions: readonly StoredAction[], streams = IncrementStreamsToWrite.kAllAppropriate): void {
+  private writeTogether(
+    actions: readonly StoredAction[],
+    streams = IncrementStreamsToWrite.kAllAppropriate,
+    commits = true,
+  ): void {
     const targets = actions.map(action => {
       const found = this.getIncrementalsForActionOnWrite(action);
       const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
@@ -229,8 +256,10 @@ export class StoredUndoHistory extends UndoHistory {
       if (recordingStorage && recording) {
         if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
         this.noteLastAction(recording, action);
+        this.blocksWhenDone.set(changedAction(action), recording.dataset.getNumberOfBlocks());
       }
     }
+    if (!commits) return;
     // The project first: recovery completes the recordings' lines from the project's.
     const files = [...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
     for (const file of new Set(files)) file?.rootStorage.commit();
@@ -282,7 +311,7 @@ export class StoredUndoHistory extends UndoHistory {
     return recording;
   }
 
-  private noteLastAction(recording: ProjectRecording, action: StoredAction): void {
+  protected noteLastAction(recording: ProjectRecording, action: StoredAction): void {
     const type = 'getHistoryActionType' in action ? action.getHistoryActionType() : HistoryActionType.do;
     recording.lastActionType = type;
     recording.lastAction =
@@ -300,21 +329,29 @@ export class StoredUndoHistory extends UndoHistory {
     }
   }
 
-  /** The line is written also when an observer fails. */
-  private tellAndStore(eventId: EventIds, action: AnyUserAction, line: StoredAction): void {
+  private countBlocks(action: AnyUserAction): number | undefined {
+    const { storage } = action as ActionMembers;
+    return storage && findHolderByStorage(this.project, storage)?.recording?.dataset.getNumberOfBlocks();
+  }
+
+  /** The line is written also when an observer fails. Without `commits` it takes effect with the save that follows. */
+  private tellAndStore(eventId: EventIds, action: AnyUserAction, line: StoredAction, commits = true): void {
     try {
       this.notifyCAF(eventId, action);
       this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
     } finally {
-      this.store(line);
+      this.store(line, commits);
     }
   }
 
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
-  private store(line: StoredAction): void {
+  private store(line: StoredAction, commits: boolean): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
-    handleError(() => this.writeTogether(inOrder(line, doneSince)), kHandleUnwrittenAction);
+    handleError(() => {
+      this.writeTogether(inOrder(line, doneSince), IncrementStreamsToWrite.kAllAppropriate, commits);
+      if (commits) tellAllIsWritten();
+    }, kHandleUnwrittenChange);
   }
 }
 
@@ -324,10 +361,15 @@ function copyOf(action: AnyUserAction): AnyUserAction {
   return Object.assign(readUserAction(record) as AnyUserAction, { storage: (action as ActionMembers).storage });
 }
 
-const kHandleUnwrittenAction: HowToHandle = {
+const kNotWritten = 'project-undo-history/not-written';
+
+/** A line that could not be written goes to the disk with the next one, and with a save. */
+export const tellAllIsWritten = (): void => getErrorDisplay().takeBackNotification(kNotWritten);
+
+export const kHandleUnwrittenChange: HowToHandle = {
   type: 'notify and log',
   id: kProjectErrorNotificationId,
   title: 'Your changes are not saved at the moment',
   errorMessage: message => `${message} The program tries again with your next change and when the project is saved.`,
-  onceOnly: 'project-undo-history/not-written',
+  onceOnly: kNotWritten,
 };

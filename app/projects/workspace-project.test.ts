@@ -146,6 +146,20 @@ test('what is done in a recording that is still being made is not lost in a cras
   await again.workspaceProject.close();
 });
 
+test('a kill while a recording is made leaves nothing, and keeps no name from the next one', async () => {
+  const { workspaceProject, project } = await open(true);
+  const { recording, rootStorage } = await project.datasetPaths.createNewRecording();
+  recording?.release();
+  rootStorage?.release();
+  await workspaceProject.close();
+  const folder = `${getHost().facts.documents}/${number}/Recordings`;
+  await getHost().copyFile(`${folder}/Recording 1.vtxrec`, `${folder}/Another.vtxrec`);
+  expect(recordingFiles()).toHaveLength(3);
+  const again = await open();
+  expect(recordingFiles().sort()).toEqual(['Another.vtxrec', 'Recording 1.vtxrec']);
+  await again.workspaceProject.close();
+});
+
 test('a project whose making was cut off gets its recording when it is opened', async () => {
   const making = new WorkspaceProject(path, true);
   await making.init(async project => {

@@ -1,7 +1,7 @@
 import { ZorbelError } from 'engine/protocol/error';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { initializeServicesForProject } from 'libs/service-api/service-api';
-import { setProjectUndoHistory, setTempUndoHistory } from 'libs/undohistory/undo-history-access';
+import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { type HowToHandle, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { AuditHistory, createRecordingAuditSessions } from 'libs/varn-project/audit-history';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
@@ -14,6 +14,7 @@ import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
+import { ChangesWithoutActions } from './changes-without-actions';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, reportOpenFailure, UnreadableProjectError } from './project-open-failure';
 import { checkRename } from './project-rename';
@@ -21,6 +22,8 @@ import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
+import { tellAllIsWritten } from './stored-undo-history';
+import { trashUnfinishedRecordings } from './unfinished-recordings';
 
 /** Fills a project that was just made. */
 export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
@@ -39,6 +42,7 @@ export class WorkspaceProject {
   auditHistory = new AuditHistory();
   readonly recordingStorages = new RecordingStorageManager();
   projectStorage: ProjectStorage | undefined;
+  private changesWithoutActions: ChangesWithoutActions | undefined;
   private lastSave: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -139,6 +143,7 @@ export class WorkspaceProject {
     const { projectModel, projectStorage } = this;
     try {
       this.actionsHistory?.commitAnyUnfinishedAction(true);
+      this.changesWithoutActions?.dispose();
       if (isSaved) await projectModel?.commitRecordingDeletions();
       await projectModel?.close();
     } finally {
@@ -148,7 +153,6 @@ export class WorkspaceProject {
         this.projectStorage = undefined;
         setGlobalProjectInstance(undefined);
         setProjectUndoHistory(undefined);
-        setTempUndoHistory(undefined);
         projectStorage?.release();
         reportZorbelResources();
       }
@@ -190,13 +194,17 @@ export class WorkspaceProject {
     await project.init(
       path,
       async () => {
-        if (!isNew) await this.recover(history);
+        if (!isNew) {
+          await this.recover(history);
+          await trashUnfinishedRecordings(project);
+        }
         if (isNew || this.isUnfinished(project, history)) await this.fill(project, createCustomRecordings);
       },
       zorbelProject => this.connectRecordings(project, history, zorbelProject),
     );
     await initializeServicesForProject(project);
     if (holder.needsSnapshot) await this.saveDuringSession();
+    this.changesWithoutActions = new ChangesWithoutActions(project, history, () => history.saveSnapshots());
   }
 
   private connectRecordings(project: ProjectImpl, history: ProjectUndoHistory, zorbelProject: ZorbelProject): void {
@@ -278,6 +286,7 @@ export class WorkspaceProject {
       return storage.writeAuditHistory(auditHistory);
     });
     await storage.commit();
+    tellAllIsWritten();
     history.numUnsavedRenames -= numRenames;
   }
 

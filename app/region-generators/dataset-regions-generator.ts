@@ -10,6 +10,7 @@ import { action, computed, observable, reaction } from 'mobx';
 import { currentGenerators } from './current-generators';
 import {
   containsPosition,
+  getRecordedLengths,
   getSyntheticRegions,
   hasSyntheticRegions,
   meetsRange,
@@ -73,9 +74,9 @@ export class DatasetRegionsGenerator implements RegionProvider {
   /** Of the blocks, for which regions are made. Only the newest block's may lag behind, while it grows. */
   @computed private get blockLengths(): readonly number[] {
     void this.rests;
-    const lengths = [...this.dataset.blockLengths];
+    const lengths = getRecordedLengths(this.dataset);
     const rest = this.restUntil - performance.now();
-    const isGrowing = this.dataset.blocks.at(-1)?.isFilling === true;
+    const isGrowing = this.dataset.recordedBlocks.at(-1)?.isFilling === true;
     if (isGrowing && rest > 0 && hasOnlyGrown(lengths, this.lengths)) {
       this.restTimer ??= setTimeout(this.endRest, rest);
       return this.lengths;

@@ -36,8 +36,12 @@ export interface PlannedRegion {
   readonly parentAnnotation: Annotation | undefined;
 }
 
+/** Of the data in which regions are made. */
+export const getRecordedLengths = ({ blockLengths, recordedBlocks }: Dataset): readonly number[] =>
+  blockLengths.slice(0, recordedBlocks.length);
+
 /** The whole recording. */
-export function getDefaultBounds({ blockLengths }: Pick<Dataset, 'blockLengths'>): TickRange {
+export function getDefaultBounds(blockLengths: readonly number[]): TickRange {
   return {
     left: makeTickPosition(0, 0),
     right: makeTickPosition(blockLengths.length - 1, blockLengths.at(-1) ?? 0),
@@ -68,7 +72,7 @@ const liesWithin = ({ left, right }: LocalRegion, bounds: BlockRange): boolean =
 export function* generate(
   generator: RegionGenerator,
   dataset: Dataset,
-  blockLengths = dataset.blockLengths,
+  blockLengths = getRecordedLengths(dataset),
 ): Generator<PlannedRegion> {
   const { name, enabled, recordings, generatorData, type: typeId, bounds } = generator;
   if (!enabled || (recordings && !recordings.includes(dataset.id)) || !generatorData || !dataset.datasetSysSafe) return;
@@ -80,7 +84,7 @@ export function* generate(
   const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
 
   for (const [index, blockLength] of blockLengths.entries()) {
-    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds({ blockLengths }));
+    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds(blockLengths));
     if (!blockBounds) continue;
     const shared = new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
     for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
@@ -104,7 +108,7 @@ export function* generate(
 export function getSyntheticRegions(
   generator: RegionGenerator,
   dataset: Dataset,
-  blockLengths = dataset.blockLengths,
+  blockLengths = getRecordedLengths(dataset),
 ): PlannedRegion[] {
   const regions: PlannedRegion[] = [];
   for (const region of generate(generator, dataset, blockLengths)) {

@@ -70,8 +70,8 @@ export const RegionGeneratorRecordingSelector = observer(function RegionGenerato
           allLabel={kAllRecordingsRadioText}
           selectLabel={kSelectRecordingsRadioText}
           onSetAll={isAll => {
-            if (isAll) onSelected();
-            else if (chosen === undefined) onSelected(options.slice(0, 1));
+            if (isAll === (chosen === undefined)) return;
+            onSelected(isAll ? undefined : options.slice(0, 1));
           }}
         >
           {search}

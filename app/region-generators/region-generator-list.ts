@@ -1,8 +1,14 @@
+import type { Signal } from 'libs/chart-dataset/signal';
 import { is } from 'libs/factory';
 import { IMetadataKeyCache, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { ISerializable } from 'libs/persistence/plugin-state';
 import { userAction } from 'libs/undohistory/index';
-import { type NameChange, type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepers';
+import {
+  type NameChange,
+  type NameKeeper,
+  registerNameKeeper,
+  type SignalNameChange,
+} from 'libs/undohistory/name-keepers';
 import { NDimensionalSet } from 'libs/utility/set';
 import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
@@ -159,7 +165,7 @@ export class RegionGeneratorList {
     }));
   }
 
-  /** A signal is found under its new name, too. The old one stays: signals of other recordings may have it. */
+  /** The signals that a generator covers stay the same ones. */
   private readonly nameKeeper: NameKeeper<GeneratorSignals> = {
     key: 'signals of region generators',
     schema: z.record(z.string(), z.array(z.string())),
@@ -239,10 +245,32 @@ export class RegionGeneratorList {
 /** By the name of the generator. */
 type GeneratorSignals = Record<string, string[]>;
 
+/** A former name stays as long as another signal has it, or may have it. */
 function withNewNames({ signals, recordings }: RegionGenerator, changes: readonly NameChange[]): string[] | undefined {
-  const added = changes.flatMap(change => {
-    if (change.of !== 'signal' || !signals?.includes(change.from.name) || signals.includes(change.to.name)) return [];
-    return recordings && !recordings.includes(change.recordingId) ? [] : change.to.name;
+  const renamed = changes.flatMap(change => {
+    if (change.of !== 'signal' || change.from.name === change.to.name) return [];
+    return !recordings || recordings.includes(change.recordingId) ? change : [];
   });
-  return added.length > 0 ? [...(signals ?? []), ...new Set(added)] : signals;
+  if (!signals || !renamed.some(({ from }) => signals.includes(from.name))) return signals;
+  const names = signals.flatMap(name => {
+    const newNames = renamed.flatMap(({ from, to }) => (from.name === name ? to.name : []));
+    return newNames.length === 0 || othersMayHave(name, recordings, renamed) ? [name, ...newNames] : newNames;
+  });
+  return [...new Set(names)];
+}
+
+/** Signals that have just got the name do not count. Recordings that were deleted may come back. */
+function othersMayHave(
+  name: string,
+  recordings: readonly string[] | undefined,
+  renamed: readonly SignalNameChange[],
+): boolean {
+  const { recordings: inProject, recordingsToDelete } = getProjectOrThrow();
+  return [...inProject.recordingHolders, ...recordingsToDelete].some(({ recordingId, recording }) => {
+    if (recordings && !recordings.includes(recordingId)) return false;
+    if (!recording) return true;
+    const hasJustGotIt = ({ id }: Signal) =>
+      renamed.some(change => change.recordingId === recordingId && change.id === id.localId);
+    return (recording as Recording).dataset.signals.findAll(name).some(signal => !hasJustGotIt(signal));
+  });
 }

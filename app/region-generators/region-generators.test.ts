@@ -1,6 +1,7 @@
 import './time-generator';
 import './annotation-generator';
 import './dataset-regions-generator';
+import { RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
@@ -90,6 +91,15 @@ test('regions come while the data does', async () => {
   expect(places().filter(place => place.startsWith('2'))).toEqual(['2:0-500', '2:1000-1500']);
   expect(hasChanged).not.toHaveBeenCalled(); // or the table would begin anew with each of them
   await chart.run.sample(false);
+});
+
+test('what is only monitored gets no regions, and does not count for how many there are', async () => {
+  list.addGenerator(every(0, 0.001, 0.001));
+  await chart.run.sample(true, RecordMode.kMonitor);
+  await engine.clock.advance(8);
+  const whileMonitoring = places();
+  await chart.run.sample(false);
+  expect([whileMonitoring.length, places().length, list.generators[0]?.enabled]).toEqual([4000, 4000, true]);
 });
 
 test('thousands of regions may lag behind the data, but not beyond the end of the recording', async () => {

@@ -71,8 +71,8 @@ export const RegionGeneratorSignalSelector = observer(function RegionGeneratorSi
         allLabel={kAllSignalsRadioText}
         selectLabel={kSelectSignalsRadioText}
         onSetAll={isAll => {
-          if (isAll) onChange();
-          else if (selected.length === options.length) onChange(options.slice(0, 1));
+          if (isAll === (signals === undefined)) return;
+          onChange(isAll ? undefined : options.slice(0, 1));
         }}
       >
         <SearchSelector options={groups} selected={selected} filter={filterSignals} toggleGroups onChange={onChange}>

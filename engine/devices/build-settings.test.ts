@@ -105,13 +105,23 @@ describe('a setting takes its value as text', () => {
   });
 });
 
-test('what other hardware cannot take falls back and returns with the hardware', () => {
+test('an input of another kind begins with its own settings; the former ones return with the hardware', () => {
   const q8 = unit('Q8-0001');
   const before = newDeviceRecord(q8, features, 0, [0, 1, 2, 3, 4, 5, 6, 7]);
   changeSetting(settings(before, 0).range, '0.002');
+  // 1 L/s of the flow, which would be 100 mV of an amplifier.
+  expect(settingValue(settings(before, 7), 'range')).toBe(0.1);
+  const onOther = fitDeviceRecord(before, unit('Q8-0002'), features);
+  expect(settings(onOther, 7)).toMatchObject({ range: { display: '10 V' } });
+  expect(settings(onOther, 0)).toMatchObject({ LPFilter: { value: 1000 }, HPFilter: { value: 10 } });
+  const returned = fitDeviceRecord(onOther, q8, features);
+  expect(returned.streams.map(({ inputSettings }) => inputSettings)).toEqual(
+    before.streams.map(({ inputSettings }) => inputSettings),
+  );
+
   const onQ4 = fitDeviceRecord(before, unit('Q4-0001'), features);
   expect(settingValue(settings(onQ4, 0), 'range')).toBe(10);
-  expect(settingValue(settings(onQ4, 0), 'LPFilter')).toBe(100);
+  expect(settingValue(settings(onQ4, 0), 'LPFilter')).toBe(0);
   expect(onQ4.streams).toHaveLength(8);
   expect(onQ4.streams[7]?.enabled.hwSupport).toBe(false);
   const back = fitDeviceRecord(onQ4, q8, features);

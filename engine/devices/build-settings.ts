@@ -10,6 +10,7 @@ import {
   type HardwareRecord,
   type InputSettings,
   isSetting,
+  kindKey,
   type OutputRecord,
   type SettingOption,
   type SettingRecord,
@@ -154,52 +155,55 @@ function readbackSettings(
   return { AssociatedOutputIndex: outputIndex, range: list('Range', full, options, { hwSupport: true }) };
 }
 
+/** Whatever is plugged in, the input stays switched on or off and keeps its rate; all else belongs to one kind of input. */
 function fitStream(before: StreamRecord, fresh: StreamRecord): StreamRecord {
+  const { zeros } = before;
   const setAside = { ...before.setAside };
-  const wanted = new Map(settingsOf(before).map(([key, setting]) => [key, setting.value]));
-  const sameHardware = before.inputSettings.inputHWType === fresh.inputSettings.inputHWType;
-  for (const [key, setting] of settingsOf(fresh)) {
-    const now = wanted.get(key);
-    const kept = setAside[key];
-    if (typeof setting.value === 'boolean') {
-      if (now !== undefined) setting.value = Boolean(now);
-    } else if (kept !== undefined && canTake(setting, kept)) {
-      chooseValue(setting, kept);
-      delete setAside[key];
-      if (typeof now === 'number' && !canTake(setting, now)) setAside[key] = now;
-    } else if (typeof now === 'number' && canTake(setting, now)) {
-      chooseValue(setting, now);
-    } else if (typeof now === 'number') {
-      setAside[key] = now;
-    }
-    wanted.delete(key);
+  const otherInputs = { ...before.otherInputs };
+  const [formerKind, kind] = [kindKey(before.inputSettings), kindKey(fresh.inputSettings)];
+  let known = numbersOf(before.inputSettings);
+  if (kind !== formerKind) {
+    otherInputs[formerKind] = known;
+    known = otherInputs[kind] ?? {};
+    delete otherInputs[kind];
   }
-  if (!sameHardware) {
-    for (const [key, value] of wanted) if (typeof value === 'number') setAside[key] = value;
+  fresh.enabled.value = Boolean(before.enabled.value);
+  const wanted: Record<string, number> = { ...known, samplesPerSec: Number(before.samplesPerSec.value) };
+  // The range of an input that reads an output back is that of the output.
+  if (fresh.inputSettings.AssociatedOutputIndex !== undefined) delete wanted.range;
+  for (const [key, setting] of Object.entries({ ...fresh.inputSettings, samplesPerSec: fresh.samplesPerSec })) {
+    if (!isSetting(setting)) continue;
+    const values = [setAside[key], wanted[key]].filter(value => value !== undefined);
+    const taken = values.find(value => canTake(setting, value));
+    if (taken !== undefined) chooseValue(setting, taken);
+    const left = values.findLast(value => !canTake(setting, value));
+    if (left === undefined) delete setAside[key];
+    else setAside[key] = left;
   }
-  return Object.keys(setAside).length > 0 ? { ...fresh, setAside } : fresh;
+  return {
+    ...fresh,
+    ...(Object.keys(setAside).length > 0 && { setAside }),
+    ...(Object.keys(otherInputs).length > 0 && { otherInputs }),
+    ...(zeros && { zeros }),
+  };
+}
+
+function numbersOf(
+  settings: InputSettings,
+  isWanted: (setting: SettingRecord) => boolean = () => true,
+): Record<string, number> {
+  const values: Record<string, number> = {};
+  for (const [key, setting] of Object.entries(settings)) {
+    if (isSetting(setting) && isWanted(setting)) values[key] = Number(setting.value);
+  }
+  return values;
 }
 
 export function canTake({ options = [] }: SettingRecord, value: number): boolean {
   return options.length === 0 || options.some(option => option.value === value);
 }
 
-/** All settings of a stream; their keys are unique within it. */
-export function settingsOf(stream: StreamRecord): [string, SettingRecord][] {
-  const settings: [string, SettingRecord][] = [
-    ['enabled', stream.enabled],
-    ['samplesPerSec', stream.samplesPerSec],
-  ];
-  for (const [key, setting] of Object.entries(stream.inputSettings))
-    if (isSetting(setting)) settings.push([key, setting]);
-  return settings;
-}
-
 /** The values alone, as a running unit needs them; without those that its hardware lacks. */
 export function settingValues(settings: InputSettings): Record<string, number> {
-  const values: Record<string, number> = {};
-  for (const [key, setting] of Object.entries(settings)) {
-    if (isSetting(setting) && setting.hwSupport !== false) values[key] = Number(setting.value);
-  }
-  return values;
+  return numbersOf(settings, ({ hwSupport }) => hwSupport !== false);
 }

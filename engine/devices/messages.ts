@@ -2,8 +2,9 @@
 import { z } from 'zod';
 import { answers, defineCall, defineEvent, definePost, defineRequest } from '../protocol/message';
 import type { HubEntry, SamplingAnswer } from '../protocol/types';
+import { zeroRecord } from './read-settings';
 import type { SamplingPlan } from './sampling-plan';
-import type { OutputStates } from './stimulus-messages';
+import type { OutputStates, PlannedOutput } from './stimulus-messages';
 import type { UnitState } from './unit-state';
 
 const store = z.number().int();
@@ -29,6 +30,7 @@ const plan: z.ZodType<SamplingPlan> = z.object({
       samplesPerSec: z.number().positive(),
       perVolt: z.number(),
       values: z.record(z.string(), z.number()),
+      zero: zeroRecord,
       setup: channelSetup,
     }),
   ),
@@ -63,14 +65,12 @@ export const kUnitMessage = defineEvent(
   answers<{ serial: string; data: Record<string, unknown> }>(),
 );
 
-const streamAction = z.object({
-  serial,
-  input: z.number().int(),
-  type: z.string(),
-  value: z.string(),
-  range: z.number(),
-});
-export const kStreamAction = defineRequest('devices.action', streamAction, answers<{ unit: UnitState }>());
+/** `level` is what the input reads at that moment, in volts, before gain and offset. */
+export const kStreamAction = defineRequest(
+  'devices.action',
+  z.object({ serial, input: z.number().int(), type: z.string() }),
+  answers<{ unit: UnitState; level: number }>(),
+);
 
 export const kCallUnitFunction = defineRequest(
   'devices.function',
@@ -79,7 +79,12 @@ export const kCallUnitFunction = defineRequest(
 );
 
 export const kSetTestingFlags = definePost('devices.testing', z.object({ toSet: z.number(), toReset: z.number() }));
-export const kAddDeviceFile = definePost('devices.addFile', z.object({ path: z.string() }));
+/** Answered when the plug-in runs, or cannot, with what its author should know. */
+export const kAddDeviceFile = defineRequest(
+  'devices.addFile',
+  z.object({ path: z.string() }),
+  answers<{ problems: readonly string[] }>(),
+);
 export const kCheckDeviceFile = defineRequest(
   'devices.checkFile',
   z.object({ path: z.string() }),
@@ -124,12 +129,37 @@ export const kSetRecordMode = definePost('sampling.mode', z.object({ store, reco
 /** Taken at once by runs that are not recorded; a recorded block keeps the settings that it began with. */
 export const kChangePlan = definePost('sampling.plan', z.object({ store, plan }));
 
-/** Is this dataset being sampled into? Asked when it is connected, since a run outlives its page. */
+/** Is this dataset being sampled into? Asked when it is connected, since a run that is recorded outlives its page. */
 export const kFindRun = defineCall(
   'sampling.find',
   z.object({ store }),
-  answers<{ isSampling: boolean; recordMode: number; outputs: OutputStates } | null>(),
+  answers<{ isSampling: boolean; outputs: OutputStates; planned: PlannedOutput[] } | null>(),
 );
+
+const schedule = z.object({
+  /** Its folder. */
+  project: z.string(),
+  /** While it records one. */
+  block: z.object({ store, endUtc: z.number() }).nullable(),
+});
+export type Schedule = z.infer<typeof schedule>;
+/** What the page's schedule does, told anew with each change; null when none is on. Its block ends also without the page. */
+export const kSetSchedule = definePost('sampling.schedule', schedule.nullable());
+
+/** One into a recording. All but those of the present page are kept: monitoring ends with its page. */
+export interface FoundRun {
+  /** The recording's. */
+  file: string;
+  /** When a schedule ends it; null when a user has to. */
+  endUtc: number | null;
+}
+export interface FoundRuns {
+  runs: FoundRun[];
+  /** The project whose schedule has ended with its page, until another page has told of its own. */
+  lostSchedule: string | null;
+}
+/** What is going on, whoever began it: for a page that was not there. */
+export const kFindRuns = defineCall('sampling.runs', z.object({}), answers<FoundRuns>());
 
 /** Tries the hardware. */
 export const kCanSample = defineCall(

@@ -1,6 +1,6 @@
 /** Reads settings documents, which come from project files and undo actions. */
 import { z } from 'zod';
-import type { DeviceRecord, SettingsTree } from './settings-tree';
+import type { DeviceRecord, SettingsTree, ZeroRecord } from './settings-tree';
 
 const option = z.object({ value: z.number(), display: z.string(), metadata: z.string().optional() });
 const setting = z.object({
@@ -13,6 +13,10 @@ const setting = z.object({
   options: z.array(option).optional(),
   kvSettingId: z.number().optional(),
 });
+export const zeroRecord: z.ZodType<ZeroRecord> = z.object({
+  offset: z.number(),
+  zeroing: z.enum(['needed', 'open circuit done', 'done']),
+});
 const stream = z.object({
   streamName: z.string(),
   streamInDevice: z.number().int().nonnegative(),
@@ -24,6 +28,8 @@ const stream = z.object({
     .object({ inputHWType: z.number(), range: setting })
     .catchall(z.union([setting, z.number(), z.string()])),
   setAside: z.record(z.string(), z.number()).optional(),
+  otherInputs: z.record(z.string(), z.record(z.string(), z.number())).optional(),
+  zeros: z.record(z.string(), zeroRecord).optional(),
 });
 const device = z.object({
   deviceName: z.string(),

@@ -6,8 +6,12 @@ import type { DeviceProxyId } from '../protocol/types';
 import { settingValues } from './build-settings';
 import type { DeviceModel } from './device-model';
 import { kInputKinds } from './input-kinds';
-import type { DeviceRecord, InputSettings, SettingRecord, StreamRecord } from './settings-tree';
-import { isSetting, settingValue } from './settings-tree';
+import { notedSettings } from './input-settings';
+import type { DeviceRecord, StreamRecord, ZeroRecord } from './settings-tree';
+import { settingValue } from './settings-tree';
+import { conditioningOf } from './signals/conditioning';
+import { percentText, zeroOf } from './stream-actions';
+import type { UnitState } from './unit-state';
 
 export interface SamplingPlan {
   /** Ticks a second: the highest rate among the inputs. */
@@ -28,6 +32,7 @@ export interface PlannedInput {
   perVolt: number;
   /** The hardware settings by key. */
   values: Record<string, number>;
+  zero: ZeroRecord;
   setup: ChannelSetup;
 }
 
@@ -37,6 +42,7 @@ export function channelSetup(
   stream: StreamRecord,
   model: DeviceModel | undefined,
   ticksPerSec: number,
+  offset = 0,
 ): ChannelSetup {
   const { unit, perVolt } = measured(stream, model);
   const fullScale = Number(stream.inputSettings.range.value) * perVolt;
@@ -47,23 +53,28 @@ export function channelSetup(
     fullScale,
     baseUnit: unit,
     basePrefix: prefixFor(fullScale),
-    settings: signalSettings(device, stream),
+    settings: signalSettings(device, stream, offset),
   };
 }
 
 export function plannedInput(
   device: DeviceRecord,
   stream: StreamRecord,
-  model: DeviceModel,
+  { model, inputs }: UnitState,
   ticksPerSec: number,
 ): PlannedInput {
+  const zero = zeroOf(device, stream, inputs[stream.streamInDevice]);
+  const { perVolt } = measured(stream, model);
+  const values = settingValues(stream.inputSettings);
+  const { offset } = conditioningOf(values, zero.offset, perVolt);
   return {
     serial: device.hardware.serial,
     input: stream.streamInDevice,
     samplesPerSec: rateOf(stream),
-    perVolt: measured(stream, model).perVolt,
-    values: settingValues(stream.inputSettings),
-    setup: channelSetup(device, stream, model, ticksPerSec),
+    perVolt,
+    values,
+    zero,
+    setup: channelSetup(device, stream, model, ticksPerSec, offset),
   };
 }
 
@@ -88,41 +99,18 @@ function prefixFor(fullScale: number): UnitPrefix {
   return fullScale > 0.0009999999 ? UnitPrefix.kMilli : UnitPrefix.kMicro;
 }
 
-function signalSettings(device: DeviceRecord, stream: StreamRecord): SignalSettings {
-  const { inputSettings: inputs } = stream;
-  const supported = (key: string): SettingRecord | undefined => {
-    const setting = inputs[key];
-    return isSetting(setting) && setting.hwSupport !== false ? setting : undefined;
-  };
-  const texts: [keyof SignalSettings, string | undefined][] = [
-    ['device', device.deviceName],
-    ['deviceSerial', device.hardware.serial],
-    ['deviceInput', stream.streamName],
-    ['inputHardware', inputs.inputHWName],
-    ['range', inputs.range.display],
-    ['lowPassFilter', filterText(supported('LPFilter'))],
-    ['highPassFilter', filterText(supported('HPFilter') ?? supported('&High Pass'))],
-    ['mainsFilter', switchText(supported('MainsFilter'))],
-    ['mainsNotch', switchText(supported('MainsNotch'))],
-    ['invert', switchText(supported('Invert'))],
-    ['antiAlias', switchText(supported('AntiAlias') ?? supported('kSetAntiAlias'), 2)],
-    ['acCoupled', switchText(supported('ACCoupled'))],
-    ['differential', switchText(supported('Differential'), 2)],
-  ];
+function signalSettings(device: DeviceRecord, stream: StreamRecord, offset: number): SignalSettings {
+  const { streamName, inputSettings } = stream;
+  const { inputHWName, range } = inputSettings;
+  const percent = percentText(offset, Number(range.value));
   return {
     samplesPerSec: rateOf(stream),
-    ...Object.fromEntries(texts.filter(([, text]) => text !== undefined)),
+    device: device.deviceName,
+    deviceSerial: device.hardware.serial,
+    deviceInput: streamName,
+    ...(inputHWName !== undefined && { inputHardware: inputHWName }),
+    ...(range.display !== undefined && { range: range.display }),
+    ...notedSettings(inputSettings),
+    ...(percent !== '0' && { offset: `${percent} %` }),
   };
-}
-
-/** Hertz: "off", "100" or "1 k". */
-function filterText(setting: InputSettings[string]): string | undefined {
-  if (!isSetting(setting)) return undefined;
-  const hertz = Number(setting.value);
-  if (hertz === 0) return 'off';
-  return hertz >= 1000 ? `${hertz / 1000} k` : String(hertz);
-}
-
-function switchText(setting: SettingRecord | undefined, onValue = 1): string | undefined {
-  return setting && (setting.value === onValue ? 'on' : 'off');
 }

@@ -5,7 +5,7 @@
 import type { DeviceSettingControlType } from '../protocol/enums';
 
 export interface SettingsTree {
-  /** Of the highest rate among the enabled streams. */
+  /** Of the rate that was chosen for all signals. Inputs that do not offer it have the nearest one. */
   secsPerTick: number;
   deviceClasses: Record<string, DeviceClassRecord>;
 }
@@ -51,6 +51,17 @@ export interface StreamRecord {
   inputSettings: InputSettings;
   /** Values that the present hardware cannot take, by setting key; they return with hardware that can. */
   setAside?: Record<string, number>;
+  /** Values of other kinds of input that were plugged in here, by kind and setting key; they return with their kind. */
+  otherInputs?: Record<string, Record<string, number>>;
+  /** What was zeroed or offset, by front end: a zero means nothing to another one. */
+  zeros?: Record<string, ZeroRecord>;
+}
+/** What was added to the signal of an input besides its settings. */
+export interface ZeroRecord {
+  /** In volts at the input, before its gain. */
+  offset: number;
+  /** Front ends that must be zeroed refuse to record before the last step. */
+  zeroing: 'needed' | 'open circuit done' | 'done';
 }
 export interface SettingOption {
   value: number;
@@ -78,6 +89,11 @@ export interface InputSettings {
   [key: string]: SettingRecord | number | string | undefined;
 }
 
+/** Names the kind of an input: only inputs of one kind give the same meaning to the same number. */
+export function kindKey({ inputHWType, inputHWName = '' }: InputSettings): string {
+  return `${inputHWType} ${inputHWName}`;
+}
+
 export function isSetting(value: unknown): value is SettingRecord {
   return typeof value === 'object' && value !== null && 'settingName' in value;
 }
@@ -91,6 +107,14 @@ export function settingValue(settings: InputSettings, key: string): number | und
 /** Undoes itself: twice applied it gives the rate again. */
 export function secsPerTickOf(samplesPerSec: number): number {
   return Number((1 / samplesPerSec).toPrecision(12));
+}
+
+/** Samples a second of the quickest input that is switched on, whose samples are the ticks of a block. */
+export function ticksPerSecOf({ secsPerTick, deviceClasses }: SettingsTree): number {
+  const devices = Object.values(deviceClasses).flatMap(({ devices }) => Object.values(devices));
+  const streams = devices.flatMap(device => (device.enabled ? device.streams : []));
+  const rates = streams.flatMap(({ enabled, samplesPerSec }) => (enabled.value ? Number(samplesPerSec.value) : []));
+  return Math.max(0, ...rates) || secsPerTickOf(secsPerTick);
 }
 
 /** What stands at a dotted path, with or without leading point; `undefined` when nothing does. */
@@ -108,6 +132,21 @@ export function splitPath(path: string): [parent: string, member: string] {
   const keys = pathKeys(path);
   const member = keys.pop() ?? '';
   return [keys.join('.'), member];
+}
+
+const kInputSettings = '.inputSettings.';
+
+/** The kind of input that a setting at this path belongs to; absent for settings that every input has. */
+export function inputKindAt(tree: object, path: string): string | undefined {
+  const settings =
+    path.includes(kInputSettings) &&
+    atPath(tree, path.slice(0, path.indexOf(kInputSettings) + kInputSettings.length - 1));
+  return settings ? kindKey(settings as InputSettings) : undefined;
+}
+
+/** The path of a setting of one kind of input, whether or not that is plugged in now. */
+export function pathForKind(path: string, inputKind: string): string {
+  return path.replace(kInputSettings, `.otherInputs.${inputKind}.`);
 }
 
 function pathKeys(path: string): string[] {

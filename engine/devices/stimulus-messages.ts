@@ -36,11 +36,17 @@ const plannedOutput = z.object({
 /** All that the service needs for playing one output. It is sent with every action, so a new service knows it too. */
 export type PlannedOutput = z.infer<typeof plannedOutput>;
 
+export interface PlayingOutput {
+  isMuted: boolean;
+  /** Milliseconds since 1970. Another waveform that takes its place is no new start. */
+  startedAt: number;
+}
+
 /** By `outputKey`; an output that does not play is absent. */
 export interface OutputStates {
   /** Rises with every change in a run: a later state may overtake an earlier one. */
   change: number;
-  playing: Record<string, 'heard' | 'muted'>;
+  playing: Record<string, PlayingOutput>;
 }
 
 export function outputKey({ serial, outputIndex }: { serial: string; outputIndex: number }): string {
@@ -59,5 +65,5 @@ export const kStimulate = defineCall(
 );
 export type Stimulation = z.infer<typeof kStimulate.schema>;
 
-/** Outputs have shut down by themselves. */
+/** Outputs have come to their end, or shut down, by themselves. */
 export const kOutputsChanged = defineEvent('stimulator.changed', answers<{ store: number; states: OutputStates }>());

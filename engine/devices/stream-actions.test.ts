@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import type { InputKindName } from './input-kinds';
-import { inputStatus, kReadyInput, performAction, pluggedIn, refusal } from './stream-actions';
+import type { ZeroRecord } from './settings-tree';
+import { inputStatus, kReadyInput, refusal, zeroAfter } from './stream-actions';
 
 const at = { range: 1, level: 0.125 };
+const kUntouched: ZeroRecord = { offset: 0, zeroing: 'done' };
 
 test.each<[InputKindName, string, string, string, string | undefined]>([
   ['tessaly', 'SetOffset', '12 %', 'SetOffset', '12'],
@@ -12,20 +14,19 @@ test.each<[InputKindName, string, string, string, string | undefined]>([
   ['inputAmp', 'SetOffset', '12 %', 'SetOffset', undefined],
   ['pelmora', 'nonsense', '', 'BPShowStatus', '5'],
 ])('%s: %s %s', (kind, type, value, status, text) => {
-  const state = performAction(kind, { ...kReadyInput, offset: 0 }, { type, value, ...at });
-  expect(inputStatus(kind, state, status, at)).toBe(text);
+  const zero = zeroAfter(kind, kUntouched, { type, value, ...at });
+  expect(inputStatus(kind, zero, status, at)).toBe(text);
 });
 
 test('a Pelmora records after both steps of zeroing, or while its settings are edited', () => {
   const act = (type: string) => {
-    state = performAction('pelmora', state, { type, value: '', ...at });
-    return refusal('pelmora', state);
+    zero = zeroAfter('pelmora', zero, { type, value: '', ...at });
+    return refusal('pelmora', kReadyInput, zero);
   };
-  let state = pluggedIn('pelmora');
+  let zero: ZeroRecord = { offset: 0, zeroing: 'needed' };
   expect(act('GSRSubjectZero')).toBe("You must press 'Zero', before recording data.");
-  expect(act('EnterSamplingPreview')).toBeUndefined();
-  expect(act('ExitSamplingPreview')).toBeDefined();
+  expect(refusal('pelmora', { ...kReadyInput, isPreviewed: true }, zero)).toBeUndefined();
   expect(act('GSRHardwareZero')).toBe("You must press 'Subject zero', before recording data.");
   expect(act('GSRSubjectZero')).toBeUndefined();
-  expect(inputStatus('pelmora', state, 'TextZero', at)).toBe('The Pelmora has been zeroed and is ready to use.');
+  expect(inputStatus('pelmora', zero, 'TextZero', at)).toBe('The Pelmora has been zeroed and is ready to use.');
 });

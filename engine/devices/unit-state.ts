@@ -41,10 +41,15 @@ export function deviceInfo(unit: UnitState): PhysicalDeviceInfo {
 }
 
 /** Of hardware that is not there, as a recording remembers it. */
-export function rememberedInfo(deviceName: string, hardware: HardwareRecord, isMissed: boolean): PhysicalDeviceInfo {
+export function rememberedInfo(
+  deviceName: string,
+  hardware: HardwareRecord,
+  isMissed: boolean,
+  deviceError: string,
+): PhysicalDeviceInfo {
   return {
     displayName: deviceName,
-    deviceError: '',
+    deviceError,
     isPrimary: true,
     isSupported: true,
     needsRestart: false,

@@ -24,6 +24,9 @@ export interface Road {
   reopen?(): void;
 }
 
+/** How long a new service must have lived before the next one comes at once: one that dies as it begins would do so for ever. */
+const kTrialTime = 120_000;
+
 type Open = { callback: (failure: Failure | undefined, body: unknown) => void };
 
 /**
@@ -40,7 +43,7 @@ export class Connection {
   private readonly closedHandlers: ((reason: string, exitCode: number) => void)[] = [];
   private readonly reopenedHandlers: (() => void)[] = [];
   private closedBecause: string | undefined;
-  private wasReopened = false;
+  private reopenedAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly road: Road) {
     road.onFrame = frame => this.receive(decodeFrame<ToPage>(frame));
@@ -126,15 +129,16 @@ export class Connection {
       const left = [...this.open.values()];
       this.open.clear();
       for (const { callback } of left) this.turns.add(() => callback({ message: reason, code: 'SERVICE' }, undefined));
-      this.turns.add(() => this.reopen());
+      const wait = this.reopenedAt + kTrialTime - performance.now();
+      if (wait > 0) setTimeout(() => this.turns.add(() => this.reopen()), wait);
+      else this.turns.add(() => this.reopen());
       for (const handler of this.closedHandlers) this.turns.add(() => handler(reason, exitCode));
     });
   }
 
-  /** Once: a service that dies again would die for ever. */
   private reopen(): void {
-    if (this.wasReopened || !this.road.reopen) return;
-    this.wasReopened = true;
+    if (!this.road.reopen) return;
+    this.reopenedAt = performance.now();
     this.road.reopen();
     this.order = 0;
     this.closedBecause = undefined;

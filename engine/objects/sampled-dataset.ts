@@ -19,6 +19,8 @@ export interface SampledDataset {
   unitToCome(channelId: string): UnitSys | undefined;
   /** One entry for each recorded slot, undefined for a slot without a holder. Called after every change of devices or settings. */
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void;
+  /** Whether the input may record into the slot: what others recorded must not go on with its data. */
+  isFreeFor(slot: number, input: ChannelSetup): boolean;
   /** A run that outlived its page still samples: raises event 1 for its block. Called once the dataset is connected. */
   announceFilling(): void;
   /** The service died while it sampled: ends the filling block at what is known of it, with event 2. */
@@ -31,6 +33,8 @@ export interface SampledDataset {
 export interface DeviceInput extends ChannelSetup {
   /** The stream is switched on, and its device enabled. */
   willSample: boolean;
+  /** Nobody knows yet what its device calls it: `defaultName` only numbers it. */
+  isHardwareMissing: boolean;
 }
 
 /** A device manager as the dataset sees it. Recordings make theirs with `makeDeviceManager` of `devices/make-device-manager`. */

@@ -43,7 +43,10 @@ export const signal = z.object({
 });
 export type DescribedSignal = z.infer<typeof signal>;
 
-/** Computes a calculation over one block. It goes on while the block grows. */
+/**
+ * Describes a calculation over one block. It is computed while the block grows, and of a finished one as soon as somebody
+ * wants its samples. Results that nobody has used for long may be dropped, and are computed again when they are wanted.
+ */
 export const kStartSeries = definePost(
   'series.start',
   z.object({
@@ -53,8 +56,13 @@ export const kStartSeries = definePost(
     signals: z.record(z.string(), signal),
     /** Goes before all others: somebody watches the samples come in. */
     isLive: z.boolean(),
+    /** Without being asked for. */
+    isWanted: z.boolean(),
   }),
 );
+export type SeriesDescription = z.infer<typeof kStartSeries.schema>;
+/** Somebody waits for values of it. */
+export const kWantSeries = definePost('series.want', z.object({ series: z.number() }));
 /** Nobody wants it any more. */
 export const kDropSeries = definePost('series.drop', z.object({ series: z.array(z.number()) }));
 
@@ -65,6 +73,8 @@ export interface SeriesState {
   isFinished: boolean;
   /** The last one. */
   newest: number;
+  /** Why no more samples will come, although some are missing. */
+  failure?: string;
 }
 export const kSeriesGrown = defineEvent('series.grown', answers<SeriesState[]>());
 
@@ -75,20 +85,68 @@ export const kReadEvents = defineRequest(
   answers<Float64Array>(),
 );
 
-const rangePart = z.object({ signal, left: anyNumber, right: anyNumber });
-const rangeQuestion = z.object({
+/** One thing to be worked out of one range. */
+export interface RangeQuestion {
   /** Given by the page, to be cancelled by. */
-  id: z.number(),
-  className: z.string(),
+  id: number;
+  className: string;
   /** In seconds from the start of each block. */
-  parts: z.array(rangePart),
+  parts: { signal: DescribedSignal; left: number; right: number }[];
   /** The signal at the delta reference. */
-  delta: z.object({ signal, at: anyNumber }).optional(),
-  comments: z.array(z.string()),
-  preset: z.string(),
-  detectionValue: anyNumber.optional(),
+  delta?: { signal: DescribedSignal; at: number };
+  comments: string[];
+  preset: string;
+  detectionValue?: number;
+}
+
+/** Tables ask about the same few signals again and again: each stands in a message once, and questions have their places. */
+const rangeQuestions = z.object({
+  signals: z.array(signal),
+  questions: z.array(
+    z.object({
+      id: z.number(),
+      className: z.string(),
+      /** Signal, left and right of each part, one after the other. */
+      parts: z.array(anyNumber),
+      delta: z.object({ signal: z.number(), at: anyNumber }).optional(),
+      comments: z.array(z.string()),
+      preset: z.string(),
+      detectionValue: anyNumber.optional(),
+    }),
+  ),
 });
-export type RangeQuestion = z.infer<typeof rangeQuestion>;
+type RangeQuestions = z.infer<typeof rangeQuestions>;
+
+export function packRanges(questions: readonly RangeQuestion[]): RangeQuestions {
+  const places = new Map<DescribedSignal, number>();
+  const placeOf = (described: DescribedSignal) => {
+    const place = places.get(described) ?? places.size;
+    places.set(described, place);
+    return place;
+  };
+  const packed = questions.map(({ parts, delta, ...question }) => ({
+    ...question,
+    parts: parts.flatMap(({ signal: described, left, right }) => [placeOf(described), left, right]),
+    delta: delta && { signal: placeOf(delta.signal), at: delta.at },
+  }));
+  return { signals: [...places.keys()], questions: packed };
+}
+
+export function unpackRanges({ signals, questions }: RangeQuestions): RangeQuestion[] {
+  const signalAt = (place: number | undefined) => {
+    const found = signals[place ?? -1];
+    if (!found) throw new Error('A question names a signal that it does not have.');
+    return found;
+  };
+  return questions.map(({ parts, delta, ...question }) => ({
+    ...question,
+    parts: Array.from({ length: parts.length / 3 }, (_, i) => {
+      const [place, left = 0, right = 0] = parts.slice(3 * i, 3 * i + 3);
+      return { signal: signalAt(place), left, right };
+    }),
+    delta: delta && { signal: signalAt(delta.signal), at: delta.at },
+  }));
+}
 
 /** As it comes out of the catalogue, or why it does not. */
 export interface RangeAnswer {
@@ -98,6 +156,6 @@ export interface RangeAnswer {
   isDelta: boolean;
   error?: string;
 }
-export const kCalculateRanges = defineRequest('ranges', z.array(rangeQuestion), answers<RangeAnswer[]>());
+export const kCalculateRanges = defineRequest('ranges', rangeQuestions, answers<RangeAnswer[]>());
 /** Their answers no longer matter. */
 export const kCancelRanges = definePost('ranges.cancel', z.object({ ids: z.array(z.number()) }));

@@ -166,7 +166,14 @@ export interface DeviceManagerSys extends EngineObject {
     cb: (errorMessage: string | undefined, success: boolean) => void,
   ): void;
   /** P */
-  getStimulatorState(output: StimOutputRef, state: TStimState): { inhibited: InhibitFlags };
+  getStimulatorState(output: StimOutputRef, state: TStimState): StimOutputState;
+}
+export interface StimOutputState {
+  inhibited: InhibitFlags;
+  /** Of what plays: when it was started, in milliseconds since 1970. */
+  startedAt?: number;
+  /** Of what plays: what is written into the annotations of its stimuli. */
+  properties?: Record<string, unknown>;
 }
 export interface StimOutputRef {
   deviceProxySys?: DeviceProxySys;

@@ -38,7 +38,7 @@ SpecialSegmentLengths kSegmentLengthUnlimited=-1 kSegmentLengthFromSource=-2 kSe
 SpecialTrainParams kUnlimitedRepeats=-1 kNoMinimumPeriod=0
 StimulatorAttributes kSSSTCanAnalogue=256 kSSSTAnalogue=256 kSSSTCanDiffPos=512 kSSSTCanDiffNeg=1024 kSSSTCanIsolate=2048 kSSSTIsolated=2048 kSSSTIsBipolar=4096 kSSSTCanSingleEnded=8192 kSSSTCanExternIso=16384 kSSSTExternIso=16384 kSSSTCanInternIso=32768 kSSSTInternIso=32768 kSSSTCanIsoBeep=65536 kSSSTNoMarkerChSupp=131072 kSSSTCanVoltsAndAmps=262144 kSSSTSecondaryRange=524288 kSSSTOutputModesMask=51456 kSSSGetRangeFlagsMask=573440
 StimulatorStartMode WhenSamplingStarts=1 Manually=2
-SysEventType kAllQueuedEvents=-1 kSysNullEvent=0 kOnRecordStart=1 kOnRecordEnd=2 kOnPostHWSet=3 kOnUpdateChannels=4 kOnInputHardwareChanged=5 kOnSamplingUpdate=6 kOnSetupChannels=7 kOnDeviceManagerError=8 kOnDeviceEvent=9 kOnAnnotationEvent=10 kOnBlockDataError=11 kOnSamplingStopped=12 kOnPrepareForSampling=13 kOnCleanupAfterSampling=14 kOnPhysicalDevicesReconnected=15
+SysEventType kAllQueuedEvents=-1 kSysNullEvent=0 kOnRecordStart=1 kOnRecordEnd=2 kOnPostHWSet=3 kOnUpdateChannels=4 kOnInputHardwareChanged=5 kOnSamplingUpdate=6 kOnSetupChannels=7 kOnDeviceManagerError=8 kOnDeviceEvent=9 kOnAnnotationEvent=10 kOnBlockDataError=11 kOnSamplingStopped=12 kOnPrepareForSampling=13 kOnCleanupAfterSampling=14 kOnPhysicalDevicesReconnected=15 kOnOutputsChanged=16
 SysOnAllQueuedEventsFlags kDefault=0 kSysQueueDeviceCallback=1
 SysRecordType kPrototypeRecord=2147483646
 SysTimeMode kTimeOfDay=1 kFromStartOfBlock=2 kFromStartOfFile=3 kAsUTC=16

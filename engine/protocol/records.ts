@@ -34,6 +34,9 @@ export interface SignalSettings {
   antiAlias?: string;
   acCoupled?: string;
   differential?: string;
+  gain?: string;
+  /** Of the range, by zeroing or by hand; absent while there is none. */
+  offset?: string;
 }
 
 export interface RecordedChannel extends ChannelSetup {
@@ -61,4 +64,9 @@ export interface RecordedBlock extends BlockSetup {
 }
 
 /** An annotation in a file: against a recorded block, whatever index that has by now. */
-export type StoredAnnotation = AnnotationRecord & { block?: number; tick: number };
+export type StoredAnnotation = AnnotationRecord & {
+  block?: number;
+  tick: number;
+  /** It stands at the end of what lies before its tick, which was cut off. */
+  isAtEnd?: boolean;
+};

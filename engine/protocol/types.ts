@@ -12,7 +12,7 @@ import type {
   RangeCalcSys,
 } from './calculation-types';
 import type { DeviceManagerSys, PhysicalDeviceInfo } from './device-types';
-import type { DriveType, SysEventType, UnitPrefix } from './enums';
+import type { DriveType, RecordMode, SysEventType, UnitPrefix } from './enums';
 import type { ZorbelError } from './error';
 
 export type * from './calculation-types';
@@ -35,6 +35,12 @@ export interface ChannelIdRecord {
   id: string;
   _userName: string;
   _calcName: string;
+}
+export interface ChannelIdentity {
+  /** Another one when the number has begun afresh for another input */
+  origin: number;
+  /** By the user, before it was made unique; '' = none */
+  requestedName: string;
 }
 /** Filled by the engine, without leading point */
 export interface ReportedPath {
@@ -131,8 +137,8 @@ export interface RecordingSys extends EngineObject {
   getDatasetSys(): DatasetSys | undefined;
   /** P; a new reference, returned with releaseRef() */
   getDeviceManagerSys(): DeviceManagerSys | undefined;
-  /** A; ONE argument, never an error */
-  setSampling(start: boolean, cb: (answer?: SamplingAnswer) => void): void;
+  /** A; ONE argument, never an error. Recorded unless the start asks for monitoring, whatever the run before was */
+  setSampling(start: boolean, cb: (answer?: SamplingAnswer) => void, recordMode?: RecordMode): void;
   /** P+M; for data to come */
   setUnit(channelId: string, unit: UnitSys): void;
   /** P */
@@ -205,6 +211,10 @@ export interface DatasetSys extends EngineObject {
   getSubjectOnChannel(id: string): string;
   /** Answers the channel's name under the new subject */
   setSubjectOnChannelSys(id: string, subject: string): string;
+  getChannelIdentity(id: string): ChannelIdentity | undefined;
+  /** Of channels that ask for the same name, the one with the lowest number has it. For undo, which puts the order back */
+  getNameOrder(): Record<string, number>;
+  setNameOrder(order: Readonly<Record<string, number>>): void;
   /** Throws for an unknown channel */
   getUnit(id: string, block: number): UnitSys;
   /** Both ends included; kPrototypeRecord twice = data to come, as last block alone = from firstBlock on and data to come */
@@ -222,14 +232,14 @@ export interface DatasetSys extends EngineObject {
   // one value, and the clipboard
   /** P, B on a miss; NaN missing; THROWS while the channel's calculation commits */
   getSignalValue(flags: number, id: string, block: number, offset: number): number;
-  /** M; fills the system clipboard; throws when it is too much */
+  /** A; fills the system clipboard; throws when it is too much */
   copySelectionIntoClipboardAsText(
     leftBlock: number,
     leftOffset: number,
     rightBlock: number,
     rightOffset: number,
     ids: string[],
-  ): void;
+  ): Promise<void>;
 
   // requests: A
   getPixelsDataSys(
@@ -308,6 +318,8 @@ export interface DatasetSys extends EngineObject {
     inputValues: unknown[],
     outputsToSignals: Map<string, ChannelIdRecord>,
     cb: Cb<{ outputSignalIdOutputNames: (ChannelIdRecord & { outputName: string })[]; calculationSys: CalculationSys }>,
+    /** Values are computed only when something asks for them, as for recordings that are opened */
+    isOnDemand?: boolean,
   ): void;
   /** P; never throws: an id that is absent or not there yet is all gaps until it comes */
   getCalculationsSys(): { createCalcSource(id?: string): CalcSourceSys };

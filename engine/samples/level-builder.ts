@@ -23,9 +23,11 @@ export class LevelBuilder {
 
   constructor(private readonly onChunk: (level: Level, position: number, items: Float32Array) => void) {}
 
-  append(samples: Float32Array): void {
+  /** `bins` are the items that these samples add to the next level, where they were made elsewhere. */
+  append(samples: Float32Array, bins?: Float32Array): void {
     this.samples += samples.length;
-    this.add(1, samples);
+    this.add(1, samples, bins !== undefined);
+    if (bins) this.add(10, bins);
   }
 
   /** Nothing more will come: the last bins count as they are. */
@@ -68,7 +70,7 @@ export class LevelBuilder {
     return this.tails.get(level) as Tail;
   }
 
-  private add(level: Level, items: Float32Array): void {
+  private add(level: Level, items: Float32Array, hasBins = false): void {
     const tail = this.tail(level);
     const size = kItemsPerChunk[level];
     let taken = 0;
@@ -78,7 +80,8 @@ export class LevelBuilder {
       tail.items.set(items.subarray(taken, taken + count), tail.length);
       tail.length += count;
       taken += count;
-      this.addBins(level, tail);
+      if (hasBins) tail.binned = tail.length - (tail.length % kItemsPerBin[10]);
+      else this.addBins(level, tail);
       if (tail.length === size) this.handOut(level, tail);
     }
   }

@@ -54,6 +54,16 @@ export function writeExtremes(values: Float32Array, from: number, to: number, in
   into[at + 1] = minAt <= maxAt ? max : min;
 }
 
+/** The items of level 10 that follow from these samples, as far as they fill bins. */
+export function binsOf(samples: Float32Array): Float32Array {
+  const size = kItemsPerBin[10];
+  const items = new Float32Array(2 * Math.floor(samples.length / size));
+  for (let item = 0, at = 0; item < items.length; item += 2, at += size) {
+    writeExtremes(samples, at, at + size, items, item);
+  }
+  return items;
+}
+
 /**
  * The number of samples of a channel that stand before a tick. Products like 0.1 × 30 come out a little above their true
  * value, which must not give one sample too many.

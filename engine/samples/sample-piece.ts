@@ -13,6 +13,9 @@ import { readItems, type SampleSource } from './sample-source';
 /** So few samples lie close together in a file: reading them costs no more than reading a few items of a coarse level. */
 const kFewSamples = 8000;
 
+/** For samples that are only looked at: making an array takes longer than looking at a thousand of them. */
+const spare = new Float32Array(kItemsPerChunk[1]);
+
 /** Levels counted from a sample inside the source's own bins, made once because they need every sample. */
 export interface ShiftedLevels {
   /** All items from `firstSample` to the end of the source; undefined when they are not made yet. */
@@ -111,9 +114,8 @@ export class SamplePiece {
 
   private addSamples(found: Moments, from: number, to: number): void {
     if (to <= from) return;
-    const samples = new Float32Array(to - from);
-    const { items } = readItems(this.source, 1, from, samples.length, samples);
-    addMoments(found, momentsOf(samples, 0, items));
+    const { items } = readItems(this.source, 1, from, to - from, spare);
+    addMoments(found, momentsOf(spare, 0, items));
   }
 
   private readBins(
@@ -198,11 +200,10 @@ export class SamplePiece {
   }
 
   private widenBy(found: { min: number; max: number }, level: Level, firstItem: number, endItem: number): void {
-    const part = new Float32Array(Math.min(endItem - firstItem, 64_000));
-    for (let item = firstItem; item < endItem; item += part.length) {
-      const { items } = readItems(this.source, level, item, Math.min(part.length, endItem - item), part);
+    for (let item = firstItem; item < endItem; item += spare.length) {
+      const { items } = readItems(this.source, level, item, Math.min(spare.length, endItem - item), spare);
       for (let i = 0; i < items; i++) {
-        const value = part[i] as number;
+        const value = spare[i] as number;
         if (value < found.min) found.min = value;
         if (value > found.max) found.max = value;
       }

@@ -42,6 +42,8 @@ export function readItems(
     const target = at + item - first;
     if (part) {
       into.set(part, target);
+      // A piece that lacks its end has gaps there, not the zeros of a fresh array.
+      if (part.length < wanted) into.fill(Number.NaN, target + part.length, target + wanted);
     } else {
       into.fill(Number.NaN, target, target + wanted);
       discarded += wanted;

@@ -48,6 +48,7 @@ function start(facts: Facts): void {
   service = new Service(new Clock(), log.write);
   service.offeredFiles = new Map();
   service.workerScript = new URL('./engine-worker.js', import.meta.url);
+  service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
   service.die = () => process.kill(process.pid, 'SIGKILL');
   parts = registerParts(service);
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));

@@ -32,13 +32,13 @@ export function registerParts(service: Service): Parts {
     return undefined;
   });
   const memory = new MemoryBudget(kMemory);
-  const scratch = new ScratchFile();
+  const scratch = new ScratchFile(memory, () => false);
   const stores = new Stores(service, scratch);
   const files = new Files(service, stores, memory);
   registerFiles(service, files);
   const pieces = new Pieces(stores);
   registerSamples(service, stores, pieces);
-  const calculations = registerCalculations(service, stores, pieces);
+  const calculations = registerCalculations(service, stores, pieces, memory);
   registerExports(service, files, pieces, calculations.makeCalculator);
   const devices = registerDevices(service, stores);
 

@@ -39,6 +39,8 @@ export class Service {
   disabledClasses: ReadonlySet<string> = new Set();
   /** The program of the threads that calculate; absent in tests, which need no other threads. */
   workerScript: URL | undefined;
+  /** The program of the threads in which device plug-ins run; absent in tests without such plug-ins. */
+  pluginScript: URL | undefined;
   /** Ends the service without any care, as a crash would. */
   die: () => void = () => {};
 

@@ -26,13 +26,16 @@ export interface TestEngine {
 }
 
 /** Starts both halves of the engine in this process, on a temporary folder and a clock that tests advance. */
-export function startEngine(options: { speed?: number; folder?: string; workerScript?: URL } = {}): TestEngine {
+export function startEngine(
+  options: { speed?: number; folder?: string; workerScript?: URL; pluginScript?: URL } = {},
+): TestEngine {
   const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   const clock = new Clock(options.speed ?? 0);
   let parts: Parts;
   const startService = (): Service => {
     const service = new Service(clock, line => console.error(line));
     service.workerScript = options.workerScript;
+    service.pluginScript = options.pluginScript;
     parts = registerParts(service);
     service.die = () => {
       clock.stop();

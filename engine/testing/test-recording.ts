@@ -1,7 +1,7 @@
 /** A recording with devices, for tests of whole runs. */
 import { getAvailableDevices, searchForDevices } from 'engine/objects/devices/device-functions';
 import { ProjectSysImpl } from 'engine/objects/project/project';
-import { SysEventType } from 'engine/protocol/enums';
+import { type RecordMode, SysEventType } from 'engine/protocol/enums';
 import type { DatasetSys, DeviceManagerSys, RecordingSys, SamplingAnswer, SessionResult } from 'engine/protocol/types';
 import type { TestEngine } from './start-engine';
 
@@ -15,7 +15,7 @@ export interface TestRecording {
   readonly data: { type: SysEventType; data: Record<string, unknown> | undefined }[];
   /** Called inside the handler of every event. */
   onEvent: (type: SysEventType) => void;
-  sample(on: boolean): Promise<SamplingAnswer | undefined>;
+  sample(on: boolean, recordMode?: RecordMode): Promise<SamplingAnswer | undefined>;
   close(): void;
 }
 
@@ -50,7 +50,7 @@ export async function listenTo(engine: TestEngine, session: SessionResult, seria
     events: [],
     data: [],
     onEvent: () => {},
-    sample: on => new Promise(resolve => recording.setSampling(on, resolve)),
+    sample: (on, recordMode) => new Promise(resolve => recording.setSampling(on, resolve, recordMode)),
     close: () => {
       for (const handle of [devices, dataset, recording, rootStorage]) handle?.release();
     },

@@ -51,6 +51,27 @@ test('after the service has died, another one takes its place: nothing is lost b
   expect(dataset.getSignalValue(0, '0', 0, 0x7fffffff)).toBe(99);
 });
 
+test('a service that dies soon after it began has a successor too, which gets what could not be written', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+  const { storage } = await createRecording();
+  const stream = storage.openStream('incremental');
+  const write = (text: string) => new Promise<unknown>(done => stream.write(text, null, done));
+  for (const line of ['1', '2']) {
+    for (const _ of ['the first', 'its successor']) {
+      engine.service.die();
+      await engine.settle();
+    }
+    await write(line);
+    expect(() => storage.commit()).toThrow('ended unexpectedly');
+    vi.advanceTimersByTime(120_000);
+    await engine.settle();
+    storage.commit();
+    vi.advanceTimersByTime(120_000);
+  }
+  vi.useRealTimers();
+  expect(stream.readFileSync('utf8')).toBe('12');
+});
+
 test('a page that comes back finds the block that still fills, and what the dead one had not committed is gone', async () => {
   const { id, storage, dataset } = await createRecording();
   await new Promise(done => storage.openStream('snapshot').writeFile('half a save', null, done));

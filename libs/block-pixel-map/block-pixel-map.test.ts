@@ -1,4 +1,3 @@
-import { SamplingRecordFlags } from 'engine/protocol/enums/sampling';
 import { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
 import { expect, test, vi } from 'vitest';
 import {
@@ -8,22 +7,27 @@ import {
   kMinTicksPerPixel,
 } from './block-pixel-map';
 import { BlockPixelMapMode } from './block-pixel-map-mode';
-import type { RecordingTicksUpdater } from './recording-ticks-updater';
+import type { SamplingTickSource } from './recording-ticks-updater';
 
 const { FirstBlockInDataset, Default } = BlockHeaderType;
 const at = (blockIndex: number, offsetInBlock: number) => ({ blockIndex, offsetInBlock });
 
 class Blocks {
   blockHeaderTypes: BlockHeaderType[];
+  fillingBlock: SamplingTickSource | undefined;
   listener: (event: { type: string }) => void = () => {};
   constructor(public blockLengths: number[]) {
     this.blockHeaderTypes = blockLengths.map((_, i) => (i === 0 ? FirstBlockInDataset : Default));
   }
-  add(length: number): void {
+  begin(length: number): SamplingTickSource {
     this.blockHeaderTypes.push(this.blockLengths.length === 0 ? FirstBlockInDataset : Default);
     this.blockLengths.push(length);
+    this.fillingBlock = { block: this.blockLengths.length - 1, secsPerTick: 0.001, blockLength: length };
+    return this.fillingBlock;
   }
-  drop(): void {
+  end(isKept = true): void {
+    this.fillingBlock = undefined;
+    if (isKept) return;
     this.blockHeaderTypes.pop();
     this.blockLengths.pop();
   }
@@ -37,13 +41,6 @@ class Blocks {
 
 const mapOf = (lengths: number[], options: BlockPixelMapOptions = {}) =>
   new BlockPixelMap(new Blocks(lengths), { blockHeaderWidthFunc: () => 5, ...options });
-const shown = (ticks: number): RecordingTicksUpdater => ({
-  onRecordStart() {},
-  onRecordUpdate() {},
-  onRecordStop() {},
-  getTicks: () => ticks,
-});
-const kRecorded = SamplingRecordFlags.kOnlineRecordFlagsNil;
 
 test('blocks lie side by side, each after its header', () => {
   const map = mapOf([1000, 500], { ticksPerPixel: 3 });
@@ -189,37 +186,31 @@ test('a block grows as it is displayed, and has its real length when it has ende
   const map = new BlockPixelMap(blocks, { blockHeaderWidthFunc: () => 5 });
   const events = vi.fn();
   map.register(events);
-  blocks.add(0);
-  map.onRecordStart(shown(12.5), kRecorded);
-  expect(map.worldEndTickPosition).toEqual(at(1, 0));
-  expect(events).not.toHaveBeenCalled();
+  const block = blocks.begin(20);
+  // To a map that nobody moves on, all that has arrived counts.
+  expect(map.worldEndTickPosition).toEqual(at(1, 20));
 
-  map.onRecordUpdate();
+  map.display(block, 12.5);
   expect(events).toHaveBeenCalledExactlyOnceWith({ type: 'sampling block changed' });
   expect(map.blockStartPixels).toEqual([0, 1000]);
   expect(map.worldEndTickPosition).toEqual(at(1, 12.5));
   expect([map.worldLengthInTicks, map.getWorldLengthInVirtualPixels()]).toEqual([1012.5, 1018]);
   expect(map.clone().worldEndTickPosition).toEqual(at(1, 12.5));
 
-  blocks.blockLengths[1] = 20;
-  map.onRecordEnd();
+  blocks.end();
   expect([map.isRecording, map.worldLengthInTicks, map.getWorldLengthInVirtualPixels()]).toEqual([false, 1020, 1025]);
 });
 
-test('monitoring leaves no trace, also in an empty recording', () => {
+test('blocks that come and go while nobody looks lie in their places', () => {
   const blocks = new Blocks([]);
-  const map = new BlockPixelMap(blocks);
-  for (const isKept of [false, false, true, true]) {
-    blocks.add(40);
-    map.onRecordStart(shown(30), isKept ? kRecorded : SamplingRecordFlags.kOnlineMonitorMode);
-    map.onRecordUpdate();
-    expect(map.samplingBlockIsRecorded).toBe(isKept);
-    expect(map.blockStartPixels).toHaveLength(blocks.blockLengths.length);
-    if (!isKept) blocks.drop();
-    map.onRecordEnd();
+  const map = new BlockPixelMap(blocks, { blockHeaderWidthFunc: () => 5 });
+  for (const isKept of [false, true, true, false, true]) {
+    map.display(blocks.begin(40), 30);
+    blocks.end(isKept);
   }
-  expect(map.blockStartPixels).toEqual([0, 40]);
-  expect(map.worldLengthInTicks).toBe(80);
+  blocks.begin(7);
+  expect(map.blockStartPixels).toEqual([0, 40, 85, 130]);
+  expect([map.worldLengthInTicks, map.recordingBlockIndex, map.recordingBlockTicks]).toEqual([127, 3, 7]);
 });
 
 test('deleted data move the blocks after them', () => {

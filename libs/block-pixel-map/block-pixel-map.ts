@@ -1,16 +1,15 @@
-import { SamplingRecordFlags } from 'engine/protocol/enums/sampling';
 import { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
 import { makeTickPosition, PixelPosition, type TickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import { calcZoomOutLimitation, ZoomConstants } from 'libs/chart-pane/zoom-scroll';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import { assert } from 'libs/utility/assert';
-import { computed, observable, observableRef, runInAction } from 'mobx';
+import { computed, observableRef, runInAction } from 'mobx';
 import { blockHeaderInPixels } from './block-header-width';
 import { BlockPixelMapMode } from './block-pixel-map-mode';
 import { BlockPixelMapState, isUsableTicksPerPixel } from './block-pixel-map-state';
 import { type BlockHeaderWidthFunc, BlockStartPixels } from './block-start-pixels';
-import type { RecordingTicksUpdater } from './recording-ticks-updater';
+import type { SamplingTickSource } from './recording-ticks-updater';
 import * as TickRanges from './tick-ranges';
 
 export const kMinTicksPerPixel = ZoomConstants.MIN_ZOOM;
@@ -23,6 +22,8 @@ export interface BlockPixelMapDataset {
   /** In ticks. The block being sampled is the last one, as far as its data have arrived. */
   readonly blockLengths: readonly number[];
   readonly blockHeaderTypes: readonly BlockHeaderType[];
+  /** While a block is being sampled. */
+  readonly fillingBlock?: SamplingTickSource | undefined;
 }
 
 export interface BlockPixelMapOptions {
@@ -32,9 +33,12 @@ export interface BlockPixelMapOptions {
   /** Without it the headers are those of the dataset. */
   blockHeaderTypesFunc?: (() => readonly BlockHeaderType[] | undefined) | undefined;
   blockHeaderWidthFunc?: BlockHeaderWidthFunc | undefined;
-  recordingTicksUpdater?: RecordingTicksUpdater | undefined;
-  recordingBlockIndex?: number | undefined;
-  recordingBlockTicks?: number | undefined;
+}
+
+/** So much of a block that is being sampled. */
+interface DisplayedTicks {
+  readonly block: SamplingTickSource;
+  readonly ticks: number;
 }
 
 export type BlockPixelMapEvent = { type: 'compression changed' } | { type: 'sampling block changed' };
@@ -45,8 +49,9 @@ const kSamplingBlockChanged: BlockPixelMapEvent = { type: 'sampling block change
 
 /**
  * Lays the blocks of a dataset side by side on one axis of virtual pixels, each after its header, and converts between that
- * axis and positions in the recording. Pixel 0 is the left edge of the first block. The block being sampled is as long as its
- * updater says, so that the axis grows evenly.
+ * axis and positions in the recording. Pixel 0 is the left edge of the first block. Which blocks there are, and which of them is
+ * being sampled, the dataset is asked each time. Of that one the map may display less than has arrived, so that the axis can grow
+ * evenly.
  *
  * A position with a negative offset lies in the header of its block, that many pixels (not ticks) before the data. Where there
  * is nothing to answer, positions are invalid and pixels are −1.
@@ -57,16 +62,10 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
   private readonly getDatasetHeaderTypes = () => this.dataset?.blockHeaderTypes;
   blockHeaderTypesFunc: NonNullable<BlockPixelMapOptions['blockHeaderTypesFunc']> = this.getDatasetHeaderTypes;
   blockHeaderWidthFunc: BlockHeaderWidthFunc = blockHeaderInPixels;
-  recordingTicksUpdater: RecordingTicksUpdater | undefined;
-  @observable accessor recordingBlockIndex: number | undefined;
-  /** As displayed: may hold a fraction of a tick. */
-  @observable accessor recordingBlockTicks: number | undefined;
-  /** False while what is sampled is only monitored. */
-  samplingBlockIsRecorded = true;
-  @observable accessor numberOfNonSamplingTicks = 0;
+  @observableRef private accessor displayed: DisplayedTicks | undefined;
   /** Keeps views from scrolling past the end of the data. */
   constrainRightEdge = true;
-  @observableRef private accessor starts: BlockStartPixels;
+  @observableRef private accessor cachedStarts: BlockStartPixels;
   private maxTicksPerPixel = kMaxTicksPerPixel;
   private unregisterDataset: (() => void) | undefined;
 
@@ -75,13 +74,12 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
     super();
     if (isUsableTicksPerPixel(options.ticksPerPixel)) this.state.ticksPerPixel = options.ticksPerPixel;
     if (options.mode) this.state.mode = options.mode;
-    this.starts = new BlockStartPixels(this.mode, this.blockHeaderWidthFunc, this.ticksPerPixel, [], undefined);
+    this.cachedStarts = new BlockStartPixels(this.mode, this.blockHeaderWidthFunc, this.ticksPerPixel, [], undefined);
     if (dataset) this.init(dataset, options);
   }
 
   // Setting up
 
-  /** Ends a recording state, unless the options carry it on. */
   init(dataset: BlockPixelMapDataset, options?: BlockPixelMapOptions): void {
     assert(dataset, 'A block pixel map is set up without a dataset');
     runInAction(() => {
@@ -95,9 +93,6 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
   setOptions(options: BlockPixelMapOptions = {}): void {
     this.blockHeaderTypesFunc = options.blockHeaderTypesFunc ?? this.getDatasetHeaderTypes;
     this.blockHeaderWidthFunc = options.blockHeaderWidthFunc ?? blockHeaderInPixels;
-    this.recordingTicksUpdater = options.recordingTicksUpdater;
-    this.recordingBlockIndex = options.recordingBlockIndex;
-    this.recordingBlockTicks = options.recordingBlockTicks;
   }
 
   registerDataset(dataset: object): void {
@@ -116,25 +111,22 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
   initCache(): void {
     runInAction(() => {
       const { mode, blockHeaderWidthFunc, ticksPerPixel, blockTicks, blockHeaderTypes } = this;
-      this.starts = new BlockStartPixels(mode, blockHeaderWidthFunc, ticksPerPixel, blockTicks, blockHeaderTypes);
-      this.updateWorldTicks();
+      this.cachedStarts = new BlockStartPixels(mode, blockHeaderWidthFunc, ticksPerPixel, blockTicks, blockHeaderTypes);
     });
   }
 
   clone(options?: BlockPixelMapOptions): BlockPixelMap {
     const { ticksPerPixel, mode, blockHeaderTypesFunc, blockHeaderWidthFunc } = this;
-    const { recordingTicksUpdater, recordingBlockIndex, recordingBlockTicks } = this;
-    return new BlockPixelMap(this.dataset, {
+    const clone = new BlockPixelMap(this.dataset, {
       ticksPerPixel,
       mode,
       // The default one asks this map's dataset, which may become another one.
       blockHeaderTypesFunc: blockHeaderTypesFunc === this.getDatasetHeaderTypes ? undefined : blockHeaderTypesFunc,
       blockHeaderWidthFunc,
-      recordingTicksUpdater,
-      recordingBlockIndex,
-      recordingBlockTicks,
       ...options,
     });
+    clone.displayed = this.displayed;
+    return clone;
   }
 
   setMode(mode: BlockPixelMapMode): void {
@@ -151,13 +143,6 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
     if (type === 'init sys complete' || type === 'data changed' || type === 'data deleted') this.initCache();
   };
 
-  private updateWorldTicks(): void {
-    const { blockTicks, recordingBlockIndex } = this;
-    let total = 0;
-    for (let i = 0; i < blockTicks.length; i++) if (i !== recordingBlockIndex) total += blockTicks[i] ?? 0;
-    this.numberOfNonSamplingTicks = total;
-  }
-
   // Compression
 
   get ticksPerPixel(): number {
@@ -168,7 +153,7 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
     if (isUsableTicksPerPixel(ticksPerPixel)) {
       runInAction(() => {
         this.state.ticksPerPixel = ticksPerPixel;
-        this.starts.ticksPerPixelChanged(ticksPerPixel, this.blockTicks, this.blockHeaderTypes);
+        this.cachedStarts.ticksPerPixelChanged(ticksPerPixel, this.blockTicks, this.blockHeaderTypes);
       });
     }
     void this.emit(kCompressionChanged);
@@ -258,6 +243,11 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
   get blockStartPixels(): readonly number[] {
     return this.starts.values;
   }
+  /** With those of all blocks that have begun since somebody last asked. */
+  private get starts(): BlockStartPixels {
+    this.cachedStarts.setCount(this.numberOfBlocks, this);
+    return this.cachedStarts;
+  }
 
   /** With its header. An index past the blocks gives the end of the last one. */
   getBlockLeftVirtualPixel(blockIndex: number): number {
@@ -304,34 +294,28 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
 
   private getDisplayedTicks(blockIndex: number): number | undefined {
     if (!(blockIndex >= 0 && blockIndex < this.numberOfBlocks)) return undefined;
-    return (blockIndex === this.recordingBlockIndex && this.recordingBlockTicks) || this.blockTicks[blockIndex];
+    return blockIndex === this.recordingBlockIndex ? this.recordingBlockTicks : this.blockTicks[blockIndex];
   }
 
   // All blocks together
 
-  get ticksInLastBlock(): number {
-    return this.blockTicks[this.starts.values.length - 1] ?? 0;
-  }
-
   get worldLengthInTicks(): number {
-    return this.numberOfNonSamplingTicks + (this.isRecording ? (this.recordingBlockTicks ?? 0) : 0);
+    const { recordingBlockIndex, recordingBlockTicks = 0 } = this;
+    // Copied at once: item by item, an observable list is read a hundred times slower.
+    const finished = this.blockTicks.slice(0, recordingBlockIndex);
+    return finished.reduce((sum, ticks) => sum + ticks, recordingBlockTicks);
   }
 
   getWorldLengthInVirtualPixels(): number {
-    if (this.numberOfBlocks === 0) return 0;
-    const { recordingBlockIndex, recordingBlockTicks } = this;
-    const isGrowing = recordingBlockIndex !== undefined && recordingBlockTicks !== undefined;
-    const block = isGrowing ? recordingBlockIndex : this.starts.values.length - 1;
-    const ticks = isGrowing ? recordingBlockTicks : this.ticksInLastBlock;
-    return this.getBlockDataStartPix(block) + this.starts.dataWidth(ticks, this.ticksPerPixel);
+    const last = this.numberOfBlocks - 1;
+    if (last < 0) return 0;
+    const ticks = this.getDisplayedTicks(last) ?? 0;
+    return this.getBlockDataStartPix(last) + this.starts.dataWidth(ticks, this.ticksPerPixel);
   }
 
   get worldEndTickPosition(): TickPosition {
-    const { recordingBlockIndex } = this;
-    if (this.numberOfBlocks === 0) return makeTickPosition();
-    if (recordingBlockIndex !== undefined) return makeTickPosition(recordingBlockIndex, this.recordingBlockTicks ?? 0);
-    const { blockTicks } = this;
-    return makeTickPosition(blockTicks.length - 1, blockTicks.at(-1));
+    const last = this.numberOfBlocks - 1;
+    return last < 0 ? makeTickPosition() : makeTickPosition(last, this.getDisplayedTicks(last));
   }
 
   getRangeWidthInTicks(a: TickPositionRecord, b: TickPositionRecord): number {
@@ -404,67 +388,26 @@ export class BlockPixelMap extends NotifyEvents<BlockPixelMapEvent>() {
     return Math.min(wholePixel, Math.max(this.getWorldLengthInVirtualPixels() - paneWidthPixels, 0));
   }
 
-  // Recording. The dataset has the block already when it starts, and has dropped an unwanted one when it ends.
+  // The block that is being sampled
 
   get isRecording(): boolean {
-    return this.recordingBlockIndex !== undefined;
+    return this.dataset?.fillingBlock !== undefined;
   }
-  get lastFilledBlockIndex(): number {
-    return Math.max((this.recordingBlockIndex ?? 0) - 1, 0);
+  get recordingBlockIndex(): number | undefined {
+    return this.dataset?.fillingBlock?.block;
   }
-  get lastFilledBlockTicks(): number {
-    return this.recordingBlockIndex ? this.getBlockLengthTicks(this.recordingBlockIndex - 1) : 0;
-  }
-
-  onRecordStart(recordingTicksUpdater: RecordingTicksUpdater, recordFlags: number): void {
-    runInAction(() => {
-      this.samplingBlockIsRecorded = (recordFlags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
-      this.recordingBlockIndex = Math.max(this.numberOfBlocks - 1, 0);
-      this.recordingBlockTicks = 0;
-      // A view that comes late has counted the block among the others.
-      this.updateWorldTicks();
-    });
-    this.recordingTicksUpdater = recordingTicksUpdater;
-    recordingTicksUpdater.onRecordStart();
+  /** As displayed: may hold a fraction of a tick. All that has arrived, unless `display` was told otherwise. */
+  get recordingBlockTicks(): number | undefined {
+    const { displayed } = this;
+    const block = this.dataset?.fillingBlock;
+    if (!block) return undefined;
+    return displayed?.block === block ? displayed.ticks : this.getBlockLengthTicks(block.block);
   }
 
-  /** Between two blocks of a run there is nothing to update. */
-  onRecordUpdate(): void {
-    const { recordingTicksUpdater } = this;
-    assert(recordingTicksUpdater, 'recordingUpdate() called before recordingStarted()');
-    if (!recordingTicksUpdater || !this.isRecording) return;
-    recordingTicksUpdater.onRecordUpdate();
-    this.updateRecordingBlockLength(recordingTicksUpdater.getTicks());
-  }
-
-  private updateRecordingBlockLength(ticks: number): void {
-    if (this.starts.values.length < this.numberOfBlocks) this.appendStart();
-    this.recordingBlockTicks = ticks;
+  /** So much of the block that is being sampled. Its end ends this, too. */
+  display(block: SamplingTickSource, ticks: number): void {
+    this.displayed = { block, ticks };
     void this.emit(kSamplingBlockChanged);
-  }
-
-  private appendStart(): void {
-    const { lastFilledBlockIndex, lastFilledBlockTicks, ticksPerPixel } = this;
-    this.starts.blockAppended(ticksPerPixel, lastFilledBlockTicks, this.blockHeaderTypes?.[lastFilledBlockIndex]);
-    assert(this.starts.values.length === this.numberOfBlocks, 'The starts of the blocks do not match the blocks');
-  }
-
-  onRecordEnd(): void {
-    const { recordingTicksUpdater, recordingBlockIndex } = this;
-    if (recordingTicksUpdater && recordingBlockIndex !== undefined) {
-      recordingTicksUpdater.onRecordStop();
-      const isKept = recordingBlockIndex < this.numberOfBlocks;
-      if (isKept) this.updateRecordingBlockLength(recordingTicksUpdater.getTicks());
-    } else {
-      console.warn('Attempting to clone pixmap for stop recording despite not currently recording');
-    }
-    runInAction(() => {
-      this.recordingBlockIndex = undefined;
-      this.recordingBlockTicks = undefined;
-      this.starts.keepOnly(this.numberOfBlocks);
-      // The block has its real length now, of which the display was a little short.
-      this.updateWorldTicks();
-    });
   }
 }
 

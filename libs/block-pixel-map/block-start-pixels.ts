@@ -5,6 +5,12 @@ import { BlockPixelMapMode } from './block-pixel-map-mode';
 export type BlockHeaderWidthFunc = (headerType: BlockHeaderType) => number;
 type HeaderTypes = readonly BlockHeaderType[] | undefined;
 
+interface LaidOutBlocks {
+  readonly blockTicks: readonly number[];
+  readonly blockHeaderTypes: HeaderTypes;
+  readonly ticksPerPixel: number;
+}
+
 /** A width that is whole but for the error of its division must not become a pixel wider. */
 const kDivisionError = 1e-6;
 
@@ -31,10 +37,6 @@ export class BlockStartPixels {
     return this.starts;
   }
 
-  get lastBlockStartPix(): number {
-    return this.values.at(-1) ?? 0;
-  }
-
   dataChanged(ticksPerPixel: number, blockTicks: readonly number[], blockHeaderTypes: HeaderTypes): void {
     const { starts } = this;
     // Copied at once: item by item, an observable list is read a hundred times slower.
@@ -54,23 +56,19 @@ export class BlockStartPixels {
     this.dataChanged(ticksPerPixel, blockTicks, blockHeaderTypes);
   }
 
-  /** The previous block is the last one in the list. */
-  blockAppended(
-    ticksPerPixel: number,
-    previousBlockLength: number,
-    previousBlockHeaderType: BlockHeaderType | undefined,
-  ): void {
-    const hasHeader = this.starts.length > 1 && previousBlockHeaderType !== undefined;
-    const headerWidth = hasHeader ? this.blockHeaderWidthFunc(previousBlockHeaderType) : 0;
-    this.starts.push(this.lastBlockStartPix + headerWidth + this.dataWidth(previousBlockLength, ticksPerPixel));
-    this.atom.reportChanged();
-  }
-
-  /** For blocks that are gone. */
-  keepOnly(count: number): void {
-    if (this.starts.length <= Math.max(count, 1)) return;
-    this.starts.length = Math.max(count, 1);
-    this.atom.reportChanged();
+  /**
+   * Adds the starts of blocks that have begun, and drops those of blocks that are gone. Tells nobody: who reads the starts also
+   * observes how many blocks there are.
+   */
+  setCount(count: number, { blockTicks, blockHeaderTypes, ticksPerPixel }: LaidOutBlocks): void {
+    const { starts } = this;
+    while (starts.length < count) {
+      const previous = starts.length - 1;
+      const width =
+        this.headerWidth(previous, blockHeaderTypes) + this.dataWidth(blockTicks[previous] ?? 0, ticksPerPixel);
+      starts.push((starts[previous] ?? 0) + width);
+    }
+    if (starts.length > count) starts.length = Math.max(count, 1);
   }
 
   /** Nothing lies left of the first block, and nothing begins after the last one. */

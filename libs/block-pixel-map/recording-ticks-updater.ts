@@ -5,7 +5,6 @@ export interface RecordingTicksUpdater {
   onRecordUpdate(): void;
   /** For updaters that go by a clock: compares it with what has arrived, some 20 times a second. */
   udpateScrollRate?(): void;
-  onRecordStop(): void;
   /** May hold a fraction of a tick. */
   getTicks(): number;
 }

@@ -87,8 +87,6 @@ export class SmoothRecordingTicksUpdater implements RecordingTicksUpdater {
     if (actual !== this.lastActualTicks) this.ticks = actual;
   }
 
-  onRecordStop(): void {}
-
   getTicks(): number {
     return this.ticks;
   }

@@ -8,11 +8,16 @@ import type { TickPosition, TickPositionRecord } from 'libs/chart-dataset/types'
 import { isEventEmitter, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { object, Persistable, varnSerializable } from 'libs/persistence/index';
 import type { PropSchema } from 'libs/serialiser/model-schema';
-import type { Maybe } from 'libs/utility/maybe';
-import { observable, runInAction } from 'mobx';
+import { observable, observableRef, runInAction } from 'mobx';
 import type { ScrollableBlocksViewBase } from './scrollable-blocks-view-base';
 
 export type TicksUpdaterCreator = (tickSource: SamplingTickSource) => RecordingTicksUpdater;
+
+/** The block that is being sampled, as a view shows it growing. */
+interface GrowingBlock {
+  readonly block: SamplingTickSource;
+  readonly updater: RecordingTicksUpdater;
+}
 
 export type BlocksViewEvent =
   { type: 'cursor-position-changed'; position: TickPosition } | { type: 'mouse-leave' } | ModelEvent;
@@ -27,6 +32,9 @@ export interface PixelSpan {
  * The time axis of one recording as a strip of some width, with the pointer over it. Here all of the recording is shown from
  * its start, so that pixels of the view ("client pixels") are those of the map; views that scroll derive from
  * `ScrollableBlocksViewBase`.
+ *
+ * What is being sampled, the dataset knows. A view that is shown looks there again with each update and each event, and when it
+ * comes back: what it has missed makes no difference.
  */
 export class BlocksView extends Persistable {
   /** Of the area that shows data. */
@@ -35,9 +43,10 @@ export class BlocksView extends Persistable {
   @observable accessor cursorY = 0;
   /** Of use once a subclass has given it the dataset. */
   @varnSerializable(storedPixelMap()) accessor blockPixelMap = new BlockPixelMap();
-  declare dataset: Dataset;
+  /** Absent before `init`. */
+  @observableRef accessor dataset: Dataset | undefined;
   ticksUpdaterCreator: TicksUpdaterCreator = makeSmoothRecordingTicksUpdater;
-  @observable accessor recording = false;
+  private growing: GrowingBlock | undefined;
   private _mouseIsOver = false;
 
   setTicksUpdaterCreator(creator: TicksUpdaterCreator): void {
@@ -53,11 +62,30 @@ export class BlocksView extends Persistable {
   }
 
   init(_dataset: Dataset, _options?: BlockPixelMapOptions): void {}
-  onRecordingStarted(_tickSource: Maybe<SamplingTickSource>, _recordFlags: number): void {}
-  onRecordingStopped(_dataset: Dataset, _info: object): void {}
-  onRecordEnd(_dataset: Dataset, _info: object): void {}
-  onRecordingUpdate(): void {}
   dispose(): void {}
+
+  // Sampling
+
+  get recording(): boolean {
+    return this.blockPixelMap.isRecording;
+  }
+  /** Shows what the dataset has by now. */
+  lookAgain(): void {}
+  /** With each frame, and with those that come some 20 times and some 2 times a second. */
+  onRecordingUpdate(): void {}
+  onRecordingUpdateSlow(): void {}
+  onRecordingUpdateVerySlow(): void {}
+
+  /** A block that the view has not seen yet is shown as far as it has got. */
+  protected getGrowingBlock(): GrowingBlock | undefined {
+    const block = this.dataset?.fillingBlock;
+    if (block === this.growing?.block) return this.growing;
+    const updater = block && this.ticksUpdaterCreator(block);
+    this.growing = updater && { block, updater };
+    updater?.onRecordStart();
+    updater?.udpateScrollRate?.();
+    return this.growing;
+  }
 
   setWidth(width: number): void {
     this.width = width;

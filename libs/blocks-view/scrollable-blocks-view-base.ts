@@ -1,4 +1,5 @@
 import type { BlockPixelMapEvent } from 'libs/block-pixel-map/block-pixel-map';
+import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import {
   makeTickPosition,
   type TickPosition,
@@ -10,7 +11,7 @@ import { EventSource, type Listener } from 'libs/event-listeners/event-listeners
 import { object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { navigationAction, navigationUserAction } from 'libs/undohistory/navigation-history';
 import { untrackedUserAction } from 'libs/undohistory/untracked-user-action';
-import { computed, observable, runInAction } from 'mobx';
+import { computed, observable, observableRef, runInAction } from 'mobx';
 import { BlocksView, type PixelSpan } from './blocks-view';
 import type { ScrollDirection } from './calc-scroll';
 import {
@@ -38,6 +39,12 @@ export class ScrollableNotifyEvents extends EventSource<ScrollableEvent> {}
 
 const kVisibleDataChanged: ScrollableEvent = { type: 'visible data changed' };
 
+/** What the user last wanted, and the block that was the newest one then. */
+interface Following {
+  readonly isOn: boolean;
+  readonly since: SamplingTickSource | undefined;
+}
+
 interface ZoomedPlace {
   leftEdge: number;
   ticksPerPixel: number;
@@ -49,7 +56,7 @@ interface ZoomedPlace {
  */
 export class ScrollableBlocksViewBase extends BlocksView {
   @varnSerializable(object(ScrollableBlocksViewBaseState)) accessor state = new ScrollableBlocksViewBaseState();
-  @observable accessor autoScroll = true;
+  @observableRef private accessor following: Following = { isOn: true, since: undefined };
   /** By the scrollbar, the lanes or the overview. */
   userDragging = false;
   readonly eventNotifier = new ScrollableNotifyEvents();
@@ -66,8 +73,13 @@ export class ScrollableBlocksViewBase extends BlocksView {
     this.state.leftEdgeVirtualPixel = virtualPixel;
   }
 
+  /** Whether the view keeps the newest data in sight. Each new block is followed, whatever the user did before. */
+  @computed get autoScroll(): boolean {
+    const { isOn, since } = this.following;
+    return isOn || since !== this.dataset?.latestSampledBlock;
+  }
   setAutoScroll(autoScroll: boolean): void {
-    this.autoScroll = autoScroll;
+    this.following = { isOn: autoScroll, since: this.dataset?.latestSampledBlock };
   }
   isRecordingAndAutoscroll(): boolean {
     return this.recording && this.autoScroll;
@@ -112,9 +124,14 @@ export class ScrollableBlocksViewBase extends BlocksView {
     const wasFull = this.leftEdgeVirtualPixel + this.width <= worldLength;
     const isBehind = this.leftEdgeVirtualPixel >= worldLength;
     super.setWidth(width);
-    if (!(wasFull || isBehind) || worldLength === 0 || !this.blockPixelMap.constrainRightEdge) return;
-    const last = Math.max(worldLength - width, 0);
-    if (this.leftEdgeVirtualPixel > last) this.leftEdgeVirtualPixel = last;
+    if ((wasFull || isBehind) && worldLength > 0) this.stayInData();
+  }
+
+  /** Where the data end before the right border, the view begins earlier. */
+  stayInData(): void {
+    const { blockPixelMap, width } = this;
+    const last = Math.max(blockPixelMap.getWorldLengthInVirtualPixels() - width, 0);
+    if (blockPixelMap.constrainRightEdge && this.leftEdgeVirtualPixel > last) this.leftEdgeVirtualPixel = last;
   }
 
   setLeftEdge(virtualPixel: number, origin = ScrollOrigin.Programmatic): void {

@@ -12,10 +12,14 @@ import { ScrollableBlocksViewBase } from './scrollable-blocks-view-base';
 const { Programmatic, UserDriven } = ScrollOrigin;
 
 /** At one tick per pixel, with 5 pixels before the second block. */
-function viewOf(blockLengths: number[], width = 400): ScrollableBlocksViewBase {
+function viewOf(blockLengths: number[], width = 400, isRecording = false): ScrollableBlocksViewBase {
   const view = new ScrollableBlocksViewBase();
   const blockHeaderTypes = blockLengths.map(() => BlockHeaderType.Default);
-  view.blockPixelMap = new BlockPixelMap({ blockLengths, blockHeaderTypes });
+  const last = blockLengths.length - 1;
+  const fillingBlock = isRecording
+    ? { block: last, secsPerTick: 0.001, blockLength: blockLengths[last] ?? 0 }
+    : undefined;
+  view.blockPixelMap = new BlockPixelMap({ blockLengths, blockHeaderTypes, fillingBlock });
   view.setWidth(width);
   view.initEventListeners();
   return view;
@@ -42,8 +46,7 @@ test.each([
   { is: 'off', origin: UserDriven, to: 1500, becomes: false },
   { is: 'on', origin: Programmatic, to: 1595, recording: false, becomes: false },
 ])('following that is $is becomes $becomes', ({ is, origin, to, dragging = false, recording = true, becomes }) => {
-  const view = viewOf([2000]);
-  view.recording = recording;
+  const view = viewOf([2000], 400, recording);
   view.setAutoScroll(is === 'on');
   view.userDragStartedOrStopped(dragging);
   view.setLeftEdge(to, origin);
@@ -77,8 +80,7 @@ test.each([
 });
 
 test('zooming keeps the end in place while the view follows it', () => {
-  const view = viewOf([2000]);
-  view.recording = true;
+  const view = viewOf([2000], 400, true);
   view.zoomAndScrollToTick(0.5, at(0, 300), 100);
   expect([view.leftEdgeVirtualPixel, view.autoScroll]).toEqual([3600, true]);
   // The same zoom only scrolls, and away from the end.
@@ -156,8 +158,7 @@ test('the steps of users can be taken back', () => {
 });
 
 test('a scrollbar tells what the user does from what only echoes the view', () => {
-  const view = viewOf([2000]);
-  view.recording = true;
+  const view = viewOf([2000], 400, true);
   const origins: ScrollOrigin[] = [];
   setNavigationUndoHistory({
     execute: action => {

@@ -44,17 +44,24 @@ export class BusyChecker {
     return () => void this.activities.delete(reference);
   }
 
-  /** What the first busy activity says, in the order of registration. */
-  anyBusy(): BusyDetails | undefined {
+  /** What each busy activity says, in the order of registration. */
+  listBusy(): Map<BusyActivity, BusyDetails> {
+    const busy = new Map<BusyActivity, BusyDetails>();
     for (const reference of this.activities) {
+      const activity = reference.deref();
       try {
-        const details = reference.deref()?.isBusy();
-        if (details) return details;
+        const details = activity?.isBusy();
+        if (activity && details) busy.set(activity, details);
       } catch (error) {
         console.error('An activity could not say whether it is busy', error);
       }
     }
-    return undefined;
+    return busy;
+  }
+
+  /** What the first one says. */
+  anyBusy(): BusyDetails | undefined {
+    return this.listBusy().values().next().value;
   }
 }
 

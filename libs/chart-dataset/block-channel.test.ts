@@ -110,6 +110,18 @@ test.each([
   expect(chunk.done).toBe(true);
 });
 
+test('finer data serve until those of a coarser level have come', () => {
+  const channel = channelOf(new Samples(4000));
+  const levelShown = () => channel.accessPixelRangeItems(0, 100, 40).format.getSamplesPerItem();
+  const [fine] = asked(channel, 0, 4000);
+  expect(levelShown()).toBe(10);
+  arrive(channel, fine!, 4000, kSFalse, 4000);
+  expect([levelShown(), channel.accessPixelRangeItems(0, 100, 40).ticksPerItem]).toEqual([1, 1]);
+  const [coarse] = asked(channel, 0, 100, 1, 40);
+  arrive(channel, coarse!, 400, kSFalse, 4000);
+  expect(levelShown()).toBe(10);
+});
+
 test('a late answer does not shorten a block that grows', () => {
   const channel = channelOf(new Samples(100), true);
   channel.updateSamplesInBlockChannel(90);

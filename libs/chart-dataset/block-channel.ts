@@ -137,17 +137,21 @@ export class BlockChannel {
   sampleToPixel(sample: number, ticksPerPixel: number): number {
     return this.sampleToTick(sample) / ticksPerPixel;
   }
-  pixelToItem(pixel: number, ticksPerPixel: number): number {
-    return this.tickToSample(pixel * ticksPerPixel) / this.samplesPerItemForTicksPerPix(ticksPerPixel);
+  pixelToItem(
+    pixel: number,
+    ticksPerPixel: number,
+    samplesPerItem = this.samplesPerItemForTicksPerPix(ticksPerPixel),
+  ): number {
+    return this.tickToSample(pixel * ticksPerPixel) / samplesPerItem;
   }
   /** One item further, to which the line from the last visible one leads, but not beyond the data. */
-  pixelToItemLimited(pixel: number, ticksPerPixel: number): number {
+  pixelToItemLimited(
+    pixel: number,
+    ticksPerPixel: number,
+    samplesPerItem = this.samplesPerItemForTicksPerPix(ticksPerPixel),
+  ): number {
     const sample = this.tickToSample(pixel * ticksPerPixel);
-    const samplesPerItem = this.samplesPerItemForTicksPerPix(ticksPerPixel);
     return sample > this.numberOfSamples ? this.numberOfSamples / samplesPerItem : sample / samplesPerItem + 1;
-  }
-  itemToPixel(item: number, ticksPerPixel: number): number {
-    return this.sampleToPixel(item * this.samplesPerItemForTicksPerPix(ticksPerPixel), ticksPerPixel);
   }
 
   // Levels
@@ -253,13 +257,23 @@ export class BlockChannel {
     );
   }
 
-  /** To be read through before the next range is asked for. */
+  /**
+   * To be read through before the next range is asked for. After a step to a coarser level the finer data, which show the same,
+   * serve until the others have come.
+   */
   accessPixelRangeItems(rangeStartPix: number, rangeLengthPix: number, ticksPerPixel: number): DrawnChunks {
-    const cache = this.getOrCreateCache(ticksPerPixel);
-    const items = cache.accessPixelRangeItems(
-      this.pixelToItem(rangeStartPix, ticksPerPixel),
-      this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel),
-    );
+    const itemsOf = (cache: BlockChannelFormatCache): [start: number, end: number] => {
+      const samplesPerItem = cache.getSamplesPerItem();
+      return [
+        this.pixelToItem(rangeStartPix, ticksPerPixel, samplesPerItem),
+        this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel, samplesPerItem),
+      ];
+    };
+    const wanted = this.getOrCreateCache(ticksPerPixel);
+    const finer = this.formatCaches[this.levelFor(ticksPerPixel) - 1];
+    const isFinerShown = finer && !wanted.anyIsInCache(...itemsOf(wanted)) && finer.anyIsInCache(...itemsOf(finer));
+    const cache = isFinerShown ? finer : wanted;
+    const items = cache.accessPixelRangeItems(...itemsOf(cache));
     items.ticksPerItem = cache.getTicksPerItem(this.samplesPerTick);
     return items;
   }

@@ -14,6 +14,8 @@ export class DatasetBlocks {
   @observableRef accessor prototype: Block | undefined;
   /** While a block is sampled. */
   @observableRef accessor filling: Block | undefined;
+  /** What is only monitored is gone with its end. */
+  @observable private accessor keepsFilling = true;
   @observableShallow accessor finished: Block[] = [];
   /** In ticks, with that of the filling block. */
   readonly lengths = observable.array<number>([], { deep: false });
@@ -25,6 +27,11 @@ export class DatasetBlocks {
 
   @computed get all(): readonly Block[] {
     return this.filling ? [...this.finished, this.filling] : this.finished;
+  }
+
+  /** Without one that is only monitored. */
+  @computed get recorded(): readonly Block[] {
+    return this.keepsFilling ? this.all : this.finished;
   }
 
   get(index: number): Block | undefined {
@@ -73,8 +80,9 @@ export class DatasetBlocks {
 
   // Sampling
 
-  begin(block: Block, length: number): void {
+  begin(block: Block, length: number, isRecorded: boolean): void {
     this.filling = block;
+    this.keepsFilling = isRecorded;
     block.setIsFilling();
     this.headerTypes.push(this.headerOf(block));
     this.lengths.push(length);
@@ -88,24 +96,21 @@ export class DatasetBlocks {
     this.updateCumulativeBlockLengths(length, true);
   }
 
-  /** The recorded block stays. */
-  commit(): void {
+  /** Answers whether the block stays. One that was only monitored goes, and the time with it. */
+  end(): boolean {
     const { filling } = this;
-    if (!filling) return;
-    filling.clearIsFilling();
-    this.finished.push(filling);
+    if (!filling) return false;
     this.filling = undefined;
-  }
-
-  /** The monitored block goes, and the time with it. */
-  drop(): void {
-    const { filling } = this;
-    if (!filling) return;
-    this.filling = undefined;
+    if (this.keepsFilling) {
+      filling.clearIsFilling();
+      this.finished.push(filling);
+      return true;
+    }
     this.lengths.pop();
     this.cumulativeLengths.pop();
     this.headerTypes.pop();
     filling.release();
+    return false;
   }
 
   release(): void {

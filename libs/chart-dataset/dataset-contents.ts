@@ -3,9 +3,10 @@ import type { DatasetSys, DeviceManagerSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import type { DatasetCAFEventIds } from 'libs/events/dataset-events';
+import { announceName } from 'libs/undohistory/name-keepers';
 import { type Maybe, maybe } from 'libs/utility/maybe';
 import { disposable } from 'libs/varn-mixins/disposable';
-import { createAtom, observableRef } from 'mobx';
+import { createAtom, observableRef, runInAction } from 'mobx';
 import type { Block } from './block';
 import type { BlockChannel } from './block-channel';
 import { BlockHeaderType, scaleChanged } from './block-header-type';
@@ -18,6 +19,7 @@ import type { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSubjects } from './dataset-subjects';
 import type { DatasetSysHolder } from './dataset-sys-holder';
 import type { RecordingDeviceManager } from './recording-device-manager';
+import type { Signal } from './signal';
 import type { SignalId } from './signal-id';
 import type { SignalSet } from './signal-set';
 import type { Signals } from './signals';
@@ -25,13 +27,20 @@ import type { SubjectDescriptor } from './subject-descriptor';
 import { TickPosition, type TickPositionRecord } from './types';
 import type { Unit } from './unit';
 
+/** After a deletion or its undo other data lie from here on than before. */
+interface MovedData {
+  movedFrom?: TickPositionRecord;
+}
+
 export type DatasetEvent =
   | { type: 'init sys complete' }
-  | { type: 'data changed'; ids: readonly SignalId[] }
-  | { type: 'data deleted' }
+  | ({ type: 'data changed'; ids: readonly SignalId[] } & MovedData)
+  | ({ type: 'data deleted' } & MovedData)
   | { type: 'recorded signals changed'; added: readonly SignalId[]; removed: readonly SignalId[] }
   | { type: 'zorbel id arrived'; id: SignalId }
-  | { type: 'signal renamed'; id: SignalId };
+  | { type: 'signal renamed'; id: SignalId; formerName: string }
+  /** Also of a calculated signal, which follows its sources. */
+  | { type: 'signal subject changed'; id: SignalId; formerSubject: string };
 
 const DisposableEventSource = disposable<{ release(): void }>(dataset => dataset.release())(
   NotifyEvents<DatasetEvent>(),
@@ -42,7 +51,10 @@ export abstract class DatasetContents extends DisposableEventSource {
   /** True for a preview, which goes by the id of its origin. */
   idSetByClone = false;
   disposed = false;
+  /** From the start of a block until sampling stops. */
   @observableRef accessor samplingState: DatasetSamplingState | undefined;
+  /** Since the recording was opened; also when it is over, or was only monitored. */
+  @observableRef accessor latestSampledBlock: DatasetSamplingState | undefined;
   @observableRef accessor deviceManagerRef: RecordingDeviceManager | undefined;
   protected readonly blockList = new DatasetBlocks(() => this.sysHolder);
   /** The engine does not tell observers which signals will be sampled: its events do. */
@@ -132,6 +144,14 @@ export abstract class DatasetContents extends DisposableEventSource {
   get blocks(): readonly Block[] {
     return this.blockList.all;
   }
+  /** Those that are kept: what is only monitored is no data of the recording. */
+  get recordedBlocks(): readonly Block[] {
+    return this.blockList.recorded;
+  }
+  /** The block that is being sampled, and how far. Whoever shows it as it grows asks here, and keeps no answer. */
+  get fillingBlock(): DatasetSamplingState | undefined {
+    return this.blockList.filling && this.samplingState;
+  }
   get blockLengths(): readonly number[] {
     return this.blockList.lengths;
   }
@@ -182,10 +202,8 @@ export abstract class DatasetContents extends DisposableEventSource {
     rightBlockIndex = this.getNumberOfBlocks() - 1,
     onlyFinishedRecordingData = false,
   ): boolean {
-    const isMonitoring = this.deviceManagerRef?.isMonitoring ?? false;
-    const count = onlyFinishedRecordingData
-      ? this.blockList.finished.length
-      : this.getNumberOfBlocks() - (isMonitoring ? 1 : 0);
+    const { finished, recorded } = this.blockList;
+    const count = (onlyFinishedRecordingData ? finished : recorded).length;
     for (let index = leftBlockIndex; index <= rightBlockIndex && index < count; index++) {
       if ((this.getBlockChannel(index, signalId)?.numberOfSamples ?? 0) > 0) return true;
     }
@@ -221,8 +239,35 @@ export abstract class DatasetContents extends DisposableEventSource {
     this.inputsAtom.reportObserved();
     return zorbelId !== undefined && (this.datasetSysSafe?.signalWillSampleSys(zorbelId) ?? false);
   }
+  /**
+   * Takes names and subjects over as the engine has settled them. To be called after every step that may change some. This is
+   * the one place that tells of them, when all signals have theirs: to listeners of the dataset, and to whoever keeps something
+   * under the names of a recording's signals.
+   */
+  followNames(): void {
+    const changes = runInAction(() => this.signals.items.flatMap(signal => signal.follow() ?? []));
+    if (!this.idSetByClone) {
+      for (const { id, from, to } of changes) {
+        announceName({ of: 'signal', recordingId: this.id, id: id.localId, from, to });
+      }
+    }
+    for (const { id, from, to } of changes) {
+      if (from.name !== to.name) void this.emit({ type: 'signal renamed', id, formerName: from.name });
+      if (from.subject !== to.subject) {
+        void this.emit({ type: 'signal subject changed', id, formerSubject: from.subject });
+      }
+    }
+  }
   refreshCalculatedSignalSubjects(): void {
-    for (const signal of this.signals.calculated) signal.refreshSubject();
+    this.followNames();
+  }
+  /** Signals that change together are named together: among themselves nobody gives way to others. */
+  setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor): void {
+    const sys = this.datasetSysSafe;
+    const nameOrder = sys?.getNameOrder();
+    for (const signal of this.signals.recorded) signal.putSubject(subjectOf(signal));
+    if (nameOrder) sys?.setNameOrder(nameOrder);
+    this.followNames();
   }
   /** From the first block to the last one, both included; the prototype stands for data to come. */
   setUnit({ zorbelId }: SignalId, firstBlockIndex: number, lastBlockIndexInclusive: number, unit: Unit): void {
@@ -233,9 +278,9 @@ export abstract class DatasetContents extends DisposableEventSource {
     leftTickPos: TickPositionRecord;
     rightTickPos: TickPositionRecord;
     signalSet: Pick<SignalSet, 'ids'>;
-  }): void {
+  }): Promise<void> {
     const { leftTickPos: left, rightTickPos: right, signalSet } = selection;
-    this.datasetSys.copySelectionIntoClipboardAsText(
+    return this.datasetSys.copySelectionIntoClipboardAsText(
       left.blockIndex,
       left.offsetInBlock,
       right.blockIndex,

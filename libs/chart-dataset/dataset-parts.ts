@@ -8,6 +8,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { Dataset } from './dataset';
 import type { DatasetRegion } from './dataset-types';
+import type { DeletedRange } from './deleted-range';
 import type { SignalId } from './signal-id';
 import type { Tag } from './tags';
 import type { TickPositionRecord } from './types';
@@ -45,10 +46,7 @@ export interface DatasetRegions {
   cloneTo(dataset: Dataset): void;
   signalsChanged(): void;
   /** Answers the regions changed as they were, for the undo. */
-  adjustForDeletedData(
-    deleted: { leftTickPos: TickPositionRecord; rightTickPos: TickPositionRecord },
-    blockLengthsBefore: readonly number[],
-  ): readonly object[];
+  adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): readonly object[];
   refreshAndRestoreRegions(regions: readonly object[]): void;
   dispose(): void;
 }
@@ -73,6 +71,9 @@ export interface DeltaStart {
   readonly position?: TickPositionRecord;
   write(): unknown;
   setDependencies(dataset: Dataset): void;
+  adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void;
+  /** As its record has it. */
+  restore(record: unknown): void;
   dispose(): void;
 }
 
@@ -146,5 +147,6 @@ class UnknownPart implements SignalCalculations, DatasetRegions, DeltaStart {
     return [];
   }
   refreshAndRestoreRegions(): void {}
+  restore(): void {}
   dispose(): void {}
 }

@@ -81,8 +81,7 @@ export class DatasetSubjects {
 
   /** For a new dataset. The signals of a copied one have their subjects already. */
   onCreate(): void {
-    for (const signal of this.signals.recorded) signal.setSubject(this.allChannelsSubject);
-    this.datasetInUse.refreshCalculatedSignalSubjects();
+    this.datasetInUse.setSubjects(() => this.allChannelsSubject);
     this.collection.add('');
   }
 
@@ -146,24 +145,30 @@ export class DatasetSubjects {
   @action setAllChannelsSubject(name: string): void {
     this.allChannelsSubject = new SubjectDescriptor(name);
     this.multiSubject = false;
-    for (const signal of this.signals.recorded) signal.setSubject(this.allChannelsSubject);
-    this.datasetInUse.refreshCalculatedSignalSubjects();
+    this.datasetInUse.setSubjects(() => this.allChannelsSubject);
   }
 
   /** On the way to one subject for all, each signal's subject is remembered for the way back. */
   @action setMultiSubject(multiple: boolean): void {
     if (multiple === this.multiSubject) return;
-    for (const signal of this.signals.recorded) {
-      const id = requireZorbelId(signal.id) ?? '';
-      if (multiple) {
-        signal.setSubject(this.signalSubjects.get(id) ?? this.collection.add(''));
-      } else {
-        this.signalSubjects.set(id, signal.subject);
-        signal.setSubject(this.allChannelsSubject);
-      }
-    }
-    this.datasetInUse.refreshCalculatedSignalSubjects();
+    const idOf = (signal: Signal) => requireZorbelId(signal.id) ?? '';
+    if (!multiple) for (const signal of this.signals.recorded) this.signalSubjects.set(idOf(signal), signal.subject);
+    this.datasetInUse.setSubjects(signal =>
+      multiple ? (this.signalSubjects.get(idOf(signal)) ?? this.collection.add('')) : this.allChannelsSubject,
+    );
     this.multiSubject = multiple;
+  }
+
+  /** Another input may have its number by the time it comes back. */
+  signalWent(signal: Signal): void {
+    const id = signal.id.zorbelId ?? '';
+    signal.ownSubject = this.signalSubjects.get(id);
+    this.signalSubjects.delete(id);
+  }
+  signalCame(signal: Signal): void {
+    if (signal.ownSubject) this.signalSubjects.set(signal.id.zorbelId ?? '', signal.ownSubject);
+    signal.ownSubject = undefined;
+    if (!this.multiSubject) signal.putSubject(this.allChannelsSubject);
   }
 
   /** The subject of each recorded signal, by engine id. */
@@ -173,7 +178,9 @@ export class DatasetSubjects {
     );
   }
 
-  @action setSubjectsBySignal(names: Record<string, string>): void {
+  /** The subject of the recording is remembered beside them. */
+  @action setSubjectsBySignal(allChannelsSubject: string, names: Record<string, string>): void {
+    this.allChannelsSubject = new SubjectDescriptor(allChannelsSubject);
     for (const [id, name] of Object.entries(names)) this.signalSubjects.set(id, this.collection.add(name));
     this.setMultiSubject(true);
   }

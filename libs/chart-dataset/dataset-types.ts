@@ -27,4 +27,6 @@ export interface DatasetDeviceProxy extends OutputsOfDevice {
 export interface RecordingOfDataset extends ActionRecording {
   readonly name: string;
   readonly dataset: Dataset;
+  /** Those who follow actions on the devices find them by it. */
+  readonly deviceManager?: object;
 }

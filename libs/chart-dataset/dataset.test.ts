@@ -50,9 +50,8 @@ test('a monitored block is there while it fills, and leaves nothing behind', asy
   const recorded = state();
   expect([dataset.blocks.length, dataset.samplingTickSource.isNone]).toEqual([1, true]);
 
-  devices.engineSide.setRecordMode(RecordMode.kMonitor);
   devices.isMonitoring = true;
-  await run.sample(true);
+  await run.sample(true, RecordMode.kMonitor);
   await engine.clock.advance(1);
   const [id] = dataset.signals.ids;
   expect(dataset.samplingTickSource.unwrap()).toMatchObject({ block: 1, secsPerTick: 0.001 });

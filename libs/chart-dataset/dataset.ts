@@ -1,12 +1,14 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { SamplingRecordFlags, SysEventType, SysOnAllQueuedEventsFlags } from 'engine/protocol/enums';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
+import { localise } from 'libs/localisation/localise';
 import type { Deserialize } from 'libs/persistence/load';
 import type { MetadataKeyCache } from 'libs/persistence/metadata-key-cache';
 import type { Serialize } from 'libs/persistence/save';
 import { maybe } from 'libs/utility/maybe';
 import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { EventAwaiter } from 'libs/varn-effects/event-awaiter';
+import { doHandleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { DateTime } from 'luxon';
 import { runInAction } from 'mobx';
 import type { Block } from './block';
@@ -35,8 +37,6 @@ import { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
-import { recordedIdSys } from './signal';
-
 import { Signals } from './signals';
 import { SubjectDescriptor } from './subject-descriptor';
 import type { TickPositionRecord } from './types';
@@ -72,8 +72,6 @@ export interface CloneDatasetOptions {
  */
 export class Dataset extends DatasetContents {
   status: 'uninitialized' | 'ready' = 'uninitialized';
-  /** False while the sampled block is only monitored. */
-  samplingBlockIsRecorded = true;
   /** Wait until the devices can sample. */
   readonly changes = new ChangesQueue(() => this.deviceManagerRef?.isSamplingAvailable ?? false);
   private readonly sysEventsAwaiter = new EventAwaiter<object>();
@@ -155,7 +153,7 @@ export class Dataset extends DatasetContents {
     state.signalCalculations.onCreate(this);
     if (!cloned) {
       state.signals.onCreate(this);
-      this.refreshRecordedSignalNames();
+      this.followNames();
     }
     this.initSys();
     // They ask for the lengths of the blocks.
@@ -238,7 +236,7 @@ export class Dataset extends DatasetContents {
     this.releaseDeviceManagerSys();
     this.deviceManagerRef = deviceManager;
     if (this.status === 'ready' && recreateSignalsIfEmpty && this.getNumberOfBlocks() === 0) {
-      this.refreshRecordedSignalNames();
+      this.followNames();
       this.initSys();
     }
     const initStreamSettings = () => {
@@ -254,18 +252,23 @@ export class Dataset extends DatasetContents {
 
   /** What came and went is told at once, or held back until whoever changes the devices has finished. */
   updateSignalsFromSys(suppressSignalsChangedEvent = false, zorbelIdsAffected: readonly string[] = []): void {
-    const changed = runInAction(() => {
+    const type = 'recorded signals changed';
+    const changes = runInAction(() => {
       const { added, removed } = this.signals.syncWithRecordedSysSignals(
         this.deviceManagerRef,
         undefined,
         zorbelIdsAffected,
       );
       for (const id of added) this.addStorageForChannel(id);
-      if (this.getNumberOfBlocks() === 0) this.refreshRecordedSignalNames();
       this.blockList.makePrototype(this.signals.ids);
-      return { type: 'recorded signals changed' as const, added, removed };
+      // One that comes may have the number of one that went: listeners must not take them for the same.
+      const isOneChange = added.length === 0 || removed.length === 0;
+      return isOneChange
+        ? [{ type, added, removed } as const]
+        : [{ type, added: [], removed } as const, { type, added, removed: [] } as const];
     });
-    this.delayedEvents = [...this.delayedEvents.filter(saysSomething), changed];
+    this.followNames();
+    this.delayedEvents = [...this.delayedEvents.filter(saysSomething), ...changes];
     this.regions.signalsChanged();
     if (!suppressSignalsChangedEvent) this.sendDelayedEvents();
   }
@@ -276,14 +279,6 @@ export class Dataset extends DatasetContents {
     for (const event of events) {
       if (!discardSignalsChangedEvents || event.type !== 'recorded signals changed') void this.emit(event);
     }
-  }
-
-  /** Names that the user gave stay in force. */
-  refreshRecordedSignalNames(): void {
-    const { datasetSys } = this;
-    this.signals.onRecordedSignalNamesRefreshed(
-      this.inputIndices().map(index => recordedIdSys(datasetSys, index)?._calcName),
-    );
   }
 
   private inputIndices(): number[] {
@@ -326,6 +321,7 @@ export class Dataset extends DatasetContents {
       this.engineAnnotations.onEvent(data as SysEventAnnotationInfo, error);
       return;
     }
+    if (type === SysEventType.kOnBlockDataError && error) tellOfMissingValues(error);
     this.followSysEvent(type, data);
     this.sysEventsAwaiter.eventOccurred(type, data);
     this.tellObservers(error, type, data);
@@ -352,10 +348,11 @@ export class Dataset extends DatasetContents {
         break;
       case SysEventType.kOnInputHardwareChanged:
         // Hardware that has just been found names its inputs, which were numbered until then.
-        if (this.getNumberOfBlocks() === 0) this.refreshRecordedSignalNames();
+        this.followNames();
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnUpdateChannels:
+        this.followNames();
         if (!appended) this.refreshBlockChannels(channelIds.flatMap(id => this.signals.findByZorbelId(id)?.id ?? []));
     }
   }
@@ -381,9 +378,10 @@ export class Dataset extends DatasetContents {
   onRecordStart({ recordFlags, blockIndex, blockLengthTicks, blockSecsPerTick }: RecordStart): void {
     runInAction(() => {
       const block = this.appendBlockForRecording();
-      this.samplingBlockIsRecorded = (recordFlags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
-      this.blockList.begin(block, blockLengthTicks);
+      const isRecorded = (recordFlags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
+      this.blockList.begin(block, blockLengthTicks, isRecorded);
       this.samplingState = new DatasetSamplingState(blockIndex, blockSecsPerTick, blockLengthTicks);
+      this.latestSampledBlock = this.samplingState;
       this.signals.updateNumberOfNonEmptyChannels();
     });
   }
@@ -427,9 +425,8 @@ export class Dataset extends DatasetContents {
       return;
     }
     runInAction(() => {
-      if (!this.samplingBlockIsRecorded) return this.blockList.drop();
-      this.blockList.commit();
-      this.updateLatestBlockLength();
+      if (this.blockList.end()) this.updateLatestBlockLength();
+      else this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
     });
   }
 
@@ -438,13 +435,15 @@ export class Dataset extends DatasetContents {
   /** Answers the regions that changed, as they were, for the undo. */
   postDeleteData(left: TickPositionRecord, right: TickPositionRecord): readonly object[] {
     const lengthsBefore = [...this.blockLengths];
-    this.updateCachedBlocksAfter(left, { type: 'data deleted' });
+    const deleted = { leftTickPos: left, rightTickPos: right };
+    this.updateCachedBlocksAfter(left, { type: 'data deleted', movedFrom: left });
     this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
-    return this.regions.adjustForDeletedData({ leftTickPos: left, rightTickPos: right }, lengthsBefore);
+    this.deltaStart.adjustForDeletedData(deleted, lengthsBefore);
+    return this.regions.adjustForDeletedData(deleted, lengthsBefore);
   }
 
   postUndoDeleteData(left: TickPositionRecord, regionsToRestore: readonly object[]): void {
-    this.updateCachedBlocksAfter(left, { type: 'data changed', ids: this.signals.ids });
+    this.updateCachedBlocksAfter(left, { type: 'data changed', ids: this.signals.ids, movedFrom: left });
     this.annotations.map(annotations => annotations.init(this));
     this.regions.refreshAndRestoreRegions(regionsToRestore);
   }
@@ -469,6 +468,21 @@ const emptyState = (sysHolder = new DatasetSysHolder()): DatasetPersistState =>
     makeDeltaStart(),
     sysHolder,
   );
+
+/** Once, however many signals and blocks lack something for the same reason. */
+const tellOfMissingValues = (error: Error): void =>
+  doHandleError(error, {
+    type: 'notify and log',
+    id: kProjectErrorNotificationId,
+    title: localise('dataset.calculation-incomplete.title', 'Calculated signals are incomplete'),
+    errorMessage: reason =>
+      localise(
+        'dataset.calculation-incomplete.details',
+        'Some of their values are missing: ${0} Apply the calculation again to compute them.',
+        reason,
+      ),
+    onceOnly: error.message,
+  });
 
 const saysSomething = (event: DatasetEvent): boolean =>
   event.type !== 'recorded signals changed' || event.added.length > 0 || event.removed.length > 0;

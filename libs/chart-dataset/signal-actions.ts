@@ -7,7 +7,7 @@ import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
 import type { RecordingOfDataset } from './dataset-types';
 import { OutputSubjectSchema, type StoredOutputSubject } from './output-subject';
-import type { Signal } from './signal';
+import type { NameOrder, Signal } from './signal';
 import { SignalId, SignalIdSchema } from './signal-id';
 import { SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 
@@ -25,6 +25,8 @@ abstract class SignalAction<Inputs extends { signalId: SignalId }> extends Recor
   }
 }
 
+const NameOrderSchema = z.record(z.string(), z.number()).optional();
+
 interface SubjectInputs {
   signalId: SignalId;
   subject: SubjectDescriptor;
@@ -37,12 +39,15 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
   originalSubject = new SubjectDescriptor();
   /** The action may take subjects away from outputs. */
   originalOutputSubjects: readonly StoredOutputSubject[] = [];
+  /** Others may take the names that become free. Absent in actions stored before this was noted. */
+  originalNameOrder: NameOrder | undefined;
 
   private static readonly stored = z.object({
     signalId: SignalIdSchema,
     subject: SubjectDescriptorSchema,
     originalSubject: SubjectDescriptorSchema,
     originalOutputSubjects: z.array(OutputSubjectSchema),
+    originalNameOrder: NameOrderSchema,
   });
 
   override storeInputs({ signalId, subject, originalSubject }: SubjectInputs): void {
@@ -50,6 +55,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.subject = SubjectDescriptor.from(subject);
     this.originalSubject = SubjectDescriptor.from(originalSubject);
     this.originalOutputSubjects = this.dataset.subjects.outputSubjects.map(output => output.write());
+    this.originalNameOrder = this.dataset.datasetSys.getNameOrder();
   }
 
   override write(): JsonObject {
@@ -58,6 +64,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
       subject: this.subject.write(),
       originalSubject: this.originalSubject.write(),
       originalOutputSubjects: this.originalOutputSubjects,
+      originalNameOrder: this.originalNameOrder,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
@@ -67,6 +74,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.subject = SubjectDescriptor.read(stored.subject);
     this.originalSubject = SubjectDescriptor.read(stored.originalSubject);
     this.originalOutputSubjects = stored.originalOutputSubjects;
+    this.originalNameOrder = stored.originalNameOrder;
   }
 
   getActionType(): ActionType {
@@ -84,7 +92,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.dataset.subjects.syncOutputSubjects();
   }
   undo(): void {
-    this.signal.setSubject(this.originalSubject);
+    this.signal.setSubject(this.originalSubject, this.originalNameOrder);
     const { subjects } = this.dataset;
     subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
   }
@@ -170,6 +178,7 @@ const identities = {
   oldSignalId: SignalIdSchema,
   newSignalId: SignalIdSchema,
   subject: SubjectDescriptorSchema.optional(),
+  oldNameOrder: NameOrderSchema,
 };
 const RenameSchema = z.discriminatedUnion('renameSignalVersion', [
   z.object({
@@ -198,6 +207,8 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
   oldRequestedName = '';
   newRequestedName = '';
   subject: SubjectDescriptor | undefined;
+  /** Others may take the name that becomes free. Absent in actions stored before this was noted. */
+  oldNameOrder: NameOrder | undefined;
 
   override storeInputs({ signalId, displayName, requestedName, newRequestedName, subject }: RenameInputs): void {
     this.oldSignalId = signalId.clone();
@@ -206,6 +217,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
     this.oldRequestedName = requestedName;
     this.newRequestedName = newRequestedName;
     this.subject = subject;
+    this.oldNameOrder = this.getRecording().dataset.datasetSys.getNameOrder();
   }
 
   override write(): JsonObject {
@@ -216,6 +228,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
       oldRequestedName: this.oldRequestedName,
       newRequestedName: this.newRequestedName,
       subject: this.subject?.write(),
+      oldNameOrder: this.oldNameOrder,
       renameSignalVersion: RenameSignalVersions.Latest,
     };
   }
@@ -228,6 +241,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
     this.oldRequestedName = stored.oldRequestedName;
     this.newRequestedName = stored.newRequestedName;
     this.subject = stored.subject && SubjectDescriptor.read(stored.subject);
+    this.oldNameOrder = stored.oldNameOrder;
   }
 
   static upgrade(record: StoredRename): Exclude<StoredRename, { originalSignalName: string }> {
@@ -261,8 +275,12 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
   }
   async undo(): Promise<void> {
     const { dataset } = this.getRecording();
-    dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName);
+    dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName, this.oldNameOrder);
     await dataset.completeEffects();
+    if (!this.oldNameOrder) return;
+    // Calculated signals have their names only now.
+    dataset.datasetSys.setNameOrder(this.oldNameOrder);
+    dataset.followNames();
   }
 
   override get collapseRepeatedActions() {

@@ -21,6 +21,9 @@ const fields = {
   isCalculated: z.boolean().optional(),
   eventDisplayMode: z.number().optional(),
   _channelNameSys: z.string().optional(),
+  origin: z.number().optional(),
+  inputsBefore: z.number().optional(),
+  ownSubject: SubjectDescriptorSchema.optional(),
 };
 const fieldsWithSubject = { ...fields, _subject: SubjectDescriptorSchema.optional() };
 

@@ -44,11 +44,17 @@ export class Signal {
   @observableRef accessor streamSettings: SignalDeviceSettings | undefined;
   @observableRef private accessor knownSubject: SubjectDescriptor | undefined;
   private readonly noSubject = new SubjectDescriptor();
+  /** Tells it from signals that had its input's number before. */
+  origin: number | undefined;
+  /** How many inputs a calculated signal came after. Noted when inputs go. */
+  inputsBefore: number | undefined;
+  /** While all have one subject: its own of before. */
+  ownSubject: SubjectDescriptor | undefined;
+  /** The name and the subject that the engine gave it last, and that listeners know. */
   private channelNameSys: string | undefined;
+  private subjectNameSys: string | undefined;
   /** From before the engine kept it, until the engine was told. */
   private tempSubject: SubjectDescriptor | undefined;
-  /** As typed, before the engine made it unique. */
-  private askedName: string | undefined;
   private owner: Dataset | undefined;
 
   static create(): Signal {
@@ -64,7 +70,10 @@ export class Signal {
     signal.calculationId = stored.calculationId;
     signal.isCalculated = stored.isCalculated ?? false;
     signal.eventDisplayMode = stored.eventDisplayMode ?? kDefaultEventDisplayMode;
-    signal.channelNameSys = stored._channelNameSys;
+    signal.channelNameSys = signal.displayName || stored._channelNameSys;
+    if ('origin' in stored) signal.origin = stored.origin;
+    if ('inputsBefore' in stored) signal.inputsBefore = stored.inputsBefore;
+    if ('ownSubject' in stored && stored.ownSubject) signal.ownSubject = SubjectDescriptor.read(stored.ownSubject);
     if ('_subject' in stored && stored._subject) signal.tempSubject = SubjectDescriptor.read(stored._subject);
     return signal;
   }
@@ -78,6 +87,9 @@ export class Signal {
       isCalculated: this.isCalculated,
       eventDisplayMode: this.eventDisplayMode,
       _channelNameSys: this.channelNameSys,
+      origin: this.origin,
+      inputsBefore: this.inputsBefore,
+      ownSubject: this.ownSubject?.write(),
       version: SignalVersions.Latest,
     };
   }
@@ -91,6 +103,9 @@ export class Signal {
     copy.isCalculated = this.isCalculated;
     copy.eventDisplayMode = this.eventDisplayMode;
     copy.channelNameSys = this.channelNameSys;
+    copy.subjectNameSys = this.subjectNameSys;
+    copy.origin = this.origin;
+    copy.inputsBefore = this.inputsBefore;
     copy.knownSubject = SubjectDescriptor.from(this.subject);
     copy.owner = options.dataset;
     return copy;
@@ -137,6 +152,7 @@ export class Signal {
   }
   setId(signalId: SignalId): void {
     this.id = signalId;
+    this.channelNameSys ??= this.displayName || undefined;
   }
   setColorIndex(colorIndex: number): void {
     this.colorIndex = colorIndex;
@@ -159,7 +175,9 @@ export class Signal {
 
   get requestedName(): string | undefined {
     if (this.calculation) return this.calculation.queryRequestedSignalName(this.id, 'explicit');
-    return this.askedName ?? (this.id.userName || undefined);
+    const { userName, zorbelId } = this.id;
+    const known = zorbelId === undefined ? undefined : this.owner?.datasetSysSafe?.getChannelIdentity(zorbelId);
+    return (known?.requestedName ?? userName) || undefined;
   }
 
   get signalIdSys(): SignalId {
@@ -176,21 +194,17 @@ export class Signal {
     return `${displayName} (${alike.findIndex(signal => signal.id.equals(this.id)) + 1})`;
   }
 
-  /** The empty name brings the one back that the device gives. */
-  setName(name: string): void {
+  /** The empty name brings the one back that the device gives. An undo gives the order back, too, in which names were given. */
+  setName(name: string, nameOrder?: NameOrder): void {
     if (this.calculation) {
       this.calculation.renameOutputSignal(this.id, name);
       return;
     }
-    this.askedName = name;
     if (name === (this.editableName ?? '')) return;
-    const unique = this.dataset.datasetSys.setChannelNameSys(
-      requireZorbelId(this.id) ?? '',
-      name,
-      TChanPropFlags.kChanPropUserName,
-    );
-    this.updateName(name && unique);
-    if (!name) this.id.defaultNameChanged(unique);
+    const { datasetSys } = this.dataset;
+    datasetSys.setChannelNameSys(requireZorbelId(this.id) ?? '', name, TChanPropFlags.kChanPropUserName);
+    if (nameOrder) datasetSys.setNameOrder(nameOrder);
+    this.dataset.followNames();
   }
 
   updateName(name: string): void {
@@ -207,13 +221,36 @@ export class Signal {
     if (!record) return;
     this.id.recordedIndex = inputIndex;
     this.id.zorbelIdArrived(record);
+    this.origin = sys.getChannelIdentity(record.id)?.origin;
   }
 
-  onRecordedSignalNameRefreshed(newDefaultName: string): void {
-    if (this.calculation) return;
-    const { displayName } = this;
-    this.id.defaultNameChanged(newDefaultName);
-    if (this.displayName !== displayName) this.dataset.emit({ type: 'signal renamed', id: this.id });
+  /**
+   * Takes the name and the subject over that the engine has settled, for all signals together. Answers what has changed, which
+   * is told once the others have theirs. Of calculated signals it knows only what the engine has taken up.
+   */
+  follow(): SignalNamesChange | undefined {
+    const { id, channelNameSys: formerName, subjectNameSys: formerSubject } = this;
+    const sys = this.dataset.datasetSysSafe;
+    if (id.zorbelId === undefined || !sys?.channelExists(id.zorbelId)) return undefined;
+    const name = sys.getChannelName(id.zorbelId);
+    if (name !== formerName || !this.isCalculated) this.takeName(name);
+    const subjectSys = sys.getSubjectOnChannel(id.zorbelId);
+    if (!this.knownSubject?.nameMatches(subjectSys)) this.knownSubject = new SubjectDescriptor(subjectSys);
+    const subject = this.subject.name;
+    this.channelNameSys = name;
+    this.subjectNameSys = subject;
+    const from = { name: formerName ?? name, subject: formerSubject ?? subject };
+    return from.name === name && from.subject === subject ? undefined : { id, from, to: { name, subject } };
+  }
+
+  /** A name that nobody gave stays one that nobody gave, also when it got a number. */
+  private takeName(name: string): void {
+    const { inputIndex, id } = this;
+    const isInput = !this.isCalculated && inputIndex !== undefined;
+    const record = isInput ? this.dataset.datasetSys.getRecordedChannelId(inputIndex) : undefined;
+    const userName = record ? record._userName : id.userName && name;
+    if ((userName ?? '') !== (id.userName ?? '')) id.setEditableName(userName ?? '');
+    id.defaultNameChanged((userName && (record?._calcName ?? id.calcName)) || name);
   }
 
   onCalculationUpdated(calcName: string): void {
@@ -227,7 +264,7 @@ export class Signal {
     this.id.zorbelIdArrived(zorbelSignalId);
     this.dataset.removeStorageForChannel(this.id);
     this.dataset.addStorageForChannel(this.id);
-    this.refreshSubject();
+    this.takeName(this.dataset.datasetSys.getChannelName(zorbelSignalId.id));
     this.dataset.emit({ type: 'zorbel id arrived', id: this.id });
   }
 
@@ -241,7 +278,15 @@ export class Signal {
     return this.subject.equals(subject);
   }
 
-  setSubject(subject: SubjectDescriptor): void {
+  /** The name may change with it. An undo gives the order back, too, in which names were given. */
+  setSubject(subject: SubjectDescriptor, nameOrder?: NameOrder): void {
+    this.putSubject(subject);
+    if (nameOrder) this.dataset.datasetSysSafe?.setNameOrder(nameOrder);
+    this.dataset.followNames();
+  }
+
+  /** For signals that change together: who calls it has the dataset follow. */
+  putSubject(subject: SubjectDescriptor): void {
     const oldName = this.knownSubject?.name;
     this.knownSubject = subject;
     const sys = this.dataset.datasetSysSafe;
@@ -251,26 +296,7 @@ export class Signal {
       this.dataset.notifyCAF(DatasetCAFEventIds.kSignalSubjectPreChange, info);
     }
     const { zorbelId } = this.id;
-    if (zorbelId !== undefined) this.takeNameShown(sys.setSubjectOnChannelSys(zorbelId, subject.name));
-    this.dataset.refreshCalculatedSignalSubjects();
-  }
-
-  /** For calculated signals, whose subject follows their sources'. */
-  refreshSubject(): void {
-    const sys = this.dataset.datasetSysSafe;
-    const { zorbelId } = this.id;
-    if (zorbelId === undefined || !sys) return;
-    const subject = new SubjectDescriptor(sys.getSubjectOnChannel(zorbelId));
-    if (this.knownSubject?.equals(subject)) return;
-    this.knownSubject = subject;
-
-    const name = sys.getChannelName(zorbelId);
-    if (name === '') {
-      console.warn(`Zorbel returned an empty channel name for signal ${this.displayName}`);
-    } else if (name !== this.displayName && name !== zorbelId) {
-      if (this.calculation) this.calculation.checkAndUpdate();
-      else this.updateName(name);
-    }
+    if (zorbelId !== undefined) sys.setSubjectOnChannelSys(zorbelId, subject.name);
   }
 
   static setTempSubject(signal: Signal, subject: Parameters<typeof SubjectDescriptor.read>[0] | undefined): void {
@@ -287,20 +313,13 @@ export class Signal {
       if (sys.getSubjectOnChannel(zorbelId) === tempSubject.displayName) return;
       sys.setSubjectOnChannelSys(zorbelId, tempSubject.name);
     }
-    this.dataset.refreshCalculatedSignalSubjects();
+    this.dataset.followNames();
   }
 
   private readSubject(): void {
     const { zorbelId } = this.id;
     const sys = this.dataset.datasetSysSafe;
     this.knownSubject = new SubjectDescriptor(zorbelId === undefined ? '' : sys?.getSubjectOnChannel(zorbelId));
-  }
-
-  /** A name that nobody gave stays one that nobody gave, also when it got a number. */
-  private takeNameShown(name: string): void {
-    if (name === this.displayName) return;
-    if (this.id.userName) this.id.setEditableName(name);
-    else this.id.defaultNameChanged(name);
   }
 
   // Units and data in blocks. The prototype block stands for what will be recorded.
@@ -426,6 +445,19 @@ export class Signal {
     return new RenameSignalAction({ recording, inputs });
   }
 }
+
+export interface SignalNames {
+  name: string;
+  subject: string;
+}
+export interface SignalNamesChange {
+  id: SignalId;
+  from: SignalNames;
+  to: SignalNames;
+}
+
+/** As the engine tells it: for each channel, who had a name first. */
+export type NameOrder = Readonly<Record<string, number>>;
 
 /** Observers obtain it through the interface cast. */
 class SignalSubjectChangeInfo implements ISignalSubjectChangeInfo {

@@ -13,7 +13,7 @@ const items = z.array(SignalSchema);
 
 export const SignalsSchema = z.discriminatedUnion('version', [
   z.object({ state: z.object({ items }), version: z.literal(SignalsVersions.First) }),
-  z.object({ items, version: z.literal(SignalsVersions.UseReadWrite) }),
+  z.object({ items, gone: items.optional(), version: z.literal(SignalsVersions.UseReadWrite) }),
 ]);
 export const SignalsSettingsSchema = SignalsSchema;
 

@@ -65,7 +65,7 @@ test('signals keep their names, subjects and colours when devices come and go', 
     'Square wave//2',
     'Sine wave//3',
     'ECG (1)//4',
-    'Respiration (1)//5',
+    'Respiration//5',
     'Trigger/rat 2/6',
     'Sine wave (1)//5',
   ]);

@@ -7,7 +7,7 @@ import type { Dataset } from './dataset';
 import type { Region } from './dataset-parts';
 import { leastFrequentlyUsedValue } from './least-frequently-used-value';
 import type { RecordingDeviceManager } from './recording-device-manager';
-import { recordedIdSys, Signal } from './signal';
+import { type NameOrder, Signal } from './signal';
 import type { SignalId } from './signal-id';
 import { SignalsVersions, type StoredSignals } from './signals-persist';
 import type { SubjectDescriptor } from './subject-descriptor';
@@ -28,8 +28,8 @@ export class Signals {
   private owner: Dataset | undefined;
   /** Read, but not connected to the engine yet. */
   private notLoaded: Signal[] = [];
-  /** Recorded signals whose input has gone, by engine id. */
-  private readonly gone = new Map<string, Signal>();
+  /** Recorded signals whose input has gone. */
+  private gone: Signal[] = [];
 
   constructor(other?: Signals, cloneOptions?: CloneSignalsOptions) {
     if (!other) return;
@@ -54,6 +54,7 @@ export class Signals {
     const { items } = 'state' in record ? record.state : record;
     const signals = new Signals();
     signals.items = items.map(Signal.read);
+    if ('gone' in record) signals.gone = record.gone?.map(Signal.read) ?? [];
     signals.notLoaded = [...signals.items];
     return signals;
   }
@@ -61,7 +62,9 @@ export class Signals {
     return Signals.read(record);
   }
   write(): StoredSignals {
-    return { items: this.items.map(signal => signal.write()), version: SignalsVersions.Latest };
+    const write = (signals: readonly Signal[]) => signals.map(signal => signal.write());
+    const gone = this.gone.length > 0 ? write(this.gone) : undefined;
+    return { items: write(this.items), gone, version: SignalsVersions.Latest };
   }
   writeSettings(): StoredSignals {
     return this.write();
@@ -173,21 +176,28 @@ export class Signals {
   ): { added: SignalId[]; removed: SignalId[] } {
     const sys = this.dataset.datasetSys;
     const count = numSysChannelsOverride ?? Signals.countInputs(sys);
-    const inputIds = Array.from({ length: count }, (_, index) => recordedIdSys(sys, index)?.id ?? String(index));
+    const inputs = Array.from({ length: count }, (_, index) => {
+      const id = sys.getRecordedChannelId(index)?.id ?? String(index);
+      return { index, id, origin: sys.getChannelIdentity(id)?.origin };
+    });
+    const isOf = (signal: Signal, { id, origin }: { id: string; origin: number | undefined }) =>
+      signal.id.zorbelId === id && (signal.origin === undefined || signal.origin === origin);
     this.updateNumberOfNonEmptyChannels();
 
-    const removed = this.recorded.filter(signal => !inputIds.includes(signal.id.zorbelId ?? ''));
+    const removed = this.recorded.filter(signal => !inputs.some(input => isOf(signal, input)));
+    this.gone.push(...removed);
+    if (removed.length > 0) this.notePlaces();
     for (const signal of removed) {
-      this.gone.set(signal.id.zorbelId ?? '', signal);
+      this.dataset.subjects.signalWent(signal);
       signal.dispose();
     }
     if (removed.length > 0) this.items = this.items.filter(signal => !removed.includes(signal));
 
-    const added = inputIds.flatMap((zorbelId, index) => {
-      if (this.recorded.some(signal => signal.id.zorbelId === zorbelId)) return [];
-      const known = this.gone.get(zorbelId);
-      if (!known) return this.appendRecordedSignal(index);
-      this.gone.delete(zorbelId);
+    const added = inputs.flatMap(input => {
+      if (this.recorded.some(signal => isOf(signal, input))) return [];
+      const known = this.gone.find(signal => isOf(signal, input));
+      if (!known) return this.appendRecordedSignal(input.index);
+      this.gone = this.gone.filter(signal => signal !== known);
       this.putRecorded(known);
       return known;
     });
@@ -200,22 +210,27 @@ export class Signals {
     return { added: added.map(({ id }) => id), removed: removed.map(({ id }) => id) };
   }
 
-  /** By the place of the input. A name that the user gave stays in force. */
-  onRecordedSignalNamesRefreshed(newNames: readonly (string | undefined)[]): void {
-    for (const signal of this.recorded) {
-      const name = newNames[signal.inputIndex ?? -1];
-      if (name !== undefined) signal.onRecordedSignalNameRefreshed(name);
+  /** Before inputs go: they and others come back to the same side of each calculated signal. */
+  private notePlaces(): void {
+    let inputs = 0;
+    for (const signal of this.items) {
+      if (signal.isCalculated) signal.inputsBefore ??= inputs;
+      else inputs = (signal.inputIndex ?? inputs) + 1;
     }
   }
 
   /** Recorded signals stand in the order of their inputs, and calculated ones keep their places among them. */
   private putRecorded(signal: Signal): void {
     const { inputIndex = 0 } = signal;
-    const next = this.items.findIndex(other => !other.isCalculated && (other.inputIndex ?? 0) > inputIndex);
+    const next = this.items.findIndex(other =>
+      other.isCalculated
+        ? other.inputsBefore !== undefined && other.inputsBefore > inputIndex
+        : (other.inputIndex ?? 0) > inputIndex,
+    );
     runInAction(() => {
       signal.onCreate(this.dataset);
       const { subjects } = this.dataset;
-      if (!subjects.multiSubject) signal.setSubject(subjects.allChannelsSubject);
+      subjects.signalCame(signal);
       this.items.splice(next < 0 ? this.items.length : next, 0, signal);
     });
   }
@@ -243,6 +258,31 @@ export class Signals {
     return signal;
   }
 
+  /** Of a dataset from which this one was copied. The engine has them when their calculations are taken up here. */
+  addCopiesOfCalculated(originals: readonly Signal[]): void {
+    const { dataset } = this;
+    runInAction(() => {
+      for (const original of originals) {
+        const copy = original.clone({ dataset });
+        copy.id.id = undefined;
+        this.items.push(copy);
+      }
+    });
+  }
+
+  /** The order that these are given in, at the places that they have among the others. */
+  orderCalculated(ordered: readonly Signal[]): void {
+    const present = ordered.filter(signal => this.items.includes(signal));
+    const places = present.map(signal => this.items.indexOf(signal)).sort((a, b) => a - b);
+    if (places.every((place, i) => this.items[place] === present[i])) return;
+    runInAction(() => {
+      places.forEach((place, i) => {
+        const signal = present[i];
+        if (signal) this.items[place] = signal;
+      });
+    });
+  }
+
   removeSignal(id: SignalId): void {
     this.items = this.items.filter(signal => !signal.id.equals(id));
   }
@@ -250,8 +290,8 @@ export class Signals {
     this.items = [];
   }
 
-  setSignalName(id: SignalId, name: string): void {
-    this.get(id)?.setName(name);
+  setSignalName(id: SignalId, name: string, nameOrder?: NameOrder): void {
+    this.get(id)?.setName(name, nameOrder);
   }
 
   updateNumberOfNonEmptyChannels(): void {

@@ -34,9 +34,10 @@ export class SetDatasetSubjectAction extends RecordingUserActionV2<RecordingOfDa
     this.getRecording().dataset.subjects.setAllChannelsSubject(this.subjectName);
   }
   undo(): void {
+    const { originalSubjectName, originalSignalSubjects } = this;
     const { subjects } = this.getRecording().dataset;
-    subjects.setAllChannelsSubject(this.originalSubjectName);
-    if (this.originalSignalSubjects) subjects.setSubjectsBySignal(this.originalSignalSubjects);
+    if (originalSignalSubjects) subjects.setSubjectsBySignal(originalSubjectName, originalSignalSubjects);
+    else subjects.setAllChannelsSubject(originalSubjectName);
   }
 
   override get collapseRepeatedActions() {

@@ -38,20 +38,35 @@ export default function DetachedScrollbar({
   const element = useRef<HTMLDivElement>(null);
   const drawn = useRef<unknown[]>(undefined);
   const outsideChangeIsHandled = useRef(false);
+  const knownLength = useRef<number>(undefined);
+  const isDisplaced = useRef(false);
   const offset = direction === 'horizontal' ? 'scrollLeft' : 'scrollTop';
+  const length = direction === 'horizontal' ? 'clientWidth' : 'clientHeight';
+
+  /** A bar that grows is pushed back by the browser, until it is given its new range. That was not the user. */
+  const isResized = () => {
+    const before = knownLength.current;
+    knownLength.current = element.current?.[length];
+    if (knownLength.current === before) return false;
+    isDisplaced.current = true;
+    return true;
+  };
 
   outsideChangeIsHandled.current = false;
   useLayoutEffect(() => {
     const isFirst = !drawn.current;
     const hasChanged = drawn.current?.some((value, i) => value !== [position, direction, max][i]);
     drawn.current = [position, direction, max];
-    if (element.current && (isFirst || (hasChanged && !positionChangeWasFromItself))) {
+    isResized();
+    if (element.current && (isDisplaced.current || (hasChanged && !positionChangeWasFromItself))) {
       element.current[offset] = position;
+      isDisplaced.current = false;
     }
     outsideChangeIsHandled.current = !isFirst;
   });
 
   const report = () => {
+    if (isResized()) return;
     const now = element.current?.[offset] ?? position;
     // Browsers keep whole pixels, so a position that was just written comes back a little different.
     if (Math.abs(now - position) < 1 || now === Math.trunc(position)) return;

@@ -81,12 +81,15 @@ function isFocusInLayerAbove(element: Element | null, event: Event | undefined):
 
 /** For the content of a floating element, which exists only while that is open. A hint lets the keys pass. */
 export function useFloatingLayer({ elements, onOpenChange }: FloatingContext, isHint = false): void {
-  useLayer({
-    // Around it may lie an overlay, which takes the presses beside it.
-    element: () => elements.floating?.closest('[data-floating-ui-portal]'),
-    anchor: () => elements.domReference,
-    close: isHint ? undefined : (reason: OpenChangeReason, event) => onOpenChange(false, event, reason),
-  });
+  useLayer(
+    {
+      // Around it may lie an overlay, which takes the presses beside it.
+      element: () => elements.floating?.closest('[data-floating-ui-portal]'),
+      anchor: () => elements.domReference,
+      close: isHint ? undefined : (reason: OpenChangeReason, event) => onOpenChange(false, event, reason),
+    },
+    elements.domReference?.ownerDocument,
+  );
 }
 
 export const isReferenceHidden = ({ middlewareData }: Pick<UseFloatingReturn, 'middlewareData'>): boolean =>

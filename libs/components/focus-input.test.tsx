@@ -49,6 +49,27 @@ test('an owner that removes the field on its commit hears of one commit', async 
   expect(heard).toEqual(['ECG 2']);
 });
 
+test.each(['new', ''])('an undo of "%s" shows in the field, and nothing is written again', async text => {
+  const onValueCommitted = vi.fn();
+  const draw = (initialValue: string) => <FocusInput initialValue={initialValue} onValueCommitted={onValueCommitted} />;
+  const { rerender } = renderInTheme(draw('old'));
+  const input = screen.getByRole<HTMLInputElement>('textbox');
+  await userEvent.clear(input);
+  if (text) await userEvent.type(input, text);
+  await userEvent.keyboard('{Enter}');
+  rerender(draw(text));
+  rerender(draw('old'));
+  expect([document.activeElement, input.value]).toEqual([input, 'old']);
+  await userEvent.tab();
+  expect(onValueCommitted.mock.calls).toEqual([[text]]);
+});
+
+test('text that its owner marks as invalid is not handed over by Enter, and stays', async () => {
+  const { input, committed } = await typeInto({ isInvalid: true }, '/{Enter}');
+  await new Promise(done => setTimeout(done, 400));
+  expect([input.value, committed()]).toEqual(['ECG/', []]);
+});
+
 test('refused text is marked until the field is left', async () => {
   const { input } = await typeInto({ blacklistRegex: /\//g }, '/');
   expect(input.getAttribute('aria-invalid')).toBe('true');

@@ -4,18 +4,16 @@
  */
 import styled from 'libs/varn-styled-components';
 import {
-  type ChangeEvent,
   type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
   type Ref,
-  useEffect,
   useImperativeHandle,
   useRef,
-  useState,
 } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
+import { type TypedText, useTypedText } from './typed-text';
 
 export interface FocusInputProps {
   initialValue: string;
@@ -26,6 +24,8 @@ export interface FocusInputProps {
   onUserIsEditingChanged?: (isEditing: true) => void;
   /** Text that matches is marked as refused until the field is left. */
   blacklistRegex?: RegExp;
+  /** Also when typing pauses. */
+  commitsAtPause?: boolean;
   commitOnUnmount?: boolean;
   type?: string;
   id?: string;
@@ -54,46 +54,37 @@ export interface FocusInputHandle {
   readonly textInput: HTMLInputElement | null;
 }
 
-export function FocusInput(props: FocusInputProps) {
-  const { initialValue, type = 'text', id, commitOnUnmount = true } = props;
-  const [edited, setEdited] = useState<string>();
+export function FocusInput({
+  initialValue,
+  onValueCommitted,
+  commitsAtPause,
+  commitOnUnmount,
+  ...field
+}: FocusInputProps) {
+  const typed = useTypedText({
+    ownersText: initialValue,
+    // The owner says what is wrong with it.
+    refusalOf: () => (field.isInvalid ? '' : undefined),
+    handOver: onValueCommitted,
+    handsOverAtPause: commitsAtPause,
+    commitOnUnmount,
+  });
+  const { blacklistRegex } = field;
+  const isRefused =
+    typed.text !== initialValue && blacklistRegex !== undefined && typed.text.search(blacklistRegex) >= 0;
+  return <TypedField {...field} typed={typed} hasError={field.hasError || isRefused} />;
+}
+
+export interface TypedFieldProps
+  extends Omit<FocusInputProps, 'initialValue' | 'onValueCommitted' | 'commitsAtPause' | 'commitOnUnmount'> {
+  typed: TypedText;
+}
+
+/** For fields that read the text in their own way. */
+export function TypedField({ typed, ...props }: TypedFieldProps) {
+  const { type = 'text', id } = props;
   const input = useRef<HTMLInputElement>(null);
   useImperativeHandle(props.ref, () => ({ focus: () => input.current?.focus(), textInput: input.current }), []);
-
-  // An owner may remove the field while it hears of a commit, before the field is drawn again.
-  const uncommitted = useRef<string>(undefined);
-  const commit = (text = initialValue) => {
-    uncommitted.current = undefined;
-    if (text !== initialValue) props.onValueCommitted(text);
-  };
-
-  // What was committed is the owner's from then on: an undo shows here too, while the field has the focus.
-  useEffect(() => {
-    if (uncommitted.current === undefined) setEdited(undefined);
-  }, [initialValue]);
-
-  const removed = useRef<() => void>(undefined);
-  useEffect(() => {
-    removed.current = () => commitOnUnmount && commit(uncommitted.current);
-  });
-  useEffect(() => () => removed.current?.(), []);
-
-  const change = (event: ChangeEvent<HTMLInputElement>) => {
-    const text = event.target.value;
-    setEdited(text);
-    uncommitted.current = text;
-    props.onUserIsEditingChanged?.(true);
-    props.onValueChanged?.(text);
-  };
-
-  const leave = () => {
-    setEdited(undefined);
-    uncommitted.current = undefined;
-    if (!props.onLostFocus?.()) commit(edited);
-  };
-
-  const isRefused =
-    edited !== undefined && props.blacklistRegex !== undefined && edited.search(props.blacklistRegex) >= 0;
   return (
     <>
       <Input
@@ -102,7 +93,7 @@ export function FocusInput(props: FocusInputProps) {
         name={id ?? 'focus-input'}
         type={type}
         step={props.step}
-        value={edited ?? initialValue}
+        value={typed.text}
         placeholder={props.placeholder}
         title={props.title}
         className={props.className}
@@ -110,17 +101,21 @@ export function FocusInput(props: FocusInputProps) {
         disabled={props.isDisabled}
         autoFocus={props.autoFocus}
         aria-label={props.ariaLabel ?? 'focus input'}
-        aria-invalid={props.isInvalid || props.hasError || isRefused || undefined}
-        $hasError={props.hasError || isRefused}
+        aria-invalid={props.isInvalid || props.hasError || undefined}
+        $hasError={props.hasError}
         $isValid={!props.isInvalid}
         $isPrompt={props.isPrompt}
         $hasSpinButtons={props.step !== undefined}
-        onChange={change}
-        onBlur={leave}
+        onChange={({ target }) => {
+          typed.type(target.value);
+          props.onUserIsEditingChanged?.(true);
+          props.onValueChanged?.(target.value);
+        }}
+        onBlur={() => (props.onLostFocus?.() ? typed.drop() : typed.leave())}
         onFocus={props.onFocus}
         onKeyDown={event => {
           props.onKeyDown?.(event);
-          if (event.key === 'Enter' && !event.defaultPrevented) commit(edited);
+          if (event.key === 'Enter' && !event.defaultPrevented) typed.handOver();
         }}
         onMouseDown={event => {
           props.onMouseDown?.(event);

@@ -1,6 +1,6 @@
 /** A button that lays out an icon or spinner, a label, a drop-down arrow and more in one row. */
 import styled from 'libs/varn-styled-components';
-import type { ButtonHTMLAttributes, MouseEvent, ReactNode, Ref } from 'react';
+import type { ButtonHTMLAttributes, KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
 import { BaseButton, type BaseButtonProps, ButtonICON, type ButtonSize, getButtonSizes } from './base-button';
 import { Spinner } from './spinner-new';
 
@@ -55,6 +55,12 @@ export function HorizontalButton({
     else onClick?.(event);
   };
 
+  const press = (event: KeyboardEvent<HTMLButtonElement>) => {
+    base.onKeyDown?.(event);
+    // The browser would click at each repetition of a key that is held.
+    if (event.repeat && event.key === 'Enter' && event.target === event.currentTarget) event.preventDefault();
+  };
+
   return (
     <BaseButton
       data-testid={dataTestId}
@@ -65,6 +71,7 @@ export function HorizontalButton({
       aria-busy={showSpinner || undefined}
       {...base}
       onClick={dispatch}
+      onKeyDown={press}
     >
       {(icon || showSpinner || canShowSpinner) && (
         <IconSlot style={{ width: iconFontSize, marginRight: gap }}>

@@ -163,4 +163,14 @@ test('a detached scroll bar follows its owner and reports only the user', () => 
   expect(bar.scrollLeft).toBe(300);
   rerender(draw(600));
   expect(bar.scrollLeft).toBe(600);
+
+  // Where there is more room the browser pushes a bar back, until its range has grown, too.
+  heard.length = 0;
+  vi.spyOn(bar, 'clientWidth', 'get').mockReturnValue(700);
+  scrollTo(300);
+  expect(heard).toEqual([]);
+  rerender(draw(600, true));
+  expect(bar.scrollLeft).toBe(600);
+  scrollTo(200);
+  expect(heard).toEqual([[200, false]]);
 });

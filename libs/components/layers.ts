@@ -2,14 +2,22 @@
  * Everything that lies open above a page: popups, menus, tooltips and dialogs, in the order in which they opened. Escape
  * closes the topmost one, once for each press of the key, and no other part of the program gets that key. A press of the
  * mouse closes what it lies outside of, from the top down to the layer that it lies in.
+ *
+ * What opens for the user to answer gets the keyboard, and the press that opened it does not take that away again. When it
+ * closes, the element that had the keyboard before gets it back. A layer that never had it, as a hint, moves nothing.
  */
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { constrainTab } from './focus-in-layers';
 
 export interface Layer {
   /** All that the layer draws, a cover over the page included. */
   element(): Element | null | undefined;
   /** What opens and closes the layer itself: a press there is left to it. */
   anchor?(): Element | null | undefined;
+  /** What can have the keyboard. Without it the layer's content sees to that by itself. */
+  box?(): HTMLElement | null;
+  /** Whether the box gets the keyboard as it opens, unless its content has taken it already. */
+  takesKeyboard?: boolean;
   /** A mere hint has none: the key goes to the layer below. One that must not close now does nothing, and keeps it. */
   close?(reason: 'escape-key' | 'outside-press', event: Event): void;
 }
@@ -17,6 +25,11 @@ export interface Layer {
 interface OpenLayer {
   order: number;
   current: Layer;
+  /** Had the keyboard before. */
+  former: Element | null;
+  tookKeyboard?: boolean;
+  /** As it closed. */
+  hadKeyboard?: boolean;
 }
 
 /** The builder's graph keeps Escape from closing the dialog it lies in. */
@@ -28,16 +41,47 @@ class LayerStack {
   private layers: OpenLayer[] = [];
   /** What was on top when Escape went down. Fields inside may still take the key when it comes up again. */
   private underEscape: OpenLayer | undefined;
+  private lastMousePress: MouseEvent | undefined;
 
-  constructor(private readonly page: Document) {}
+  constructor(private readonly page: Document) {
+    page.addEventListener('mousedown', this.pressMouse, true);
+  }
 
-  add(layer: OpenLayer): () => void {
+  add(layer: OpenLayer): void {
     if (this.layers.length === 0) this.listen();
     this.layers = [...this.layers, layer].sort((one, other) => one.order - other.order);
-    return () => {
-      this.layers = this.layers.filter(other => other !== layer);
-      if (this.layers.length === 0) this.unlisten();
-    };
+    const { box, takesKeyboard } = layer.current;
+    layer.tookKeyboard = takesKeyboard;
+    if (!takesKeyboard) return;
+    this.lastMousePress?.preventDefault(); // the browser would move the focus to what was pressed
+    const element = box?.();
+    if (!element?.contains(this.page.activeElement)) element?.focus({ preventScroll: true });
+  }
+
+  /** While the elements are still there. */
+  remove(layer: OpenLayer): void {
+    const { activeElement } = this.page;
+    // What was opened from inside closes with it.
+    const within = this.layers.slice(this.layers.indexOf(layer));
+    const hasKeyboard = this.hasNobodyKeyboard()
+      ? layer.tookKeyboard
+      : within.some(({ current }) => (current.box ?? current.element)()?.contains(activeElement));
+    layer.hadKeyboard = layer.current.box && hasKeyboard;
+    if (layer.current.element()?.contains(this.lastMousePress?.target as Node)) this.lastMousePress?.preventDefault();
+    this.layers = this.layers.filter(other => other !== layer);
+    if (this.layers.length === 0) this.unlisten();
+  }
+
+  /** Once the elements have gone, as fields may act on getting the focus. */
+  giveKeyboardBack({ hadKeyboard, former }: OpenLayer): void {
+    if (hadKeyboard && former?.isConnected && this.hasNobodyKeyboard()) {
+      (former as HTMLElement).focus({ preventScroll: true });
+    }
+  }
+
+  private hasNobodyKeyboard(): boolean {
+    const { activeElement, body } = this.page;
+    return !activeElement || activeElement === body;
   }
 
   /** Whether the target lies in a layer that opened after the one with this element. */
@@ -46,21 +90,14 @@ class LayerStack {
     return this.layers.slice(at + 1).some(({ current }) => current.element()?.contains(target));
   }
 
-  /** Whether the element lies in the layer that Escape closes. */
-  isTopmost(element: Element): boolean {
-    return Boolean(this.top()?.current.element()?.contains(element));
-  }
-
   private listen(): void {
     this.page.addEventListener('keydown', this.press);
     this.page.addEventListener('keyup', this.release);
-    this.page.addEventListener('mousedown', this.pressMouse, true);
   }
 
   private unlisten(): void {
     this.page.removeEventListener('keydown', this.press);
     this.page.removeEventListener('keyup', this.release);
-    this.page.removeEventListener('mousedown', this.pressMouse, true);
     this.underEscape = undefined;
   }
 
@@ -69,8 +106,9 @@ class LayerStack {
   }
 
   private readonly press = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.isComposing) return;
     const top = this.top();
+    if (event.key === 'Tab') this.bringBack(top, event);
+    if (event.key !== 'Escape' || event.isComposing) return;
     this.underEscape = event.defaultPrevented ? undefined : top;
     if (top) event.preventDefault();
   };
@@ -85,6 +123,14 @@ class LayerStack {
     if (!this.isKeptByCalculations(top)) top.current.close?.('escape-key', event);
   };
 
+  /** A control that went away has left the focus to the page. Tab must not go on from there, behind the box. */
+  private bringBack(top: OpenLayer | undefined, event: KeyboardEvent): void {
+    const box = top?.tookKeyboard && top.current.box?.();
+    if (!box || !this.hasNobodyKeyboard()) return;
+    box.focus({ preventScroll: true });
+    constrainTab(box, event);
+  }
+
   private isKeptByCalculations(top: OpenLayer): boolean {
     if (top.current.element()?.querySelector(kBuilderGraph)) return true;
     return [...this.page.querySelectorAll(`${kBuilderGraph}, ${kCalculationInfo}`)].some(
@@ -93,6 +139,7 @@ class LayerStack {
   }
 
   private readonly pressMouse = (event: MouseEvent): void => {
+    this.lastMousePress = event;
     const target = event.target as Node;
     for (const { current } of this.layers.toReversed()) {
       if (current.element()?.contains(target)) return;
@@ -109,13 +156,22 @@ export function layersOf(page: Document): LayerStack {
   return stack;
 }
 
+// A layer may open with the first press of all.
+if (typeof document !== 'undefined') layersOf(document);
+
 let opened = 0;
 
 /** For a component that exists only while the layer is open. */
-export function useLayer(layer: Layer): void {
-  // Counted while drawing, as what opens inside a layer at the same time is drawn after it but mounted before it.
-  const [order] = useState(() => opened++);
-  const entry = useRef<OpenLayer>({ order, current: layer });
+export function useLayer(layer: Layer, page: Document = document): void {
+  // Both while drawing: what opens inside a layer at the same time is drawn after it but mounted before it, and a field in it
+  // may take the focus as it is mounted.
+  const [{ order, former }] = useState(() => ({ order: opened++, former: page.activeElement }));
+  const entry = useRef<OpenLayer>({ order, former, current: layer });
   entry.current.current = layer;
-  useLayoutEffect(() => layersOf(layer.element()?.ownerDocument ?? document).add(entry.current), []);
+  useLayoutEffect(() => {
+    const stack = layersOf(page);
+    stack.add(entry.current);
+    return () => stack.remove(entry.current);
+  }, []);
+  useEffect(() => () => layersOf(page).giveKeyboardBack(entry.current), []);
 }

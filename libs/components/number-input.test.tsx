@@ -105,6 +105,36 @@ test('the field goes back to the value that its owner kept', () => {
   expect(field.value).toBe('5');
 });
 
+test('the field shows what its owner made of the number, in the words of the user while they mean the same', () => {
+  const { heard, field, type, wait, setOwners } = draw({ initialValue: 8, keeps: true });
+  fireEvent.focus(field);
+  type('12');
+  wait(300);
+  setOwners(10);
+  expect(field.value).toBe('10');
+  type('13');
+  wait(600); // the owner keeps 10
+  expect(field.value).toBe('10');
+  type('0.50');
+  wait(300);
+  setOwners(0.5);
+  wait(600);
+  expect(field.value).toBe('0.50');
+  fireEvent.blur(field);
+  wait(1);
+  expect([field.value, heard]).toEqual(['0.5', [12, 13, 0.5]]);
+});
+
+test('an emptied field stays empty until it is left', () => {
+  const { field, type, wait } = draw({ initialValue: 5, keeps: true });
+  type('');
+  wait(1000);
+  expect(field.value).toBe('');
+  fireEvent.blur(field);
+  wait(1);
+  expect(field.value).toBe('5');
+});
+
 test.each([
   [true, [8]],
   [false, []],
@@ -135,4 +165,18 @@ test('free text: once when typing pauses, or at once when the field is left', ()
   fireEvent.blur(field);
   act(() => vi.advanceTimersByTime(1000));
   expect(onValueChanged.mock.calls).toEqual([['abc'], ['abcd']]);
+});
+
+test('free text that was handed over goes back with an undo, and is not written again', () => {
+  const onValueChanged = vi.fn();
+  const draw = (text: string) => <StringInput ariaLabel="S" initialValue={text} onValueChanged={onValueChanged} />;
+  const { rerender } = renderInTheme(draw('old'));
+  const field = screen.getByLabelText<HTMLInputElement>('S');
+  fireEvent.change(field, { target: { value: 'new' } });
+  act(() => vi.advanceTimersByTime(300));
+  rerender(draw('new'));
+  rerender(draw('old'));
+  expect(field.value).toBe('old');
+  fireEvent.blur(field);
+  expect(onValueChanged.mock.calls).toEqual([['new']]);
 });

@@ -5,13 +5,13 @@
 import { kCommonTxtGeneralDecrease, kCommonTxtGeneralIncrease } from 'libs/localisation/common-text-constants';
 import styled from 'libs/varn-styled-components';
 import { type ComponentProps, useRef, useState } from 'react';
-import { FocusInput, type FocusInputHandle, type FocusInputProps } from './focus-input';
+import { type FocusInputHandle, type FocusInputProps, TypedField } from './focus-input';
 import { FormButton } from './forms/form-button';
 import { Glyph } from './glyph';
 import { withPopup } from './hoc/with-popup';
-import { appendSuffix, type NumberFormat } from './number-text';
+import { appendSuffix, type NumberFormat, readNumber } from './number-text';
 import { StyledPopupContent } from './popup-content';
-import { useNumberEdit } from './use-number-edit';
+import { useTypedText } from './typed-text';
 
 type OfField =
   | 'placeholder'
@@ -68,13 +68,26 @@ export function NumberInput(props: NumberInputProps) {
     ...ofBox
   } = props;
   const field = useRef<FocusInputHandle>(null);
-  const ownersText = initialValue === undefined ? '' : String(initialValue);
-  const { text, error, edit, commitTyped, commitUnsettled, isEmptied } = useNumberEdit(ownersText, {
-    format: { numberType, range, suffix },
-    onValueChanged,
+  /** Kept, as the text is read once more when the field has gone. */
+  const input = useRef<HTMLInputElement>(undefined);
+  const format = { numberType, range, suffix };
+  const ownersText = initialValue === undefined ? '' : appendSuffix(String(initialValue), suffix);
+  // The browser's number fields answer "" for "-" or "1e", and that would be no value.
+  const read = (text: string) => readNumber(text === '' && input.current?.validity.badInput ? '-' : text, format);
+  const typed = useTypedText({
+    ownersText,
+    refusalOf: text => read(text).error,
+    handOver: text => onValueChanged(read(text).value),
+    handsOverSame: true,
+    handsOverAtPause: true,
     commitOnUnmount,
-    getField: () => field.current?.textInput,
+    isSame: (text, other) => read(text).value === readNumber(other, format).value,
   });
+  const edit = (text: string) => {
+    input.current = field.current?.textInput ?? undefined;
+    typed.type(text);
+  };
+  const error = typed.refusal ?? readNumber(ownersText, format).error;
   const [showErrorMessage, setShowErrorMessage] = useState(false);
 
   const step = (direction: 1 | -1) => {
@@ -87,28 +100,23 @@ export function NumberInput(props: NumberInputProps) {
   const hasSpinButtons = range && increment && !hideIncrementButtons;
   return (
     // From "-" to the empty text nothing has changed for the field itself.
-    <Box onInput={() => isEmptied() && edit('')} {...ofBox}>
+    <Box onInput={() => typed.text === '' && edit('')} {...ofBox}>
       <FieldWithoutNativeArrows
         ref={field}
-        initialValue={appendSuffix(text, suffix)}
+        typed={{ ...typed, type: edit }}
         type={suffix ? 'text' : 'number'}
         step={increment ?? 1}
         title={title ?? error}
         hasError={error !== undefined}
-        onValueChanged={edit}
-        onValueCommitted={() => undefined}
-        onKeyDown={event => event.key === 'Enter' && commitTyped()}
         onLostFocus={() => {
           setShowErrorMessage(false);
-          commitUnsettled();
-          return true;
+          return false;
         }}
         onFocus={event => {
           setShowErrorMessage(true);
           onFocus?.(event);
         }}
         onMouseDown={onMouseDown}
-        commitOnUnmount={false}
         placeholder={placeholder}
         autoFocus={autoFocus}
         isPrompt={isPrompt}
@@ -173,7 +181,7 @@ const BelowField = styled.div`
   height: 0;
 `;
 
-const FieldWithoutNativeArrows = styled(FocusInput)`
+const FieldWithoutNativeArrows = styled(TypedField)`
   &::-webkit-inner-spin-button,
   &::-webkit-outer-spin-button {
     margin: 0;

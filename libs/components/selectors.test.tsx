@@ -126,6 +126,7 @@ test('a region follows all signals, or a list that never gets empty', async () =
   const all = [signal('Pressure', ''), signal('ECG', 'rat a'), signal('ECG', 'rat b')];
   const followsAll = region(all);
   const { rerender } = renderInTheme(<SignalSelector region={followsAll} />);
+  await userEvent.click(screen.getByText('All signals in recording (including subsequently added)')); // as it is
   await userEvent.click(screen.getByText('Select signals'));
   expect(followsAll.uaSetSignals.mock.calls).toEqual([[[all[1]]]]);
 

@@ -43,9 +43,10 @@ export const SignalSelector = observer(function SignalSelector({ region }: { reg
   const { isAll, signals } = region.signalSet;
   const options = getOptions(region);
   const chooseAll = (wantsAll: boolean) => {
+    if (wantsAll === isAll) return; // a click on what is chosen is no step of the history
     if (wantsAll) {
       region.uaSetSignals();
-    } else if (isAll) {
+    } else {
       const [first] = Object.values(options).flat();
       if (first) region.uaSetSignals([first]);
     }

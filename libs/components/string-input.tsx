@@ -1,10 +1,9 @@
 /** A field for free text, handed over when typing pauses and, at the latest, when the field is left. */
 import styled, { keyframes } from 'libs/varn-styled-components';
-import { useEffect, useRef } from 'react';
-import { kCommitDelayMs } from './commit-delay';
 import { FocusInput, type FocusInputProps } from './focus-input';
 
-export interface StringInputProps extends Omit<FocusInputProps, 'initialValue' | 'onValueCommitted'> {
+export interface StringInputProps
+  extends Omit<FocusInputProps, 'initialValue' | 'onValueCommitted' | 'commitsAtPause'> {
   initialValue?: string;
   onValueChanged: (text: string) => void;
   /** The owner refuses the text: a line under the field says so. */
@@ -20,24 +19,13 @@ export function StringInput({
   emptyStringsIfDisabled,
   ...rest
 }: StringInputProps) {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const report = useRef(onValueChanged);
-  report.current = onValueChanged;
-  // What was typed last is committed by the field itself as it goes away, unless its owner does not want it.
-  useEffect(() => () => clearTimeout(timer.current), []);
   return (
     <Column>
       <FocusInput
         {...rest}
         initialValue={rest.isDisabled && emptyStringsIfDisabled ? '' : initialValue}
-        onValueChanged={text => {
-          clearTimeout(timer.current);
-          timer.current = setTimeout(() => report.current(text), kCommitDelayMs);
-        }}
-        onValueCommitted={text => {
-          clearTimeout(timer.current);
-          onValueChanged(text);
-        }}
+        commitsAtPause
+        onValueCommitted={onValueChanged}
       />
       <Strip>{invalidInput && <WarningLine />}</Strip>
     </Column>

@@ -3,11 +3,12 @@
  * taking a value that was offered, by leaving the field, or by the field's removal.
  */
 import styled from 'libs/varn-styled-components';
-import { type ChangeEvent, type ComponentType, useEffect, useId, useRef, useState } from 'react';
+import { type ChangeEvent, type ComponentType, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { getDisplayName } from './hoc/get-display-name';
 import { withPopup } from './hoc/with-popup';
 import { PopupContent } from './popup-content';
 import { filterSuggestions, Suggestions } from './suggestions';
+import { useTypedText } from './typed-text';
 import { useSuggestionKeys } from './use-suggestion-keys';
 
 export interface AutocompleteProps {
@@ -38,29 +39,24 @@ export const withAutocomplete =
   ): ComponentType<AutocompleteProps & Omit<P, keyof AutocompleteProps | 'onChange' | 'autoFocus'>> => {
     const WithAutocomplete = (props: AutocompleteProps) => {
       const { value, suggestions, onValueCommit, onValueChange, blurOverride, autofocus, ...rest } = props;
-      const [text, setText] = useState(value);
-      const [formerValue, setFormerValue] = useState(value);
+      const typed = useTypedText({ ownersText: value, handOver: onValueCommit, commitOnUnmount: false });
+      const { text } = typed;
+      // Also what is being typed: these fields may come to stand for another thing.
+      useLayoutEffect(typed.drop, [value]);
       const { highlighted, isRequested, hide, press, release } = useSuggestionKeys();
       const listId = useId();
-      if (value !== formerValue) {
-        setFormerValue(value);
-        setText(value);
-      }
       const offered = text ? filterSuggestions(text, suggestions) : [];
       const isShown = isRequested && offered.length > 0;
 
-      // An owner may remove the field while it hears of a commit, before the field is drawn again.
-      const handedOver = useRef<string>(undefined);
-      const commit = (committed: string) => {
-        handedOver.current = committed;
-        if (committed !== value) onValueCommit(committed);
+      const commit = () => {
+        typed.handOver();
         hide();
       };
       const accept = (suggestion: string) => {
         onValueChange?.(suggestion);
-        setText(suggestion);
+        typed.type(suggestion);
         hide();
-        if (!blurOverride) commit(suggestion);
+        if (!blurOverride) typed.handOver();
       };
       const takeHighlighted = (): boolean => {
         const suggestion = offered[highlighted];
@@ -70,17 +66,18 @@ export const withAutocomplete =
       };
       const leave = () => {
         if (takeHighlighted()) return;
-        if (blurOverride) hide();
-        else commit(text);
+        hide();
+        if (!blurOverride) typed.leave();
       };
 
       const removed = useRef(leave);
-      removed.current = () => handedOver.current !== text && leave();
+      // An owner may remove the field while it hears of a commit, before the field is drawn again.
+      removed.current = () => typed.state !== 'handed over' && leave();
       useEffect(() => () => removed.current(), []);
 
       return (
         <Box
-          onKeyDown={event => press(event, { count: offered.length, takeHighlighted, commit: () => commit(text) })}
+          onKeyDown={event => press(event, { count: offered.length, takeHighlighted, commit })}
           onKeyUp={event => release(event, isShown)}
           onBlur={leave}
         >
@@ -94,8 +91,7 @@ export const withAutocomplete =
             aria-controls={isShown ? listId : undefined}
             aria-activedescendant={isShown && offered[highlighted] ? `${listId}-${highlighted}` : undefined}
             onChange={(event: ChangeEvent<HTMLInputElement>) => {
-              handedOver.current = undefined;
-              setText(event.target.value);
+              typed.type(event.target.value);
               onValueChange?.(event.target.value);
             }}
           />

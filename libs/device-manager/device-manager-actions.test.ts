@@ -159,7 +159,7 @@ test('an undo leads back to hardware that is gone, which the device then waits f
   expect(first).toMatchObject({ physicalDevice: undefined, lastUsedPhysicalDeviceInfo: { serial: 'Q4-0001' } });
   simulation.replug('Q4-0001');
   await engine.settle();
-  expect([first!.canSample, first!.displayName]).toEqual([true, 'Quellan Q4 (simulated)']);
+  expect([first!.canSample, first!.displayName]).toEqual([true, 'Quellan Q4 (simulated) Q4-0001']);
 });
 
 test('devices that cannot be added leave no action, and no reaction waiting', async () => {

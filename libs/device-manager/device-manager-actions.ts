@@ -18,7 +18,7 @@ import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-typ
 import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { DeviceManager } from './device-manager';
-import type { RecordingOfDevices } from './device-manager-interfaces';
+import { kClearAllDevicesActionId, type RecordingOfDevices } from './device-manager-interfaces';
 import { handleResumeSuspend, whyDevicesMustStay } from './device-manager-util';
 import type { StreamRecord } from './device-settings';
 import { reversed, type SettingsChange } from './hardware-change';
@@ -143,7 +143,7 @@ export class ApplyAllChannelSamplingRateAction extends RecordingUserActionV2<Rec
 
 // The device set
 
-@userActionClass('3595a46d-8256-4228-8576-2bfa13f4f08b', 'Clear all devices')
+@userActionClass(kClearAllDevicesActionId, 'Clear all devices')
 export class ClearAllDevicesAction extends RecordingUserActionV2<RecordingOfDevices, object> {
   static schema = z.object({
     originalDeviceManagerSettings: z.string().optional(),

@@ -39,11 +39,19 @@ export abstract class DeviceManagerDeviceSet extends DeviceManagerSampling {
       await invokeAsyncUserAction(() => this.uaAddAnyDefaultDevices());
       return [];
     }
-    const device = this.getFirstValidPhysicalDevice(this.unusedPhysicalDevices);
+    const device = this.chooseDefaultDevice();
     if (!device) return [];
     const added = this.addPhysicalDevices([device]);
     await this.completeEffects();
     return added;
+  }
+
+  /** Of the hardware that is there now. A unit with which another recording samples is taken when there is no other. */
+  private chooseDefaultDevice(): PhysicalDevice | undefined {
+    if (this.devices?.lastSearchResult) this.devices.updateAvailableDevices();
+    const unused = this.unusedPhysicalDevices;
+    const free = unused.filter(({ info }) => !info.isSampling);
+    return this.getFirstValidPhysicalDevice(free) ?? this.getFirstValidPhysicalDevice(unused);
   }
 
   /** Those that the engine took. */
@@ -221,7 +229,7 @@ export abstract class DeviceManagerDeviceSet extends DeviceManagerSampling {
     return new AddDevicesAction(this.owner, { devicesToAdd, isDefaultDevice: false });
   }
   @userAction uaAddAnyDefaultDevices() {
-    const device = this.getFirstValidPhysicalDevice(this.unusedPhysicalDevices);
+    const device = this.chooseDefaultDevice();
     if (!device) throw new Error('No default physical device to add');
     return new AddDevicesAction(this.owner, { devicesToAdd: [device], isDefaultDevice: true });
   }

@@ -7,6 +7,9 @@ import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
 import type { DeviceManager } from './device-manager';
 import type { DeviceProxy } from './device-proxy';
 
+/** Names the action that removes all devices, for those who follow it. Stored: never change it. */
+export const kClearAllDevicesActionId = '3595a46d-8256-4228-8576-2bfa13f4f08b';
+
 /** The recording that samples with the devices. */
 export interface RecordingOfDevices extends RecordingOfSignals {
   readonly deviceManager: DeviceManager;

@@ -34,7 +34,6 @@ export abstract class DeviceManagerSampling extends DeviceManagerSettings {
   @observable accessor isSamplingAvailable = false;
   private samplingRequest: SamplingRequest | undefined;
   private readonly isSamplingAtom = createAtom('isSampling');
-  private readonly recordModeAtom = createAtom('recordMode');
 
   // State
 
@@ -47,14 +46,14 @@ export abstract class DeviceManagerSampling extends DeviceManagerSettings {
     this.isSamplingAtom.reportChanged();
   }
 
-  /** Of the run that is on, or of the next one. */
+  /** Of the run that is on, or was last: each start of a recording brings its own. */
   get recordMode(): RecordMode {
-    this.recordModeAtom.reportObserved();
+    this.isSamplingAtom.reportObserved();
     return this.maybeZorbelDevMan.map(({ sys }) => sys.getRecordMode()).unwrapOr(RecordMode.kRecord);
   }
   set recordMode(mode: RecordMode) {
     this.sys.setRecordMode(mode);
-    this.recordModeAtom.reportChanged();
+    this.onSamplingChanged();
   }
   /** The block that is being sampled will not be kept. */
   get isMonitoring(): boolean {

@@ -1,3 +1,4 @@
+import { pathForKind } from 'engine/devices/settings-tree';
 import { SysEventType } from 'engine/protocol/enums';
 import type { DeviceManagerSys, ReportedPath, UnitSys } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
@@ -162,9 +163,13 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
     unawaited(this.refreshDeviceManagerSettings());
   }
 
-  /** Without the recording, which a change of one setting is an action of. */
-  updateSetting(absolutePath: string, value: unknown): void {
-    this.sys.setSetting(`${absolutePath}.value`, String(value));
+  /**
+   * Without the recording, which a change of one setting is an action of. With the kind of input that the setting belongs to,
+   * another one that is plugged in now keeps its own.
+   */
+  updateSetting(absolutePath: string, value: unknown, inputKind?: string): void {
+    const path = inputKind === undefined ? absolutePath : pathForKind(absolutePath, inputKind);
+    this.sys.setSetting(`${path}.value`, String(value));
     this.onDeviceSettingChanged();
   }
 

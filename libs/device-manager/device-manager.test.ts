@@ -63,6 +63,25 @@ test('a new recording gets the most capable device, and further ones take its ra
   expect(devices.allSignalSamplingRate.unwrap()).toBe(200);
 });
 
+test('a new recording takes a unit that is there now, and free if there is one', async () => {
+  const getDefault = async () => {
+    const other = await newRecording(engine, hardware);
+    const added = await other.deviceManager.addAnyDefaultDevices(false);
+    await other.dispose();
+    return added[0]?.physInfo.serial;
+  };
+  await add('Q8-0001');
+  expect(await getDefault(), 'used, but not busy').toBe('Q8-0001');
+  await sample(true);
+  expect(await getDefault()).toBe('Q8-0002');
+  simulation.unplug('Q8-0002');
+  await engine.settle();
+  expect(await getDefault()).toBe('RSER-0002');
+  simulation.replug('Q8-0002');
+  await engine.settle();
+  expect(await getDefault()).toBe('Q8-0002');
+});
+
 test('stored settings come back as they were, and reach the engine when the recording is used', async () => {
   await add('Q4-0001');
   devices.applyAllSignalSamplingRate(400);

@@ -1,7 +1,7 @@
 /** What a diagram knows of its domain. */
 
 export interface IDiagramNodeState {
-  /** The node's identity: the domain keeps it unique within one diagram. */
+  /** The domain keeps it unique among the nodes of one kind. */
   displayName: string;
 }
 

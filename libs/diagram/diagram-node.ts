@@ -22,8 +22,12 @@ export const makeDiagramNodeLayout = (): DiagramNodeLayout => new DiagramNodeLay
 export const isEditableDiagramNodeLayout = (object: unknown): object is DiagramNodeLayout =>
   typeof (object as Partial<DiagramNodeLayout> | null | undefined)?.setPosition === 'function';
 
+let lastKey = 0;
+
 export class DiagramNode<State extends IDiagramNodeState = IDiagramNodeState> {
   readonly entityType = 'node';
+  /** Whoever reads a diagram anew gives it to the node that stands for this one. Names change, and others take them. */
+  key = ++lastKey;
   readonly layout = makeDiagramNodeLayout();
   /** In the order in which the connections were made. An input has at most one. */
   inputs: IDiagramNodeConnection<DiagramNode<State>>[] = [];
@@ -34,8 +38,8 @@ export class DiagramNode<State extends IDiagramNodeState = IDiagramNodeState> {
     public state: State,
   ) {}
 
-  /** By name, so that a node held by a selection stands for the one that has taken its place. */
-  equals(other: { state?: IDiagramNodeState } | undefined): boolean {
-    return this.state && other?.state ? this.state.displayName === other.state.displayName : false;
+  /** Whether both are the same node, one of them perhaps of the diagram as it was before. */
+  equals(other: { readonly key?: number } | undefined): boolean {
+    return other?.key === this.key;
   }
 }

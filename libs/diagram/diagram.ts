@@ -87,12 +87,6 @@ export class DiagramModel<State extends IDiagramNodeState = IDiagramNodeState> {
     }
   }
 
-  getNode(name: string): DiagramNode<State> {
-    const node = this.nodes.find(({ state }) => state.displayName === name);
-    if (!node) throw new Error(`getNode failed. Graph does not contain a node with name: ${name}`);
-    return node;
-  }
-
   protected freeInput(destination: DiagramNode<State>, input: number): void {
     const before = destination.inputs.find(({ ownIndex }) => ownIndex === input);
     if (before) this.removeConnection(before.node, before.index, destination, input);

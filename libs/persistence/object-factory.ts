@@ -74,7 +74,7 @@ export function objectFactory({ json, args }: Pick<Context, 'json' | 'args'>): P
     );
   }
   const usedVersion = typeof version === 'number' ? version : -1;
-  const make = theObjectFactory.getClazz(typeId as string, usedVersion);
+  const make = theObjectFactory.getClazz(typeId as string, usedVersion) ?? args?.makeUndeclared;
   if (!make) throw new Error(`Unable to find clazz for typeId: ${typeId}, version: ${usedVersion}`);
   return make();
 }

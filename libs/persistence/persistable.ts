@@ -1,4 +1,4 @@
-import { createModelSchema, type ModelSchema } from 'libs/serialiser/model-schema';
+import { createModelSchema, type JsonObject, type ModelSchema } from 'libs/serialiser/model-schema';
 import { SerializationStatus } from 'libs/serialiser/serialization-status';
 import { objectFactory } from './object-factory';
 import type { PersistenceContext } from './persistence-context';
@@ -27,6 +27,8 @@ export class Persistable {
   declare legacyTypeIds?: readonly (string | undefined)[];
   declare serializeInfo?: ModelSchema;
 
+  /** Called before the object's members are read. */
+  onBeforeDeserialize?(record: JsonObject): void;
   /** Called before the object's members are written, once for each of its classes that has stored members. */
   onBeforeSerialize?(): void;
   /** Awaited before a save, to fetch state from elsewhere. */

@@ -6,8 +6,9 @@
  * objects that earlier ones hold.
  */
 import type { Context } from 'libs/serialiser/context';
-import { type DataType, getDefaultModelSchema, type ModelSchema } from 'libs/serialiser/model-schema';
+import { type DataType, getDefaultModelSchema, type JsonObject, type ModelSchema } from 'libs/serialiser/model-schema';
 import { assert } from 'libs/utility/assert';
+import type { PersistableMaker } from './object-factory';
 import { ObjectRef } from './object-ref';
 
 /** An object that was referred to but never written in full. */
@@ -40,6 +41,7 @@ interface Entry {
 interface Stored {
   _typeId_: string;
   version: number;
+  onBeforeDeserialize?(record: JsonObject): void;
   onUnresolvedExternalReferencesFound?(): unknown;
 }
 
@@ -53,6 +55,8 @@ export type PersistenceContext = PersistenceContextImpl;
 export class PersistenceContextImpl {
   readonly filter: DataType;
   readonly manageFileReferences: boolean;
+  /** Makes the objects for records whose class is not declared, which fail the read otherwise. */
+  makeUndeclared: PersistableMaker | undefined;
 
   private readonly table: (object | undefined)[] = [];
   /** Places of the table in the order in which they were filled. */
@@ -77,6 +81,7 @@ export class PersistenceContextImpl {
   /** The schema to read an object with. Puts the root of a read into the table before its members are read. */
   getSchema(target: object, { isRoot, json }: Context): ModelSchema | undefined {
     if (isRoot && typeof json.objIdx === 'number') this.addObjectOnRead(target, json.objIdx);
+    (target as Stored).onBeforeDeserialize?.(json);
     return getDefaultModelSchema(target) ?? undefined;
   }
 

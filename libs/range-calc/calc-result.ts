@@ -24,6 +24,11 @@ export class CalcResult {
     return typeof this.value === 'number' && (this.flags & Flags.kInvalidValueFlags) === 0 ? this.value : undefined;
   }
 
+  /** A difference from the marker. */
+  get isDelta(): boolean {
+    return (this.flags & Flags.kIsDelta) !== 0;
+  }
+
   complete(value: number | string, units: string, prefix: UnitPrefix, isError: boolean): void {
     this.value = value;
     this.flags =
@@ -44,7 +49,7 @@ export class CalcResult {
       typeof value === 'number'
         ? formatNumberForTable(value * scaleUnitsToPrefixedUnits(columnPrefix), decimalPlaces)
         : value;
-    return flags & Flags.kIsDelta ? `Δ\u00a0${text}` : text;
+    return this.isDelta ? `Δ\u00a0${text}` : text;
   }
 }
 

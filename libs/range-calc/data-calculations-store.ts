@@ -1,7 +1,7 @@
 /** What can be worked out of a range of a signal, group by group in the order of lists. */
 import { kRangeClasses } from 'engine/functions/ranges/range-classes';
 import { kMetadataCategoryStimulator, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
-import { computed, observableRef } from 'mobx';
+import { computedStruct, observableRef } from 'mobx';
 
 export interface DataCalculation {
   /** Stored in projects. */
@@ -43,8 +43,11 @@ class DataCalculationsStore {
   /** Gives what is written on the regions of the open project. */
   @observableRef accessor getMetadataKeys: () => readonly MetadataKeyEntry[] = () => [];
 
-  /** One for each of these. The engine does not know them: the table reads them itself. */
-  @computed private get metadataCalculations(): readonly DataCalculation[] {
+  /**
+   * One for each of these. The engine does not know them: the table reads them itself. The keys are looked up anew with all
+   * that arrives while recording; only other ones are news.
+   */
+  @computedStruct private get metadataCalculations(): readonly DataCalculation[] {
     return this.getMetadataKeys().flatMap(({ name, category }) => {
       const metadataCategoryName = kMetadataCategoryNames[category];
       if (!metadataCategoryName || this.calculations.some(({ className }) => className === name)) return [];

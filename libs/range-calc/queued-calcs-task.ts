@@ -7,7 +7,7 @@ const kRetryAfterMs = 20_000;
 /** Collects the values of a group's regions for a summary. Each region counts once, whatever the engine answers. */
 export class QueuedCalcsTask {
   /** By region id, in the order of the regions. */
-  private readonly values = new Map<string, number | undefined>();
+  private readonly values = new Map<string, { number: number; isDelta: boolean } | undefined>();
   private readonly unanswered = new Map<string, () => void>();
   private readonly outcome = new PromiseWithResolve<ValuesForRegions>();
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -22,7 +22,7 @@ export class QueuedCalcsTask {
   }
 
   addKnown(regionId: string, result: CalcResult): void {
-    this.values.set(regionId, result.number);
+    this.take(regionId, result);
   }
   /** Asks now unless it was asked for already, and once more when nothing comes for a while. */
   addOpen(regionId: string, ask: () => void, isAsked = false): void {
@@ -30,13 +30,10 @@ export class QueuedCalcsTask {
     this.unanswered.set(regionId, ask);
     if (!isAsked) ask();
   }
-  /** Answers whether anything is still to come. */
-  setAllQueued(): boolean {
+  setAllQueued(): void {
     this.isQueued = true;
     this.settleWhenComplete();
-    if (this.isDone) return false;
-    this.retryLater();
-    return true;
+    if (!this.isDone) this.retryLater();
   }
   private retryLater(): void {
     this.hasAnswers = false;
@@ -49,8 +46,13 @@ export class QueuedCalcsTask {
   pushRequestedResult(regionId: string, result: CalcResult): void {
     if (this.isDone || !this.unanswered.delete(regionId)) return;
     this.hasAnswers = true;
-    this.values.set(regionId, result.number);
+    this.take(regionId, result);
     this.settleWhenComplete();
+  }
+
+  /** As it is now: the cell may be blanked before all values are there. */
+  private take(regionId: string, { number, isDelta }: CalcResult): void {
+    this.values.set(regionId, number === undefined ? undefined : { number, isDelta });
   }
 
   reject(): void {
@@ -59,7 +61,9 @@ export class QueuedCalcsTask {
 
   private settleWhenComplete(): void {
     if (!this.isQueued || this.unanswered.size > 0) return;
-    this.settle({ success: true, values: [...this.values.values()].filter(value => value !== undefined) });
+    const found = [...this.values.values()].filter(value => value !== undefined);
+    const deltas = found.filter(({ isDelta }) => isDelta).length;
+    this.settle({ success: true, values: found.map(({ number }) => number), deltas });
   }
   private settle(outcome: ValuesForRegions): void {
     if (this.isDone) return;

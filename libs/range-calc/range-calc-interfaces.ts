@@ -21,12 +21,14 @@ export interface RangeGroup {
 
 export interface RangeDataAccess {
   readonly nonEmptyGroups: readonly RangeGroup[];
+  /** The first that is suitable. */
   getUnitsSourceRegionForColumn(
     regionType: string,
     group: RangeGroup,
     channelName: string,
     channelUnit: string,
     dataset: Dataset,
+    isSuitable: (region: RangeRegion) => boolean,
   ): RangeRegion | undefined;
   cellsAreIncluded(recordingId: string, subjectName: string, signalName: string): boolean;
 }
@@ -80,7 +82,13 @@ export interface CellState {
 }
 
 export type ValuesForRegions =
-  { success: true; values: readonly number[] } | { success: false; reason: 'invalid' | 'too early' | 'cancelled' };
+  | {
+      success: true;
+      values: readonly number[];
+      /** How many of them are differences from the marker. */
+      deltas: number;
+    }
+  | { success: false; reason: 'invalid' | 'too early' | 'cancelled' };
 
 export const kCyclicMeasurementsCategory = 'Cyclic Measurements';
 export const isCyclicMeasurementsRangeCalculation = (calculation: { calculationCategory: string }): boolean =>

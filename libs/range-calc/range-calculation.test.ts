@@ -54,7 +54,7 @@ function makeColumn(className: string, category = 'Statistics'): RangeCalculatio
     calculationDescriptor: { className, category, decimalPlaces: 2, unitsPrefix: UnitPrefix.kMilli },
     dataAccess: {
       nonEmptyGroups: [group],
-      getUnitsSourceRegionForColumn: () => regions[0],
+      getUnitsSourceRegionForColumn: (...args) => regions.find(args[5]),
       cellsAreIncluded: () => true,
     },
     valid: true,
@@ -100,10 +100,10 @@ test('a summary gets each value once, shares what is under way, and is told when
   ]);
   await engine.settle();
   const values = regions.map(region => expect.closeTo(meanOf(region), 6));
-  expect(await repeated).toEqual({ success: true, values });
+  expect(await repeated).toEqual({ success: true, values, deltas: 0 });
 
   told.length = 0;
-  expect(await column.getValuesForRegions(regions, group, summaries[1])).toEqual({ success: true, values });
+  expect(await column.getValuesForRegions(regions, group, summaries[1])).toEqual({ success: true, values, deltas: 0 });
   expect(told).toEqual(['kQueuedCalcDone']);
   const late = column.getValuesForRegions([...regions, makeRegion('another', 1500)], group, summaries[1]);
   getCAFEventMap().notifyCAF(dataset, DatasetCAFEventIds.kRegionGeneratorPreChange);

@@ -28,7 +28,7 @@ import {
   RangeCalcClientStateFlags as StateFlags,
   type ValuesForRegions,
 } from './range-calc-interfaces';
-import { isUnitsDelta, stripUnitsDelta, stripUnitsPrefix, unprefixedToPrefixedUnitsName } from './units-text';
+import { stripUnitsDelta, stripUnitsPrefix, unprefixedToPrefixedUnitsName } from './units-text';
 
 /** Comes back with the engine's answer. */
 interface ClientState {
@@ -59,8 +59,7 @@ export class RangeCalculationImpl {
   @observable accessor unitPrefix = UnitPrefix.kUndefinedPrefix;
   @observable accessor isCalculating = true;
   @observableRef accessor events: readonly { position: TickPositionRecord }[] = [];
-  /** Some value is a difference from the marker. */
-  hasDelta = false;
+  readonly tellsOfChanges = true;
   dataset: Dataset | undefined;
   /** Not observed: cells are read, and asked for, while the table is drawn. */
   private regionToResultMap = createResultsMap();
@@ -183,7 +182,10 @@ export class RangeCalculationImpl {
 
   // Summaries
 
-  /** The values of those regions that have one. Two summaries of a group share what is still being worked out. */
+  /**
+   * The values of those regions that have one; all must have a cell in the column. Two summaries of a group share what is still
+   * being worked out.
+   */
   async getValuesForRegions(
     regions: readonly RangeRegion[],
     group: RangeGroup,
@@ -199,12 +201,16 @@ export class RangeCalculationImpl {
       if (open.summaryCalc !== summaryCalc) return open.valuesPromise;
       open.reject();
     }
+    // Some result must name the units.
+    let unitsAreWanted = this.unprefixedUnitsName === undefined && regions.length > 0;
+    const values = unitsAreWanted ? undefined : this.getKnownValues(regions);
+    if (values) {
+      this.notify(RangeCalcEvents.kQueuedCalcDone);
+      return values;
+    }
     const task = new QueuedCalcsTask(summaryCalc);
     this.queuedCalcsTasks.set(group, task);
-    // Some result must name the units.
-    let unitsAreWanted = this.unprefixedUnitsName === undefined;
     for (const region of regions) {
-      if (!this.isRegionValidForThisCalc(region)) continue;
       const known = this.regionToResultMap.get(region.id);
       if (known && !known.isCalculating && !unitsAreWanted) {
         task.addKnown(region.id, known);
@@ -218,8 +224,22 @@ export class RangeCalculationImpl {
       if (open) open.tasks = [...(open.tasks ?? []).filter(({ isDone }) => !isDone), task];
       task.addOpen(region.id, ask, open !== undefined);
     }
-    if (!task.setAllQueued()) this.notify(RangeCalcEvents.kQueuedCalcDone);
+    task.setAllQueued();
     return task.valuesPromise;
+  }
+  /** Nothing when some value is still to come. */
+  private getKnownValues(regions: readonly RangeRegion[]): ValuesForRegions | undefined {
+    const values: number[] = [];
+    let deltas = 0;
+    for (const { id } of regions) {
+      const result = this.regionToResultMap.get(id);
+      if (!result || result.isCalculating) return undefined;
+      const { number } = result;
+      if (number === undefined) continue;
+      values.push(number);
+      if (result.isDelta) deltas++;
+    }
+    return { success: true, values, deltas };
   }
   /** Forgets the summary's request without ending it. */
   resetQueuedCalcsTask(group: RangeGroup, summaryCalc: object): void {
@@ -238,7 +258,14 @@ export class RangeCalculationImpl {
     let unitPrefix = this.unitPrefix;
     if (dataset) {
       for (const group of dataAccess.nonEmptyGroups) {
-        const region = dataAccess.getUnitsSourceRegionForColumn(regionType, group, channelName, channelUnit, dataset);
+        const region = dataAccess.getUnitsSourceRegionForColumn(
+          regionType,
+          group,
+          channelName,
+          channelUnit,
+          dataset,
+          this.mayHaveNumber,
+        );
         if (!region) continue;
         this.unitsSourceRegion = region;
         const result = this.getCalcResult(region);
@@ -249,6 +276,12 @@ export class RangeCalculationImpl {
     }
     return { unprefixedUnitsName: this.getUnprefixedUnitsName(), unitPrefix };
   }
+  /** What is no number has no say in how the numbers of the column are shown. */
+  private readonly mayHaveNumber = (region: RangeRegion): boolean => {
+    const result = this.regionToResultMap.get(region.id);
+    if (result && !result.isCalculating) return typeof result.value === 'number';
+    return region.getSignalForSubject(this.rangeAccess.channelName, this.subjectId) !== undefined;
+  };
   getUnits(): string {
     const { unprefixedUnitsName } = this;
     return unprefixedUnitsName === undefined
@@ -312,7 +345,6 @@ export class RangeCalculationImpl {
 
   clearColumn(notify: boolean): void {
     this.regionToResultMap = createResultsMap();
-    this.hasDelta = false;
     this.clearQueuedCalcsTasks();
     if (!notify) return;
     // The blank cells are drawn before the engine's answers keep the page busy.
@@ -387,13 +419,10 @@ export class RangeCalculationImpl {
     result.complete(value, units, prefix, isError);
     for (const task of tasks) task.pushRequestedResult(region.id, result);
     if (!isError) {
-      this.hasDelta ||= isUnitsDelta(units);
       // Of a range without a value the engine knows no units.
       const hasUnits = typeof value === 'number' || this.calculationClassName === kCommentText;
       if (hasUnits) this.unprefixedUnitsName ??= stripUnitsPrefix(stripUnitsDelta(units), prefix);
-      if (region.id === this.unitsSourceRegion?.id) {
-        this.unitPrefix = toColumnPrefix(prefix);
-      }
+      if (region.id === this.unitsSourceRegion?.id) this.unitPrefix = this.unitsForColumn.unitPrefix;
     }
     this.updateIsCalculating();
   }
@@ -401,7 +430,6 @@ export class RangeCalculationImpl {
   /** What is open is answered with new values; the rest is to be asked for again. */
   private onResultsVoid(): void {
     for (const [id, result] of this.regionToResultMap) if (!result.isCalculating) this.regionToResultMap.delete(id);
-    this.hasDelta = false;
     this.clearQueuedCalcsTasks();
     this.resetUnits();
     this.notify(RangeCalcEvents.kQueueVisibleRows);

@@ -1,5 +1,5 @@
 /** Units as the engine writes them, and as columns show them. */
-import type { UnitPrefix } from 'engine/protocol/enums';
+import { UnitPrefix } from 'engine/protocol/enums';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 
 /** Units of a difference: "Δ(mV)". */
@@ -14,6 +14,18 @@ export const scaleUnitsToPrefixedUnits = (prefix: UnitPrefix): number =>
   1 / (kUnitPrefixes.getPrefixValueForEnum(prefix) ?? 1);
 export const unprefixedToPrefixedUnitsName = (unitsName: string, prefix: UnitPrefix): string =>
   (kUnitPrefixes.getPrefixNameForEnum(prefix) ?? '') + unitsName;
+
+const { kPico, kNano, kMicro, kMilli, kNoPrefix, kKilo } = UnitPrefix;
+const kCommonPrefixes = [kKilo, kNoPrefix, kMilli, kMicro, kNano, kPico];
+/** Also at the head of others, as in "V/s". */
+const kUnitsWithPrefix = /^(V|A|Hz|Pa|N|g|L|m|s|S|W|J|Ω)(?=$|[·/])/;
+
+/** In which a value in plain units is best read: at least 1 where there is such a prefix. None for units that take none. */
+export function choosePrefix(plainUnit: string, value: number): UnitPrefix {
+  if (value === 0 || !kUnitsWithPrefix.test(plainUnit)) return kNoPrefix;
+  const prefixes = plainUnit === 's' ? kCommonPrefixes.slice(1) : kCommonPrefixes;
+  return prefixes.find(prefix => Math.abs(value) * scaleUnitsToPrefixedUnits(prefix) >= 1) ?? kPico;
+}
 
 /** While nothing is known of them, nothing stands in their place. */
 export const shownUnits = (units: string): string => (units === 'undefined' ? '' : units);

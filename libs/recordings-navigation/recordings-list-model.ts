@@ -25,7 +25,7 @@ export interface RecordingListItem {
   /** To be shown with it. */
   readonly tags: readonly Tag[];
   readonly subjectSet: SubjectSet;
-  /** The chart shows the recording. */
+  /** The chart shows it. */
   readonly isActive: boolean;
 }
 
@@ -55,8 +55,11 @@ export class RecordingsListModel {
     else this.ownActiveSearch = new SearchDescriptor(search);
   }
 
-  isRecordingIdActive(recordingId: string): boolean {
-    return this.chartViews?.chartView?.recording?.id === recordingId;
+  /** The chart shows it, alone or with the rest of its recording. */
+  private isShown({ recordingId, subject }: SubjectSet): boolean {
+    const { recording, subjectSetRef } = this.chartViews?.chartView ?? {};
+    const shown = subjectSetRef?.subject;
+    return recording?.id === recordingId && (!subject || !shown || subject.equals(shown));
   }
 
   /** By name, after the one that a running schedule makes its recordings from. */
@@ -159,7 +162,7 @@ export class RecordingsListModel {
       nameAccess,
       tags: recording.dataset.metadata.getTags(subjectSet.subject, false),
       subjectSet,
-      isActive: this.isRecordingIdActive(recording.id),
+      isActive: this.isShown(subjectSet),
     };
   }
 }

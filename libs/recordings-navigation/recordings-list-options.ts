@@ -30,7 +30,7 @@ export interface ListedRecordings {
 
 export interface ChartViewAccess {
   /** The view that is shown. */
-  readonly chartView?: { readonly recording?: { readonly id: string } };
+  readonly chartView?: { readonly recording?: { readonly id: string }; readonly subjectSetRef?: SubjectSet };
   /** The project has no chart to navigate. */
   readonly isMissing?: boolean;
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;

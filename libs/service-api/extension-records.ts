@@ -20,11 +20,11 @@ export type StoredExtensions = z.infer<typeof ExtensionsSchema>['_persisted'];
 
 const unreadRecords = new WeakSet<object>();
 
-/** Those that stand among the extensions as they were stored. */
+/** Whether it stands among the extensions as it was stored. */
+export const isUnreadExtension = (extension: unknown): extension is object =>
+  typeof extension === 'object' && extension !== null && unreadRecords.has(extension);
 export const getUnreadExtensions = (extensions: ReadonlyMap<string, unknown>): object[] =>
-  [...extensions.values()].filter(
-    (one): one is object => typeof one === 'object' && one !== null && unreadRecords.has(one),
-  );
+  [...extensions.values()].filter(isUnreadExtension);
 
 export const writeExtensions = (extensions: ReadonlyMap<string, unknown>, serialize: Serialize): StoredExtensions =>
   writeEach(extensions, getPluginReadWrite, serialize);

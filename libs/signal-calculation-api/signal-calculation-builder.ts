@@ -115,11 +115,10 @@ function withExtendDefinition({ definitionToExtend: definition }: BuilderParams)
     },
     /** Counted among the functions. None stands for "No calculation". */
     replaceFunction(index: number, func: CalculationFunction | undefined): void {
-      const { functionNodes, sourceNodes, outputNodes } = definition.graph;
+      const { functionNodes } = definition.graph;
       const node = functionNodes[index];
-      if (node && func) definition.replaceFunction(node, func);
-      else if (node) definition.remove(node);
-      else if (func) definition.insertFunction(func, sourceNodes[0], 0, outputNodes[0], 0);
+      if (node && func && functionNodes.length > 1) definition.replaceFunction(node, func);
+      else definition.setOnlyFunction(func);
     },
   };
 }

@@ -31,7 +31,9 @@ export type DefinitionChange =
   | { type: 'layout changed' }
   | { type: 'input changed'; parameterName?: string; value?: unknown; funcNodeState?: FunctionNodeState }
   | { type: 'output changed' }
-  | { type: 'output signal visibility changed' };
+  | { type: 'output signal visibility changed' }
+  /** The diagram is another object, and says what it said before. */
+  | { type: 'edit refused' };
 
 export interface CalculationInputs {
   getInputInfo(inputName: string): InputInfo;
@@ -72,7 +74,7 @@ export interface CalculationDefinitionSignalsAccess {
   setSourceSignal(sourceName: string, source: SignalId | string | undefined): void;
   setSources(sources: readonly (SignalId | undefined)[]): void;
   setOutputSignal(outputName: string, signalId: SignalId): void;
-  signalForNode(displayName: string): Signal | undefined;
+  signalForOutput(outputName: string): Signal | undefined;
   sourceOutputType(signalId: SignalId): number;
   onOutputSignalVisibilityChanged(): void;
 }

@@ -7,6 +7,8 @@ import { observableRef, runInAction } from 'mobx';
 import type { CalculationDefinition } from './calculation-definition';
 import type { DefinitionChange } from './calculation-definition-interfaces';
 
+const kNewPlaces: readonly DefinitionChange['type'][] = ['graph changed', 'layout changed', 'edit refused'];
+
 /** The diagram of a calculation. What the user does in it becomes edits of the definition, whose diagram is then shown anew. */
 export class CalculationDefinitionViewModel {
   @observableRef accessor diagramView: DiagramViewModel;
@@ -49,15 +51,13 @@ export class CalculationDefinitionViewModel {
     definition.register(this.onDefinitionChanged);
     const edit =
       <Args extends unknown[]>(work: (...args: Args) => unknown) =>
-      (...args: Args): void => {
-        definition.disableAutoLayout();
-        work(...args);
-      };
-    const saveLayout = () => {
-      if (definition.save() === 'js changed') void definition.emit({ type: 'layout changed' });
-    };
+      (...args: Args): void =>
+        definition.attempt(() => {
+          definition.disableAutoLayout();
+          work(...args);
+        });
     const callbacks = {
-      onNodeWasDragMoved: edit(saveLayout),
+      onNodeWasDragMoved: edit(() => definition.saveLayout()),
       onAddConnection: edit(definition.connect),
       onRemoveConnection: edit(definition.disconnect),
       onRemoveNode: edit((node: GraphNode) => definition.remove(node)),
@@ -65,7 +65,6 @@ export class CalculationDefinitionViewModel {
       onInsertNode: edit((node: GraphNode, { origin, originOutputIndex, destination, destinationInputIndex }) => {
         const [from, to] = [origin, destination] as object[] as GraphNode[];
         definition.putBetween(node, from, originOutputIndex, to, destinationInputIndex);
-        saveLayout(); // where it could not be put there, it was moved all the same
       }),
     };
     return new DiagramViewModel(
@@ -79,6 +78,6 @@ export class CalculationDefinitionViewModel {
     if (change.type === 'graph changed' && change.clearSelected !== false) {
       this.diagramView.selection?.setSelectedEntity(undefined);
     }
-    if (change.type === 'graph changed' || change.type === 'layout changed') this.layoutDiagram();
+    if (kNewPlaces.includes(change.type)) this.layoutDiagram();
   };
 }

@@ -14,6 +14,7 @@ import {
   queryRequestedSignalName,
 } from 'libs/signal-calculation-graph/calculation-graph-queries';
 import { isOutputNode, isSourceNode, type OutputNode } from 'libs/signal-calculation-graph/calculation-graph-types';
+import type { OutputNodeState } from 'libs/signal-calculation-graph/node-types/output-node-state';
 import { calculationGraphToJS } from 'libs/signal-calculation-graph/save-calculation-graph';
 import { requireExists } from 'libs/utility/assert';
 import { sanitiseString } from 'libs/utility/css-string-sanitise';
@@ -149,20 +150,19 @@ export class CalculationDefinition
     return this.queryRequestedSignalNames(declaration).get(outputName);
   }
   setRequestedSignalName(outputName: string, requestedName: string | undefined): void {
-    this.requireOutput(outputName).state.setRequestedSignalName(requestedName && sanitiseString(requestedName));
-    this.onChange({ type: 'output changed' });
+    this.editOutput(outputName, state => state.setRequestedSignalName(requestedName && sanitiseString(requestedName)));
   }
   setOutputDescription(outputName: string, description: string): void {
-    this.requireOutput(outputName).state.updateDescription(description);
-    this.onChange({ type: 'output changed' });
+    this.editOutput(outputName, state => state.updateDescription(description));
   }
   /** Names from older recordings, for outputs that have none. */
   upgradeRequestedSignalNames(outputSignals: ReadonlyMap<string, string | undefined>): void {
-    for (const [outputName, name] of outputSignals) {
-      const node = this.requireOutput(outputName);
-      if (!getRequestedSignalName(node)) node.state.setRequestedSignalName(name);
-    }
-    this.onChange({ type: 'output changed' });
+    this.batch(() => {
+      const known = this.getRequestedSignalNames();
+      for (const [outputName, name] of outputSignals) {
+        this.editOutput(outputName, state => !known.has(outputName) && state.setRequestedSignalName(name));
+      }
+    });
   }
 
   private namesOfOutputs(nameOf: (node: OutputNode) => string | undefined): Map<string, string> {
@@ -173,10 +173,12 @@ export class CalculationDefinition
       }),
     );
   }
-  private requireOutput(name: string): OutputNode {
-    const node = this.graph.find(name);
-    if (!node || !isOutputNode(node)) throw new Error(`There is no output node named: ${name}`);
-    return node;
+  private editOutput(name: string, work: (state: OutputNodeState) => unknown): void {
+    this.edit({ type: 'output changed' }, graph => {
+      const node = graph.find(name, isOutputNode);
+      if (!node) throw new Error(`There is no output node named: ${name}`);
+      work(node.state);
+    });
   }
 }
 
@@ -202,7 +204,7 @@ export function cloneCalcDefinition<Definition extends CalculationDefinition>(
   copy.clearExtensions();
   existing.copyExtensionsTo(copy, dataset);
   copy.open();
-  if (copyVisibility === false) {
+  if (copyVisibility === false && !copy.graph.isIncomplete) {
     for (const { state } of copy.graph.nodes) if (!state.isOutputSignalVisible(0)) state.toggleOutputSignalVisible(0);
   }
   return copy;

@@ -5,6 +5,7 @@ import type { Serialize } from 'libs/persistence/save';
 import { belongsToCalculation } from 'libs/signal-calculation-functions/calculation-function';
 import type { ScriptFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
+import { isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { requireExists } from 'libs/utility/assert';
 import { observableRef } from 'mobx';
 import { z } from 'zod';
@@ -30,7 +31,8 @@ export const CustomCalculationFunctionSchema = z.object({
 export class CustomCalculationFunction {
   uniqueFunctionName = '';
   @observableRef private accessor content: CalculationDefinition | undefined;
-  private made: { func: ScriptFunction; from: string | undefined } | undefined;
+  /** As it was put into the catalogue last. */
+  private made: { func: ScriptFunction; name: string; from: string | undefined } | undefined;
   private effect = Promise.resolve();
 
   static read(record: unknown, deserialize: Deserialize): CustomCalculationFunction {
@@ -70,16 +72,16 @@ export class CustomCalculationFunction {
     const known = functions.all.get(this.uniqueFunctionName);
     if (!known || belongsToCalculation(known)) return;
     this.uniqueFunctionName = makeUniqueName(functions);
-    this.made = undefined;
   }
 
   addToLibrary(): void {
     const { functions, functionJs } = this.definition;
-    if (!this.made || this.made.from !== functionJs) {
-      this.made = { func: this.definition.toFunction(this.uniqueFunctionName).func, from: functionJs };
+    const name = this.uniqueFunctionName;
+    if (this.made?.name !== name || this.made.from !== functionJs) {
+      this.made = { func: this.definition.toFunction(name).func, name, from: functionJs };
     }
     const { func } = this.made;
-    if (functions.all.get(this.uniqueFunctionName) === func) return;
+    if (functions.all.get(name) === func) return;
     functions.add(func);
     this.effect = functions.addToZorbel(func);
   }
@@ -88,6 +90,21 @@ export class CustomCalculationFunction {
     if (this.made && functions?.all.get(this.uniqueFunctionName) === this.made.func) {
       functions.remove(this.uniqueFunctionName);
     }
+  }
+
+  /** Takes over what a definition gives to the inputs where it calls this function. */
+  takeInputsFrom(consumer: CalculationDefinition): void {
+    const { definition } = this;
+    const call = consumer.graph.functionNodes.find(({ state }) => state.func.name === this.uniqueFunctionName);
+    if (!call) return;
+    definition.batch(() => {
+      definition.inputNodes.forEach(({ state: { displayName } }, i) => {
+        const feed = call.inputs.find(({ ownIndex }) => ownIndex === i)?.node;
+        if (feed && isSourceNode(feed)) definition.setSourceSignal(displayName, feed.state.signalId);
+        const value = call.state.getParameterValueByIndex(i);
+        if (typeof value === 'number' || typeof value === 'string') definition.setParameterValue(displayName, value);
+      });
+    });
   }
 
   onZorbelLoadComplete(dataset: Dataset, functions: CalculationFunctions): void {

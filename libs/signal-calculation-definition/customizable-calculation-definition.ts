@@ -130,6 +130,7 @@ export function customizeDefinition(definition: CalculationDefinition): CustomCa
   if (!customizable) throw new Error('Calculation definition does not support customization');
   const known = customizable.customFunction;
   const customFunction = known ?? customizable.customize(definition);
+  customFunction.addToLibrary();
   updateConsumerDefinitionToCallCustomFunction(
     definition,
     customFunction.uniqueFunctionName,

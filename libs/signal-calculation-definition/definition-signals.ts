@@ -2,7 +2,6 @@ import { QelEnumDataType } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
-import { isOutputNode, isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { assertExists, requireExists } from 'libs/utility/assert';
 import { action, observable } from 'mobx';
 import type { CalculationDefinitionSignalsAccess } from './calculation-definition-interfaces';
@@ -70,7 +69,9 @@ export abstract class DefinitionSignals extends DefinitionText implements Calcul
     const signalId = typeof source === 'string' ? this.dataset?.signals.findByZorbelId(source)?.id : source;
     const index = this.indexOfSource(sourceName);
     if (!signalId) return;
-    this.inputSources = this.inputSources.with(index, signalId);
+    this.batch(() => {
+      this.inputSources = this.inputSources.with(index, signalId);
+    });
     void this.emit({ type: 'input changed' });
   }
   protected addInputSource(): SignalId | undefined {
@@ -97,11 +98,8 @@ export abstract class DefinitionSignals extends DefinitionText implements Calcul
   setOutputSignal(outputName: string, signalId: SignalId): void {
     this.outputSignalsFromMostRecentApply.set(outputName, signalId);
   }
-  signalForNode(displayName: string): Signal | undefined {
-    const node = this.graph.find(displayName);
-    let id: SignalId | undefined;
-    if (node && isSourceNode(node)) id = node.state.signalId;
-    if (node && isOutputNode(node)) id = this.outputSignalsFromMostRecentApply.get(displayName);
+  signalForOutput(outputName: string): Signal | undefined {
+    const id = this.outputSignalsFromMostRecentApply.get(outputName);
     return id && this.dataset?.signals.get(id);
   }
   get visibleSignals(): readonly SignalId[] {
@@ -110,7 +108,6 @@ export abstract class DefinitionSignals extends DefinitionText implements Calcul
   }
   /** The text says which outputs are hidden. */
   onOutputSignalVisibilityChanged(): void {
-    this.save();
-    void this.emit({ type: 'output signal visibility changed' });
+    this.edit({ type: 'output signal visibility changed' }, () => {});
   }
 }

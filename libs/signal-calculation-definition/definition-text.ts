@@ -1,6 +1,7 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
+import { localise } from 'libs/localisation/localise';
 import { withExtensions } from 'libs/service-api/api-mixins';
 import { evaluateCalculationText, type JsCalculation } from 'libs/signal-calculation-functions/calculation-function';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
@@ -13,7 +14,7 @@ import { calculationGraphToJS } from 'libs/signal-calculation-graph/save-calcula
 import { requireExists } from 'libs/utility/assert';
 import { Result } from 'libs/utility/result';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
-import { observable, observableRef } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
 import type { DefinitionChange, ParameterValue } from './calculation-definition-interfaces';
 
 export interface CalculationDefinitionOptions {
@@ -31,9 +32,26 @@ interface EvaluationExtension {
   completeEffects?(): Promise<void>;
 }
 
+/** What an edit can change. */
+export interface DefinitionContent {
+  readonly functionJs: string | undefined;
+  readonly inputSources: readonly (SignalId | undefined)[];
+  readonly inputParameters: readonly ParameterValue[];
+  readonly autoLayout: boolean;
+  /** By which the nodes of the diagram are known, in the order of the text. */
+  readonly nodeKeys: readonly number[];
+}
+
+const kCannotBeChanged = localise(
+  'calculation-definition.incomplete',
+  'This calculation cannot be changed, since a function that it uses is missing or has failed.',
+);
+const kNodeIsGone = localise('calculation-definition.node-gone', 'This part of the calculation is no longer there.');
+
 /**
- * A calculation as text, with the diagram of it. The text is what is stored and computed. Every edit changes the diagram,
- * writes the text and reads it again, so that both always say the same.
+ * A calculation as text, with the diagram of it. The text is what is stored and computed. An edit changes the diagram, from
+ * which the text is written and read again. It is taken over as a whole; or all stays as it was, and the edit fails with the
+ * reason, which `refusal` keeps for the user.
  */
 export abstract class DefinitionText extends withExtensions()(NotifyEvents<DefinitionChange>()) {
   /** One for each source of the text, in its order; nothing stands for the default source. */
@@ -44,8 +62,10 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
   @observable accessor autoLayout = true;
   private text: string | undefined;
   @observableRef private accessor openGraph: CalculationGraphModel | undefined;
+  /** Why the last edit was not taken over. */
+  @observable accessor refusal: string | undefined;
   private postbuildCallbacks: (() => void)[] = [];
-  private batchedChange: DefinitionChange | 'none yet' | undefined;
+  private running: { change?: DefinitionChange } | undefined;
 
   constructor(readonly options: CalculationDefinitionOptions = {}) {
     super();
@@ -70,8 +90,22 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
     if (functionJs === this.text) return;
     this.text = functionJs;
     if (!this.openGraph) return;
-    this.refreshFromJs();
+    this.refreshFromJs([]);
     void this.emit({ type: 'graph changed' });
+  }
+
+  get content(): DefinitionContent {
+    const { functionJs, inputSources, inputParameters, autoLayout } = this;
+    const nodeKeys = this.graph.nodesInTextOrder.map(({ key }) => key);
+    return { functionJs, inputSources, inputParameters, autoLayout, nodeKeys };
+  }
+  /** Nobody is told. */
+  @action restoreContent({ functionJs, nodeKeys, ...others }: DefinitionContent): void {
+    Object.assign(this, others);
+    this.text = functionJs;
+    this.openGraph = undefined;
+    this.refreshFromJs(nodeKeys);
+    this.open();
   }
 
   /** For a function whose name another one has taken. */
@@ -101,7 +135,7 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
   }
 
   /** Writes the text from the diagram. One that could not be read again never replaces a good one. */
-  doSave(): 'js changed' | 'no change' {
+  save(): 'js changed' | 'no change' {
     const graph = this.openGraph;
     if (!graph || graph.isIncomplete) return 'no change';
     graph.rationalize();
@@ -112,9 +146,6 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
     this.inputParameters = graph.parameterNodes.map(({ state }) => state.default);
     if (getUserPreferencesStore().getUserPreference('calculation-js-logging') === true) console.log(text);
     return 'js changed';
-  }
-  save(): 'js changed' | 'no change' {
-    return this.doSave();
   }
 
   // The diagram
@@ -130,7 +161,7 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
     this.build();
     if (this.openGraph) return;
     this.openGraph = new CalculationGraphModel();
-    this.openGraph.isIncomplete = this.isValid;
+    if (this.isValid) this.openGraph.failure = kCannotBeChanged;
   }
 
   build(): void {
@@ -141,8 +172,12 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
     this.postbuildCallbacks = [];
     for (const callback of callbacks) callback();
   }
-  refreshFromJs(): void {
+  /** The text says the same as before, unless other nodes are given: they are those of the diagram there is. */
+  refreshFromJs(nodeKeys: readonly number[] = this.openGraph?.nodesInTextOrder.map(({ key }) => key) ?? []): void {
     this.build();
+    this.openGraph?.nodesInTextOrder.forEach((node, i) => {
+      node.key = nodeKeys[i] ?? node.key;
+    });
   }
   protected replaceGraph(graph: CalculationGraphModel): void {
     this.openGraph = graph;
@@ -181,50 +216,70 @@ export abstract class DefinitionText extends withExtensions()(NotifyEvents<Defin
 
   // Changes
 
-  /** Several edits that are saved and told as one. */
-  batch(work: () => void): void {
-    if (this.batchedChange) {
-      work();
-      return;
-    }
-    this.batchedChange = 'none yet';
+  protected edit<T>(change: DefinitionChange, work: (graph: CalculationGraphModel) => T): T {
+    return this.batch(() => {
+      const { graph } = this;
+      if (graph.isIncomplete) throw new Error(kCannotBeChanged);
+      const result = work(graph);
+      if (this.running && this.running.change?.type !== 'graph changed') this.running.change = change;
+      return result;
+    });
+  }
+
+  /** Several edits that are taken over and told as one. */
+  batch<T>(work: () => T): T {
+    if (this.running) return work();
+    const before = this.content;
+    const running: { change?: DefinitionChange } = {};
+    this.running = running;
+    let result: T;
+    let told: DefinitionChange | undefined;
     try {
-      work();
+      result = work();
+      told = running.change && this.takeOver(running.change);
+      this.setRefusal(undefined);
+    } catch (error) {
+      this.refuse(before, getErrorObject(error).message);
+      throw error;
     } finally {
-      const change = this.batchedChange as DefinitionChange | 'none yet';
-      this.batchedChange = undefined;
-      if (change !== 'none yet') this.onChange(change);
+      this.running = undefined;
+    }
+    if (told) void this.emit(told);
+    return result;
+  }
+
+  /** For what the user does, who sees a refusal beside the diagram. */
+  attempt(work: () => unknown): void {
+    try {
+      this.batch(work);
+    } catch (error) {
+      console.warn(`An edit was refused: ${getErrorObject(error).message}`);
     }
   }
 
-  /** Listeners hear only of what has changed the text. */
-  onChange(change: DefinitionChange): void {
-    if (this.batchedChange) {
-      const isGraphChange = this.batchedChange !== 'none yet' && this.batchedChange.type === 'graph changed';
-      if (!isGraphChange) this.batchedChange = change;
-      return;
-    }
-    if (this.save() === 'no change') return;
-    if (change.type === 'graph changed') this.refreshFromJs();
-    if (change.type === 'input changed') this.detectErrors();
-    void this.emit(change);
+  /** Answers the change to tell of; nothing when the text is the same. */
+  private takeOver(change: DefinitionChange): DefinitionChange | undefined {
+    const isSame = this.save() === 'no change';
+    if (!isSame && change.type === 'graph changed') this.refreshFromJs();
+    if (!isSame && change.type === 'input changed') this.detectErrors();
+    const { failure } = this.graph;
+    if (failure !== undefined) throw new Error(failure);
+    return isSame ? undefined : change;
+  }
+  private refuse(before: DefinitionContent, reason: string): void {
+    this.restoreContent(before);
+    this.setRefusal(reason);
+    void this.emit({ type: 'edit refused' });
+  }
+  @action private setRefusal(reason: string | undefined): void {
+    this.refusal = reason;
   }
 
-  /** The diagram, for an edit. */
-  protected get editableGraph(): CalculationGraphModel {
-    const { graph } = this;
-    if (graph.isIncomplete) {
-      throw new Error('This calculation cannot be changed, since a function that it uses is missing or has failed.');
-    }
-    return graph;
-  }
-
-  /** Answers the node that stands for the edited one after the diagram was read again, which keeps the order. */
-  protected afterEdit<Node extends GraphNode>(node: Node, change: DefinitionChange): Node {
-    const edited = this.graph;
-    this.onChange(change);
-    const ofType = ({ nodes }: CalculationGraphModel) => nodes.filter(({ type }) => type === node.type);
-    return requireExists(ofType(this.graph)[ofType(edited).indexOf(node)]) as Node;
+  /** The node as it is now: one that the user has chosen or drags may be of the diagram before. */
+  protected present<Node extends GraphNode>(node: Node): Node {
+    const found = this.graph.nodes.find(({ key }) => key === node.key);
+    if (!found) throw new Error(kNodeIsGone);
+    return found as Node;
   }
 
   async completeEffects(): Promise<void> {

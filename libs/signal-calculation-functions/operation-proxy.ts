@@ -2,7 +2,7 @@ import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/v
 import type { ScriptFunction } from './calculation-function-types';
 import { type CalculationFunctions, nameResult } from './calculation-functions';
 import { kFunctionApi } from './function-api';
-import { getOutputsObjectFromFunctionResult, throwPluginError } from './function-results';
+import { getOutputsObjectFromFunctionResult, isIPluginError } from './function-results';
 import { type CalculationFunctionsOperation, makeOperation, type OperationBase } from './operations';
 
 /**
@@ -42,7 +42,8 @@ function call(
       result = functions.call(name, params);
     } else {
       const filled = kFunctionApi.populateParamsWithDefaults(params, func.inputs);
-      const raw = throwPluginError((func as ScriptFunction).apply(filled, proxy));
+      const raw = (func as ScriptFunction).apply(filled, proxy);
+      if (isIPluginError(raw)) throw new Error(describePluginError(name, raw));
       result = getOutputsObjectFromFunctionResult(raw, func.name);
       warnOfOutputCount(func.outputs?.length ?? 1, Object.keys(result as object).length);
     }
@@ -54,6 +55,11 @@ function call(
   }
   operation.doOperation({ func, result, params, isZorbelFunction, anyError });
   return isZorbelFunction ? nameResult(func, result) : result;
+}
+
+function describePluginError(name: string, { descriptor, message }: { descriptor: unknown; message: string }): string {
+  const { name: plugin = '' } = descriptor as { name?: string };
+  return `The function '${name}' of the plug-in '${plugin}' has failed: ${message.replace(/^Error: /, '')}`;
 }
 
 function reportMissing(name: string): undefined {

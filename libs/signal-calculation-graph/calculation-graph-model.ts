@@ -2,7 +2,9 @@ import { QelEnumDataType } from 'engine/protocol/enums';
 import { generateUniqueName, kAppendNumberPolicy } from 'libs/chart-dataset/generate-unique-name';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { DiagramModel } from 'libs/diagram/diagram';
+import { connectionIsValid, DiagramConnection } from 'libs/diagram/diagram-connection';
 import { type IDiagramNodeConnection, isDiagramNodeConnection } from 'libs/diagram/diagram-interfaces';
+import { localise } from 'libs/localisation/localise';
 import type {
   CalculationFunction,
   FunctionInput,
@@ -45,6 +47,15 @@ export interface OutputDescriptor extends Omit<FunctionOutput, 'name'> {
   graphPos?: { x: number; y: number };
 }
 
+const kFeedsItself = localise('calculation-graph.feeds-itself', 'A calculation cannot use its own result.');
+const kNoOutput = localise(
+  'custom-calculation-builder.error.no-outputs',
+  'The calculation is invalid as it needs at least one output',
+);
+const kOpenOutput = localise(
+  'custom-calculation-builder.error.disconnected-outputs',
+  'The calculation is invalid as it has disconnected outputs',
+);
 const kIdenticalOutputs =
   'A calculation cannot have two or more identical outputs. Additional identical outputs need to be deleted.';
 
@@ -53,8 +64,8 @@ const kIdenticalOutputs =
  * behind those that feed it: the text of the calculation is written in one pass.
  */
 export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
-  /** The text failed half-way, so this is not all of it and must never replace it. */
-  isIncomplete = false;
+  /** Why the text failed half-way, if it did. Then this is not all of it and must never replace it. */
+  failure: string | undefined;
 
   constructor(override readonly traits: CalculationGraphModelTraits = kCalculationGraphModelTraits) {
     super(traits);
@@ -78,9 +89,24 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
   override get isValid(): boolean {
     return this.nodes.some(isFunctionNode);
   }
+  get isIncomplete(): boolean {
+    return this.failure !== undefined;
+  }
+  /** Why nothing can be computed with it as it is. */
+  get problem(): string | undefined {
+    if (this.isIncomplete) return this.failure;
+    if (this.numConnectedOutputNodes === 0) return kNoOutput;
+    if (this.numDisconnectedOutputNodes > 0) return kOpenOutput;
+    return this.nodes.find(({ state }) => state.error)?.state.error;
+  }
+  /** As the text has them. */
+  get nodesInTextOrder(): GraphNode[] {
+    return [...this.sourceNodes, ...this.parameterNodes, ...this.functionNodes, ...this.outputNodes];
+  }
 
-  find(name: string, type?: string): GraphNode | undefined {
-    return this.nodes.find(node => node.state.displayName === name && (type === undefined || node.type === type));
+  /** The kind is asked for since a function may have the name of any other node. */
+  find<Node extends GraphNode>(name: string, isOfKind: (node: GraphNode) => node is Node): Node | undefined {
+    return this.nodes.filter(isOfKind).find(({ state }) => state.displayName === name);
   }
 
   // Inputs and outputs
@@ -125,8 +151,7 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
 
   /** The arguments may be connections, which are then recorded on both ends. */
   @action addFunction(host: object, func: CalculationFunction, options: FunctionNodeOptions = {}): FunctionNode {
-    const names = this.functionNodes.map(node => node.state.variableName(node));
-    const name = generateUniqueName(func.name, names, kAppendNumberPolicy);
+    const name = freeFunctionName(func, this.functionNodes);
     const node = this.append(makeFunctionNodeState(func, options, host, name)) as FunctionNode;
     options.arguments?.forEach((argument, ownIndex) => {
       if (!isDiagramNodeConnection(argument)) return;
@@ -224,6 +249,7 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
   // Connections and order
 
   override addConnection(origin: GraphNode, output: number, destination: GraphNode, input: number): void {
+    if (!connectionIsValid(new DiagramConnection(origin, output, destination, input))) throw new Error(kFeedsItself);
     this.freeInput(destination, input);
     if (isParameterNode(origin) && isFunctionNode(destination)) {
       const { state } = destination;
@@ -237,19 +263,32 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
     super.addConnection(origin, output, destination, input);
   }
 
-  /** Sources and parameters keep their order, since the definition's lists of values run parallel to them. */
+  /**
+   * As a diagram that is read from its text has them. Sources and parameters keep their order, since the definition's lists of
+   * values run parallel to them.
+   */
   @action orderGraph(): void {
-    const ordered = new Set<GraphNode>(this.inputNodes);
+    const { inputNodes, functionNodes, outputNodes } = this;
+    const ordered = new Set<GraphNode>(inputNodes);
+    const addFeeding = ({ inputs }: GraphNode): void => {
+      for (const { node } of inputs.toSorted((one, other) => one.ownIndex - other.ownIndex)) add(node);
+    };
     const add = (node: GraphNode): void => {
       if (ordered.has(node)) return;
-      for (const input of node.inputs) add(input.node);
+      addFeeding(node);
       ordered.add(node);
     };
-    for (const node of this.nodes) if (node.outputs.length === 0) add(node);
-    this.nodes = [...ordered];
+    for (const output of outputNodes) addFeeding(output);
+    for (const func of functionNodes) add(func);
+    this.nodes = [...ordered, ...outputNodes];
   }
-  rationalize(): void {
+  /** Brings nodes and names of functions into the form in which they would be read from the text. */
+  @action rationalize(): void {
     this.orderGraph();
+    this.functionNodes.forEach(({ state }, i, all) => {
+      const name = freeFunctionName(state.func, all.slice(0, i));
+      if (name !== state.displayName) state.updateName(name);
+    });
   }
 
   private append(state: CalculationNodeState): GraphNode {
@@ -258,6 +297,13 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
     return node;
   }
 }
+
+const freeFunctionName = (func: CalculationFunction, others: readonly FunctionNode[]): string =>
+  generateUniqueName(
+    func.name,
+    others.map(node => node.state.variableName(node)),
+    kAppendNumberPolicy,
+  );
 
 function typeOfOutput(node: GraphNode, index: number, sourceOutputType?: SourceOutputType): number {
   if (isFunctionNode(node)) return node.state.func.outputs?.[index]?.outputType || QelEnumDataType.Float;

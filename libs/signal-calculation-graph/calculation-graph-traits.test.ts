@@ -53,7 +53,7 @@ test('rows, notches and the places where connections begin lie level', () => {
 test('a compact diagram has each signal level with its row of the function', () => {
   const definition = new CalculationDefinition({ functions });
   definition.addSimple(functions.byName('LowPass'));
-  const lite = liteCalculationGraphTraits(definition);
+  const lite = liteCalculationGraphTraits();
   const { nodes } = definition.graph;
   layoutDiagram(nodes as object[] as DiagramNode[], lite as IDiagramTraits);
   const [source, func, output] = nodes as [GraphNode, GraphNode, GraphNode];

@@ -20,7 +20,6 @@ import {
 } from 'libs/diagram/diagram-traits';
 import { DiagramColumns, fixupNodePositionsForNoOverlap } from 'libs/diagram/layout/diagram-columns';
 import { Pos2d } from 'libs/geometry';
-import { hasCalculationDefinitionSignalsAccess } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import {
   type CalculationFunction,
   isCalculationFunctionDescriptor,
@@ -121,12 +120,10 @@ function nodeContentPadding(node: GraphNode) {
   return { left, right: isParameterNode(node) ? right / 2 : right, top, bottom };
 }
 
-/** For the editor. The definition knows the signals whose colours the nodes have. */
-export function calculationGraphTraits(definition?: object): CalculationTraits {
+/** For the editor. Nodes have the colours of their signals. */
+export function calculationGraphTraits(): CalculationTraits {
   function nodeBorderColor(node: GraphNode): string {
-    const signal = hasCalculationDefinitionSignalsAccess(definition)
-      ? definition.signalForNode(node.state.displayName)
-      : undefined;
+    const signal = isSourceNode(node) || isOutputNode(node) ? node.state.signal : undefined;
     if (signal) return rgbToHex(signal.color);
     const theme = getActiveTheme();
     if (isParameterNode(node)) return theme.parameterColor;
@@ -190,11 +187,11 @@ const kLiteGapBetweenNodes = 0.8 * kDiagramDefaultNodesGap;
  * For a calculation of one function, between the signals that it takes and those that it makes: a compact diagram that the
  * user cannot rearrange. Arrows stand for the connections.
  */
-export function liteCalculationGraphTraits(definition?: object): CalculationTraits {
+export function liteCalculationGraphTraits(): CalculationTraits {
   const heightOf = (node: GraphNode): number => nodeHeight(node, true);
   const padding = defaultDiagramTraits().nodeContentPadding({} as DiagramNode);
   const traits: CalculationTraits = {
-    ...calculationGraphTraits(definition),
+    ...calculationGraphTraits(),
     interactive: false,
     selectableEntities: false,
     scrollableView: false,

@@ -96,22 +96,22 @@ describe('edits', () => {
     ],
     [
       'insert one in between',
-      edit => edit.insertFunction(named('Rectify'), edit.graph.find('Source'), 0, edit.graph.find('Scale'), 0),
+      edit => edit.insertFunction(named('Rectify'), edit.graph.sourceNodes[0], 0, edit.graph.functionNodes[0], 0),
       'Source, Rectify 0:Source, Scale 0:Rectify, Output 0:Scale',
     ],
     [
       'replace a function by one that has signals in other places',
-      edit => edit.replaceFunction(edit.graph.find('Scale') as GraphNode, numberFirst),
+      edit => edit.replaceFunction(edit.graph.functionNodes[0] as GraphNode, numberFirst),
       'Source, NumberFirst 1:Source, Output 0:NumberFirst',
     ],
     [
       'remove a function and keep the way',
-      edit => edit.remove(edit.graph.find('Scale') as GraphNode),
+      edit => edit.remove(edit.graph.functionNodes[0] as GraphNode),
       'Source, Output 0:Source',
     ],
     [
       'remove it with its connections',
-      edit => edit.remove(edit.graph.find('Scale') as GraphNode, false),
+      edit => edit.remove(edit.graph.functionNodes[0] as GraphNode, false),
       'Source, Output',
     ],
   ])('%s', (_what, change, expected) => {

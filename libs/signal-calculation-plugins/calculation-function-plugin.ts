@@ -8,7 +8,7 @@ import { throwPluginError } from 'libs/signal-calculation-functions/function-res
 import { jsInputToCalcParamAttributes } from 'libs/signal-calculation-graph/input-param-types';
 import { type PluginFeature, VarnPluginFeature } from 'libs/varn-plugins/plugin';
 import type { PluginDescriptor } from 'libs/varn-plugins/plugins-util';
-import { checkApplyMember, checkInputsMember } from './calculation-plugin-checks';
+import { checkApplyMember, checkInputsMember, checkName } from './calculation-plugin-checks';
 
 /** What a calculation plug-in offers. */
 export interface CalculationPluginFeature extends PluginFeature {
@@ -31,6 +31,7 @@ export class VarnPluginCalculationFunction
     const errorPrefix = `Calculation function: '${feature.name}'`;
     checkInputsMember(errorPrefix, feature.inputs);
     checkApplyMember(errorPrefix, feature.apply);
+    checkName(errorPrefix, feature.name);
   }
 
   get description(): string {

@@ -34,3 +34,11 @@ export function checkApplyMember(errorPrefix: string, apply: unknown): void {
     throw new Error(`${errorPrefix} has incorrect signature for apply() function. Received: ${String(apply)}`);
   }
 }
+
+/** The texts of calculations call functions by their names. */
+export function checkName(errorPrefix: string, name: string): void {
+  if (/^[\p{ID_Start}$_][\p{ID_Continue}$]*$/u.test(name) && name !== '__proto__') return;
+  throw new Error(
+    `${errorPrefix} has a name that calculations cannot call. Use letters, digits and '_' in 'this.name', and give the name to be shown as 'this.displayName'.`,
+  );
+}

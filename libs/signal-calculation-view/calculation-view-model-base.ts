@@ -6,9 +6,8 @@ import { requireExists } from 'libs/utility/assert';
 import type { ChannelDescriptorList } from 'libs/varn-channels/channel-descriptors-interfaces';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import { DataPreviewBase } from 'libs/varn-data-preview/data-preview-base';
-import { kDefaultPreviewChannelsOptions } from 'libs/varn-data-preview/preview-channels-model';
-import { DataPreviewDependenciesAccessImpl } from 'libs/varn-data-preview/preview-dependencies';
 import { when } from 'mobx';
+import { CalculationPreviewDependencies } from './calculation-preview-lanes';
 import { PreviewAutoscaler } from './preview-autoscaler';
 
 export interface CalculationEditorOptions {
@@ -38,7 +37,6 @@ const kPreviewOptions = {
   interactive: true,
   hasCursorTrackers: true,
 };
-const kChannelsOptions = { ...kDefaultPreviewChannelsOptions, showAnnotations: false };
 
 /** An editor of a calculation, with a preview of what it makes. */
 export class CalculationViewModelBase<DefinitionView extends { onShow(): void } = { onShow(): void }> {
@@ -52,7 +50,7 @@ export class CalculationViewModelBase<DefinitionView extends { onShow(): void } 
     const { calculation, definitionView, descriptors, options } = parts;
     this.preview = new DataPreviewBase(
       requireExists(calculation.dataset),
-      new DataPreviewDependenciesAccessImpl(kChannelsOptions),
+      new CalculationPreviewDependencies(),
       kPreviewOptions,
     );
     this.preview.create(descriptors);

@@ -15,6 +15,7 @@ import type { CalculationFunctions } from 'libs/signal-calculation-functions/cal
 import { getOutputsArrayFromFunctionResult } from 'libs/signal-calculation-functions/function-results';
 import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
 import type { NameDeclaration } from 'libs/signal-calculation-graph/calculation-graph-queries';
+import { isOutputNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { userAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { Result } from 'libs/utility/result';
@@ -68,7 +69,6 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   @observableRef private accessor current: CalculationDefinition | undefined;
   private readonly outputsToSignalMetadata = new Map<string, OutputSignalMetadata>();
   private outputsToZorbelSignals = new Map<string, ChannelIdRecord>();
-  private readonly outputsToLastCommittedNames = new Map<string, string>();
 
   constructor(
     other: SignalCalculation | undefined,
@@ -124,7 +124,24 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   async onZorbelLoadComplete(): Promise<void> {
     const { definition } = this;
     definition.onZorbelLoadComplete(this.requireDataset(), this.options.functions);
-    await this.connect(definition);
+    // It may be that it cannot be carried out, such as without its plug-in. Its signals belong to it all the same.
+    for (const signal of this.outputSignals) signal.setCalculation(this);
+    const result = await this.connect(definition);
+    if (result.isError) this.tellWhyThereAreNoData(getErrorObject(result.error));
+  }
+
+  /** Functions that are missing are told by themselves, and sources may still come. */
+  private tellWhyThereAreNoData(error: Error): void {
+    const { graph, allSourcesHaveZorbelIds } = this.definition;
+    const functions = graph.functionNodes.map(({ state }) => `'${state.displayName}'`).join(', ');
+    if (!functions || !allSourcesHaveZorbelIds) return;
+    doHandleError(error, {
+      type: 'notify and log',
+      id: kProjectErrorNotificationId,
+      title: 'A calculation has failed',
+      errorMessage: message => `There are no data of signals that are calculated with ${functions}. ${message}`,
+      onceOnly: `${functions} ${error.message}`,
+    });
   }
 
   // The definition
@@ -141,11 +158,15 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     definition.initCalculationDefinitionSignalsAccess(this.requireDataset());
     definition.open();
     this.current = definition;
+    for (const [name, signal] of this.outputsToSignals) {
+      signal.setCalculation(this);
+      definition.setOutputSignal(name, signal.id);
+    }
     return this.connect(definition);
   }
   private connect(definition: CalculationDefinition): Promise<Result<unknown>> {
     this.connection?.disconnect();
-    this.connection = new ConnectedDefinition(definition, this.requireDataset(), () => this.checkAndUpdate());
+    this.connection = new ConnectedDefinition(definition, () => this.checkAndUpdate());
     return this.checkAndUpdate();
   }
 
@@ -174,7 +195,10 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   }
   queryRequestedSignalName(signalId: SignalId, declaration: NameDeclaration): string | undefined {
     const outputName = this.getOutputNameFromSignal(signalId);
-    return outputName && this.definition.queryRequestedSignalName(outputName, declaration);
+    if (!outputName) return undefined;
+    return this.isReadable(outputName)
+      ? this.definition.queryRequestedSignalName(outputName, declaration)
+      : this.outputsToSignalMetadata.get(outputName)?.uniqueUserName;
   }
 
   /** False for its own outputs, and for whatever is made from them. */
@@ -190,7 +214,10 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     const outputName = this.getOutputNameFromSignal(signalId);
     const metadata = outputName && this.outputsToSignalMetadata.get(outputName);
     if (!metadata) return;
-    if (requestedName && requestedName === metadata.uniqueUserName) {
+    if (!this.isReadable(outputName)) {
+      metadata.uniqueUserName = requestedName || undefined;
+      this.outputsToSignals.get(outputName)?.updateName(requestedName);
+    } else if (requestedName && requestedName === metadata.uniqueUserName) {
       if (metadata.requestedName) this.definition.setRequestedSignalName(outputName, metadata.requestedName);
     } else if (requestedName && requestedName === metadata.requestedName) {
       metadata.uniqueUserName = undefined;
@@ -200,6 +227,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     } else {
       this.definition.setRequestedSignalName(outputName, requestedName);
     }
+  }
+
+  /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
+  private isReadable(outputName: string): boolean {
+    return this.definition.graph.find(outputName, isOutputNode) !== undefined;
   }
 
   /** Older recordings have the names that users gave only on the signals. */
@@ -223,6 +255,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   }
 
   // Updates
+
+  /** The engine knows a signal by another id now, or names of results are to follow its name. */
+  onSignalChanged(signalId: SignalId): void {
+    if (this.connection && this.definition.isInputSource(signalId)) void this.checkAndUpdate();
+  }
 
   /** The outputs' signals are there when this returns. The promise settles when no update waits any more. */
   checkAndUpdate(): Promise<Result<unknown>> {
@@ -269,6 +306,8 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       createCalculationFunctionsOperation({ type: 'none' }, definition.functions),
       definition.getInputValuesWithDefaults(dataset),
       this.outputsToZorbelSignals,
+      // A project has more recordings than anybody looks at.
+      dataset.status !== 'ready',
     );
     if (!this.connection || dataset.disposed) {
       result.calculationSys.release();
@@ -294,11 +333,6 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
         'Unable to find matching signal in dataset after committing calculation',
       );
       signal.onCalculationApplied(record);
-      const nameBefore = this.outputsToLastCommittedNames.get(outputName);
-      if (nameBefore !== undefined && nameBefore !== signal.displayName) {
-        // Only now: calculations that use it ask the engine for their names.
-        void dataset.emit({ type: 'signal renamed', id: signal.id });
-      }
       allOutputs.push(signal.id);
       const metadata = this.outputsToSignalMetadata.get(outputName);
       if (metadata) {
@@ -310,8 +344,8 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       }
       this.definition.setOutputSignal(outputName, signal.id);
     }
-    this.outputsToLastCommittedNames.clear();
-    for (const [name, signal] of outputsToSignals) this.outputsToLastCommittedNames.set(name, signal.displayName);
+    // Only now: calculations that use them ask the engine for their names.
+    dataset.followNames();
     void this.emit({ type: 'calculation applied', allOutputs });
     dataset.refreshSignalData(allOutputs);
   }
@@ -334,8 +368,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
           callback: ({ error, func }) => {
             if (functionError !== undefined) return;
             functionError = error;
-            const node = definition.graph.functionNodes.find(({ state }) => state.func.name === func.name);
-            node?.state.updateError(error);
+            // Which of several calls it was, the definition may have found out.
+            const calls = definition.graph.functionNodes.filter(({ state }) => state.func.name === func.name);
+            if (!calls.some(({ state }) => state.error)) calls[0]?.state.updateError(error);
           },
         },
         this.options.functions ?? definition.functions,
@@ -401,9 +436,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     if (metadata.defaultCalcName !== defaultCalcName)
       Object.assign(metadata, { defaultCalcName, uniqueCalcName: undefined });
     if (metadata.requestedName !== requestedName) Object.assign(metadata, { requestedName, uniqueUserName: undefined });
+    // To the end, so that they stand in the order of the outputs.
+    this.outputsToSignalMetadata.delete(name);
     this.outputsToSignalMetadata.set(name, metadata);
     if (!isNew) return;
-    this.outputsToLastCommittedNames.set(name, signal.displayName);
+    this.updates.orderSignals();
     void this.emit({ type: 'signal added', id: signal.id });
   }
 
@@ -416,7 +453,6 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       this.dataset.signals.removeSignal(signal.id);
     }
     this.outputsToSignalMetadata.delete(name);
-    this.outputsToLastCommittedNames.delete(name);
   }
 
   private failed(thrown: unknown): Result<unknown> {

@@ -1,8 +1,11 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import type { Dataset } from 'libs/chart-dataset/dataset';
+import { Dataset } from 'libs/chart-dataset/dataset';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/recorded-dataset';
+import { callOnDeserializeCompleteOnNewObjects, createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import {
   CustomizableCalculationDefinition,
@@ -15,6 +18,8 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getSignalCalculations } from './signal-calculations-access';
 import './supply-calculations';
@@ -279,4 +284,72 @@ test('saved calculations travel with the recording that uses them, and clash wit
   expect([...project.keys()]).toEqual(['Mine']);
   functions.remove('Mine');
   restore();
+});
+
+test('a calculation whose function is gone keeps its signal, which can be named and deleted', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const reopen = async (from: Dataset) => {
+    const context = new PersistenceContextImpl();
+    const stored = JSON.parse(JSON.stringify(from.write(createSerialize(context))));
+    const read = Dataset.read(stored, createDeserialize(context));
+    callOnDeserializeCompleteOnNewObjects(context);
+    await settled(read.onZorbelLoadComplete(new ZorbelProjectImpl(engine.folder)));
+    const [signal] = read.signals.calculated as [Signal];
+    const [calculation] = getSignalCalculations(read).all;
+    expect(signal.calculation).toBe(calculation);
+    return { read, signal, remove: () => calculation && getSignalCalculations(read).remove(calculation) };
+  };
+  await sample(1);
+  const functions = getCalculationFunctionsCollection();
+  const { functionJs } = define('Rectify', recordedSignal(0)).definition.toFunction('Brought');
+  const brought = VarnCalculationFunction.fromString(functionJs, false);
+  functions.add(brought);
+  await settled(define('Brought', recordedSignal(0)).build(dataset).commit());
+
+  functions.remove('Brought');
+  const without = await reopen(dataset);
+  const told = () => getNotificationsStore().notifications.map(({ options }) => options.details);
+  expect(told().slice(-1)).toEqual(["A calculation function of name: 'Brought' is in use but could not be found."]);
+  without.signal.setName('Mine');
+  expect([without.signal.displayName, without.signal.requestedName]).toEqual(['Mine', 'Mine']);
+  functions.add(brought);
+  const again = await reopen(without.read);
+  expect([again.signal.displayName, value(again.signal, 500)]).toEqual([
+    'Mine',
+    Math.abs(value(recordedSignal(0), 500)),
+  ]);
+  without.remove();
+  expect(without.read.signals.calculated).toEqual([]);
+
+  // It is there, and fails.
+  const descriptor = { name: 'Pack' };
+  const failure = { descriptor, type: 'error calling function', message: 'Error: Out of order' };
+  functions.add(Object.assign(Object.create(brought), { apply: () => failure }));
+  await reopen(dataset);
+  functions.add(VarnCalculationFunction.fromString(functionJs.replaceAll('Output', 'Other'), false));
+  await reopen(dataset);
+  functions.remove('Brought');
+  expect(told().slice(-2)).toEqual([
+    expect.stringContaining("The function 'Brought' of the plug-in 'Pack' has failed: Out of order"),
+    expect.stringContaining("calculated with 'Brought'"),
+  ]);
+});
+
+test('an error stands on the call that has it, and a signal is renamed whatever its functions are called', async () => {
+  const { lastCalc } = await settled(define('LowPass', recordedSignal(0)).build(dataset).commit());
+  const { definition } = lastCalc;
+  const [first] = definition.graph.functionNodes;
+  definition.insertFunction(first!.state.func, first, 0, definition.graph.outputNodes[0], 0);
+  const calls = () => definition.graph.functionNodes.map(({ state }) => state);
+  definition.setFunctionParameterValue(calls()[1]!, 'Cutoff (Hz)', -5);
+  await engine.settle();
+  expect(calls().map(({ error }) => error !== undefined)).toEqual([false, true]);
+
+  const functions = getCalculationFunctionsCollection();
+  functions.add(define('Scale', recordedSignal(0), 2).definition.toFunction('Output').func);
+  const { lastCalc: saved } = await settled(define('Output', recordedSignal(0)).build(dataset).commit());
+  saved.renameOutputSignal(saved.outputSignals[0]!.id, 'Mine');
+  await engine.settle();
+  expect(saved.outputSignals[0]?.displayName).toBe('Mine');
+  functions.remove('Output');
 });

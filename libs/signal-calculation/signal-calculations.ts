@@ -1,4 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
 import type {
   CloneCalculations,
   SignalCalculations as DatasetSignalCalculations,
@@ -53,9 +54,10 @@ export class SignalCalculations implements DatasetSignalCalculations {
 
   onCreate(dataset: Dataset): void {
     this.dataset = dataset;
+    dataset.register(this.onDatasetEvent);
   }
   setDependencies(dataset: Dataset): void {
-    this.dataset = dataset;
+    this.onCreate(dataset);
     for (const calculation of this.all) calculation.setDependencies(dataset);
   }
 
@@ -76,6 +78,12 @@ export class SignalCalculations implements DatasetSignalCalculations {
     }
     this.dataset?.refreshCalculatedSignalSubjects();
   }
+
+  /** In the order of the list, since of two results with the same name the first to ask gets it. */
+  private readonly onDatasetEvent = (event: DatasetEvent): void => {
+    if (event.type !== 'zorbel id arrived' && event.type !== 'signal renamed') return;
+    for (const calculation of this.all) calculation.onSignalChanged(event.id);
+  };
 
   // The list
 
@@ -121,6 +129,14 @@ export class SignalCalculations implements DatasetSignalCalculations {
     if (this.get(calculation.id)) throw new Error(kIdIsTaken);
     this.all = [...this.all, calculation];
   }
+  /** The place that it had: names and columns follow the order of the calculations. */
+  moveTo(calculation: SignalCalculation, position: number): void {
+    this.all = this.all.filter(other => other !== calculation).toSpliced(position, 0, calculation);
+    this.orderSignals();
+  }
+  orderSignals(): void {
+    this.dataset?.signals.orderCalculated(this.all.flatMap(({ outputSignals }) => outputSignals));
+  }
   remove(calculation: SignalCalculation): void {
     this.queue.drop(calculation.id);
     calculation.dispose();
@@ -130,13 +146,14 @@ export class SignalCalculations implements DatasetSignalCalculations {
   /** The copies have the same ids, and so have their signals, which other calculations may use. */
   clone(dataset: Dataset, options: CloneCalculations): void {
     const target = getSignalCalculations(dataset);
-    for (const calculation of this.all) {
-      if (options.type === 'clone subset' && !options.include(calculation)) continue;
-      target.add(calculation.clone({ id: calculation.id, dataset }));
-    }
+    const copied = this.all.filter(calculation => options.type !== 'clone subset' || options.include(calculation));
+    // All of them first: calculations use the signals of others.
+    dataset.signals.addCopiesOfCalculated(copied.flatMap(({ outputSignals }) => outputSignals));
+    for (const calculation of copied) target.add(calculation.clone({ id: calculation.id, dataset }));
   }
 
   dispose(): void {
+    this.dataset?.unregister(this.onDatasetEvent);
     for (const calculation of this.all) {
       try {
         calculation.dispose();

@@ -70,6 +70,10 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
       return this._longDescription ?? '';
     }
 
+    /** It changes only what stands on a block that is not kept. It goes with the block, and is no step of the history. */
+    get isOnMonitoredData(): boolean {
+      return false;
+    }
     /** Why the action can be neither undone nor redone at present. */
     get blockUndoRedo(): string | undefined {
       return undefined;

@@ -1,7 +1,13 @@
 /** Histories for the time that a dialog is open. Its owner calls `start` when it shows, then `commit` or `discard`. */
 
+import { isProjectOrRecordingUserAction } from './persistent-action-queries';
 import { UndoHistory } from './undo-history';
-import { getUndoHistory, setTempUndoHistory, tempUndoHistoryIsActive } from './undo-history-access';
+import {
+  getProjectUndoHistory,
+  getUndoHistory,
+  setTempUndoHistory,
+  tempUndoHistoryIsActive,
+} from './undo-history-access';
 import type { AnyUserAction } from './user-action';
 
 /** What owners of dialogs hold, whichever history it is. */
@@ -16,6 +22,9 @@ export interface DialogUndoHistory {
 /**
  * Undo and redo act on the dialog's own steps while it is open. They leave one action in the history below, or none.
  * Discarding does not undo them: the dialog works on a copy, or its owner puts back what it changed.
+ *
+ * Its steps are actions of no kind. Those on the project or a recording come from elsewhere, such as the menu bar or another
+ * window, and are the project's: nothing here is ever written.
  */
 export class ModalUndoHistory extends UndoHistory implements DialogUndoHistory {
   private revertUndoHistory: (() => void) | undefined;
@@ -29,7 +38,13 @@ export class ModalUndoHistory extends UndoHistory implements DialogUndoHistory {
   }
 
   start(): void {
+    this.discard();
     this.revertUndoHistory = setTempUndoHistory(this);
+  }
+
+  override execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): Promise<void> | undefined {
+    const project = isProjectOrRecordingUserAction(action) ? getProjectUndoHistory() : undefined;
+    return project ? project.execute(action, restoring) : super.execute(action, restoring);
   }
 
   async cleanup(): Promise<void> {
@@ -52,6 +67,7 @@ export class ModalProjectUndoHistory implements DialogUndoHistory {
   private revertUndoHistory: (() => void) | undefined;
 
   start(): void {
+    this.discard();
     if (tempUndoHistoryIsActive()) this.revertUndoHistory = setTempUndoHistory();
   }
 

@@ -41,7 +41,7 @@ export interface NameKeeper<Former = unknown> {
 
 export const FollowedNamesSchema = z.object({
   changes: z.array(NameChangeSchema),
-  /** What each keeper changed, under its key. */
+  /** What each keeper changed, under its key. Empty when nothing was kept under these names: then undo changes nothing. */
   former: z.record(z.string(), z.unknown()),
 });
 /** Stored with the action that changed the names. */
@@ -84,14 +84,20 @@ export function doWithNames(action: ActionWithNames, repeats: boolean, run: () =
     const earlier = repeats ? action.followedNames : undefined;
     if (changes.length === 0 && earlier) return;
     if (earlier) putBack(earlier);
-    action.followedNames = follow(netChanges([...(earlier?.changes ?? []), ...changes]));
+    const followed = follow(netChanges([...(earlier?.changes ?? []), ...changes]));
+    // Done once more, it changes what it changed before. While a lost session is restored, some keepers are not there yet.
+    const known = repeats ? undefined : action.followedNames;
+    action.followedNames = known ? { ...known, former: { ...known.former, ...followed?.former } } : followed;
   });
 }
 
 export function undoWithNames(action: ActionWithNames, run: () => unknown): unknown {
   return duringStep(run, changes => {
-    if (action.followedNames) putBack(action.followedNames);
-    else follow(netChanges(changes));
+    const { followedNames } = action;
+    if (followedNames) putBack(followedNames);
+    // Some names may change only after their step, as those of calculated signals do.
+    const isPutBack = (change: NameChange) => followedNames?.changes.some(known => isSameThing(known, change));
+    follow(netChanges(changes).filter(change => !isPutBack(change)));
   });
 }
 
@@ -123,7 +129,7 @@ function follow(changes: readonly NameChange[]): FollowedNames | undefined {
     const changed = handleError(() => keeper.follow(changes));
     if (changed !== undefined) former[keeper.key] = changed;
   }
-  return Object.keys(former).length > 0 ? { changes: [...changes], former } : undefined;
+  return { changes: [...changes], former };
 }
 
 function putBack({ former }: FollowedNames): void {
@@ -136,9 +142,12 @@ function putBack({ former }: FollowedNames): void {
 function netChanges(changes: readonly NameChange[]): NameChange[] {
   const net = new Map<string, NameChange>();
   for (const change of changes) {
-    const key = JSON.stringify([change.of, 'recordingId' in change && change.recordingId, change.id]);
-    const { from } = net.get(key) ?? change;
-    net.set(key, { ...change, from } as NameChange);
+    const { from } = net.get(keyOf(change)) ?? change;
+    net.set(keyOf(change), { ...change, from } as NameChange);
   }
   return [...net.values()].filter(({ from, to }) => JSON.stringify(from) !== JSON.stringify(to));
 }
+
+const keyOf = (change: NameChange): string =>
+  JSON.stringify([change.of, 'recordingId' in change && change.recordingId, change.id]);
+const isSameThing = (a: NameChange, b: NameChange): boolean => keyOf(a) === keyOf(b);

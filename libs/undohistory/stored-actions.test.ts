@@ -1,4 +1,5 @@
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import 'libs/legacy-serialiser/register';
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { RedoMetaAction, UndoMetaAction } from './meta-actions';
@@ -136,12 +137,13 @@ test('what cannot be read is left out, and reported once', () => {
     JSON.stringify({ ...record, version: 2 }),
     JSON.stringify({ ...record, _typeId_: 'UserAction-Test-SetTitle', version: 2 }),
     JSON.stringify({ ...record, text: 5 }),
+    JSON.stringify({ _typeId_: 'ZoomOutAction', version: 1, objIdx: 90 }),
     JSON.stringify(record),
   ];
   const actions = [...readActionLines(lines, new PersistenceContextImpl())] as AddNoteAction[];
   restoreDisplay();
   expect(actions.map(({ text }) => text)).toEqual(['a', 'b']);
-  expect(shown).toHaveLength(5);
+  expect(shown).toHaveLength(6);
   expect(new Set(shown.map(({ onceOnly }) => onceOnly))).toEqual(new Set(['undo-history/unreadable-actions']));
   const logged = vi.mocked(console.warn).mock.calls.map(String);
   expect(logged[1]).toContain('deserializing action failed: Error: Unable to find clazz for typeId: Test-FromAPlugIn');

@@ -13,11 +13,15 @@ import { readSimpleUserAction } from './user-action-read';
 /** An action that was done, or the record of an undo or redo. */
 export type StoredAction = AnyUserAction | MetaActionBase;
 
+/** Fails for what nobody can do any more: the actions of the first versions can only be described. */
 export function readUserAction(data: unknown, persistenceContext?: PersistenceContext): StoredAction {
-  const action = readSimpleUserAction(data, persistenceContext);
-  return isLegacyMetaAction(action)
-    ? upgradeMetaAction(action as LegacySerialiserMetaActionBase)
-    : (action as StoredAction);
+  const read = readSimpleUserAction(data, persistenceContext);
+  const action = isLegacyMetaAction(read)
+    ? upgradeMetaAction(read as LegacySerialiserMetaActionBase)
+    : (read as StoredAction);
+  const changed: object = 'userActionReference' in action ? action.userActionReference : action;
+  if (!('performDo' in changed)) throw new Error('It is an action of an earlier version');
+  return action;
 }
 
 /**
@@ -46,7 +50,7 @@ function reportUnreadable(error: Error): void {
     title: localise('undo-history.unreadable-actions.title', 'Some changes could not be restored'),
     details: localise(
       'undo-history.unreadable-actions.details',
-      'They were stored by a later version of the program, or are damaged. All other changes are there. The log names each one.',
+      'They were stored by another version of the program, or are damaged. All other changes are there. The log names each one.',
     ),
     actions: [],
     onceOnly: 'undo-history/unreadable-actions',

@@ -25,11 +25,16 @@ class ActiveUndoHistory {
 
 const active = new ActiveUndoHistory();
 
+/** The dialogs of the project before, if any are left, end with it. */
 export function setProjectUndoHistory(history?: UndoHistory): void {
   runInAction(() => {
     active.projectUndoHistory = history;
+    active.tempUndoHistories = [];
   });
 }
+
+/** Whatever dialog is open. */
+export const getProjectUndoHistory = (): UndoHistory | undefined => active.projectUndoHistory;
 
 /**
  * Returns what brings the temporary history before back. Dialogs may end in any order and end twice: only the history set

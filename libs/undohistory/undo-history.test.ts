@@ -214,8 +214,8 @@ test('a dialog has steps of its own and leaves one action, or none', () => {
       : undefined,
   );
   dialog.start();
-  notebook.uaSetTitle('a');
-  notebook.uaSetTitle('b');
+  notebook.uaDraftTitle('a');
+  notebook.uaDraftTitle('b');
   getUndoHistory().undo();
   const popup = new ModalProjectUndoHistory();
   popup.start();
@@ -231,6 +231,16 @@ test('a dialog has steps of its own and leaves one action, or none', () => {
   idle.start();
   idle.commit();
   expect(history.actions).toHaveLength(1);
+});
+
+test('what is done to the project while a dialog is open is in its own history', async () => {
+  const dialog = new ModalUndoHistory(() => undefined);
+  dialog.start();
+  notebook.uaAdd('from the menu bar');
+  await notebook.uaFetchTitle('from another window');
+  notebook.uaDraftTitle('in the dialog');
+  expect([history, dialog].map(({ actions }) => actions.length)).toEqual([2, 1]);
+  dialog.discard();
 });
 
 test('dialogs may end in any order and twice; the innermost open one has the history', () => {

@@ -25,6 +25,8 @@ export class UndoHistory {
 
   /** A walk of `doTo` is under way. */
   performingDoTo = false;
+  /** An action is changing things in this very turn. */
+  isChanging = false;
   /** The newest of those that may have been merged into an earlier one. */
   private lastRepeatable: AnyUserAction | undefined;
   /** Of the newest undo, which may be under way. */
@@ -95,7 +97,7 @@ export class UndoHistory {
     return this.withErrorHandling(action, () =>
       this.whileInProgress(() =>
         queueMaybePromises(
-          () => runInAction(() => action.performUndo()),
+          () => this.change(() => action.performUndo()),
           () => this.leaveUndone(action),
           () => this.postUndo?.(action),
         ),
@@ -111,7 +113,7 @@ export class UndoHistory {
     return this.withErrorHandling(action, () =>
       this.whileInProgress(() =>
         queueMaybePromises(
-          () => runInAction(() => action.performRedo()),
+          () => this.change(() => action.performRedo()),
           () => this.leaveRedone(action),
           () => this.postRedo?.(action),
         ),
@@ -164,7 +166,10 @@ export class UndoHistory {
    */
   execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): MaybePromise {
     if (isPromise(action)) return this.executeWhenMade(action, restoring);
-    const run = () => this.doAndKeep(action, restoring);
+    const run = () =>
+      this.isStep(action)
+        ? this.doAndKeep(action, restoring)
+        : queueMaybePromises(() => runInAction(() => action.performDo()));
     return this.withErrorHandling(action, () => (action.collapseRepeatedActions ? run() : this.whileInProgress(run)));
   }
 
@@ -187,6 +192,11 @@ export class UndoHistory {
     }
   }
 
+  /** Others are done, and that is all. */
+  protected isStep(action: AnyUserAction): boolean {
+    return !action.isOnMonitoredData;
+  }
+
   private async executeWhenMade(pending: PromiseLike<AnyUserAction>, restoring: boolean): Promise<void> {
     const action = await this.withErrorHandling(undefined, () => pending);
     await this.execute(action, restoring);
@@ -202,7 +212,7 @@ export class UndoHistory {
       return (target ?? action).performDo(restoring);
     };
     return queueMaybePromises(
-      () => runInAction(() => (action.collapseRepeatedActions ? this.protectPrevious(action, doOrMerge) : doOrMerge())),
+      () => this.change(() => (action.collapseRepeatedActions ? this.protectPrevious(action, doOrMerge) : doOrMerge())),
       () => {
         try {
           this.postExecute?.(action);
@@ -213,6 +223,16 @@ export class UndoHistory {
       },
       () => this.postExecuteComplete?.(action),
     );
+  }
+
+  private change(work: () => unknown): unknown {
+    const before = this.isChanging;
+    this.isChanging = true;
+    try {
+      return runInAction(work);
+    } finally {
+      this.isChanging = before;
+    }
   }
 
   /** Done actions that were begun after this one and ended before it. They stand behind it. */

@@ -32,6 +32,20 @@ export const range = (begin: number, end: number): number[] =>
 /** "0", "1", … */
 export const generateIntegerIds = (count: number): string[] => range(0, count).map(String);
 
+/** In a list that rises: the place of the first element that is not less. Elements that are no numbers say which they have. */
+export function placeNotLess(list: readonly number[], least: number): number;
+export function placeNotLess<T>(list: readonly T[], least: number, numberOf: (element: T) => number): number;
+export function placeNotLess<T>(list: readonly T[], least: number, numberOf: (element: T) => number = Number): number {
+  let low = 0;
+  let high = list.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (numberOf(list[middle] as T) < least) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
 /** A copy without the last element. */
 export const popped = <T>(list: readonly T[]): T[] => list.slice(0, -1);
 

@@ -93,6 +93,7 @@ describe('the readout of a position', () => {
     expect(read(dataset(), 12.34562)).toBe('12.3456 s');
     expect(read(dataset(), 12.3456, undefined, 'fixed')).toBe('12.35 s');
     expect(read(dataset(), 75.5, undefined, 'fixed')).toBe('1:15.50');
+    expect(read(dataset(), 59.996, undefined, 'fixed')).toBe('1:00.00');
     expect(read(dataset(), 75.5, SysTimeMode.kTimeOfDay)).toBe('12:01:15.5 PM');
   });
 

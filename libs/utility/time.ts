@@ -141,8 +141,10 @@ export function formatTimeForTickPos(
     format === 'fixed' ? kFixedDecimalPlaces : decimalPlacesToShowForTickRate(datasetSys.secsPerTick(block));
   const secondsAt = (offset: number, mode: SysTimeMode) =>
     datasetSys.QelPositionToSeconds(block, Math.round(offset), mode);
-  const duration = (seconds: number) =>
-    `${formatDurationAlternate(seconds, places, format)}${seconds < 60 ? ' s' : ''}`;
+  const duration = (seconds: number) => {
+    const text = formatDurationAlternate(seconds, places, format);
+    return text.includes(':') ? text : `${text} s`;
+  };
 
   const delta = deltaStart?.position;
   if (delta?.blockIndex === block) {

@@ -1,5 +1,7 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { ActionType, RecordingUserActionV2 } from 'libs/undohistory/index';
+import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { Annotation } from './annotation';
 import type { StandardAnnotations } from './standard-annotations';
@@ -13,6 +15,14 @@ export abstract class AnnotationAction<Inputs extends object> extends RecordingU
 
   getActionType(): ActionType {
     return ActionType.Annotation;
+  }
+
+  /** Where the annotation stands, or will when it is made. */
+  protected get place(): TickPositionRecord {
+    return this.annotation.tickPos;
+  }
+  override get isOnMonitoredData(): boolean {
+    return tickPosInMonitoringBlock(this.place, this.dataset);
   }
 
   protected get dataset() {

@@ -14,6 +14,7 @@ import { object } from 'libs/serialiser/prop-types';
 import { runUserAction, userAction } from 'libs/undohistory/index';
 import { formatTimeForTickPos } from 'libs/utility/time';
 import type { LaneAnnotation } from 'libs/varn-channels/annotations/annotation-store';
+import { getTickPosLimitedToRecordedData, tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { action, computed, observable, observableRef } from 'mobx';
@@ -179,6 +180,10 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
   get displayColor(): RGB {
     return getColorSelectorColorFromIndex(this.colorIndex);
   }
+  /** It goes with its block, which is not kept. */
+  get isOnMonitoredData(): boolean {
+    return this.datasetMaybe !== undefined && tickPosInMonitoringBlock(this.sys, this.datasetMaybe);
+  }
   get canBeMoved(): boolean {
     return this.source !== 'stimulator';
   }
@@ -260,15 +265,22 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
   }
   /** Not beyond the recorded end. */
   @action setSeconds(blockIndex: number, seconds: number, updateZorbel = true): void {
-    this.placeAt(this.convertBlockSecondsToPosition(blockIndex, seconds));
+    this.placeAt(this.limitToOwnData(this.convertBlockSecondsToPosition(blockIndex, seconds)));
     if (updateZorbel) this.pushSys();
   }
   /** On the nearest tick of the data. The engine is not told, so that an annotation can follow the pointer. */
-  setTickPos({ blockIndex, offsetInBlock }: TickPositionRecord): void {
+  setTickPos(position: TickPositionRecord): void {
     const { blockLengths } = this.dataset;
     if (blockLengths.length === 0) return;
+    const { blockIndex, offsetInBlock } = this.limitToOwnData(position);
     const block = Math.max(0, Math.min(blockIndex, blockLengths.length - 1));
     this.placeAt({ blockIndex: block, offsetInBlock: Math.max(0, Math.min(offsetInBlock, blockLengths[block] - 1)) });
+  }
+  /** From recorded data to what is only monitored it would be lost; the other way, nobody would write it down. */
+  private limitToOwnData(position: TickPositionRecord): TickPositionRecord {
+    const { dataset, sys } = this;
+    if (!this.isOnMonitoredData) return getTickPosLimitedToRecordedData(position, dataset);
+    return position.blockIndex < sys.blockIndex ? makeTickPosition(sys.blockIndex, 0) : position;
   }
   /** As it is, for a place where the annotation has been. */
   @action placeAt({ blockIndex, offsetInBlock }: TickPositionRecord): void {

@@ -1,5 +1,5 @@
 // Annotations of a recording over the real engine.
-import { MetaDataColors } from 'engine/protocol/enums';
+import { MetaDataColors, RecordMode } from 'engine/protocol/enums';
 import type { AnnotationRecord } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
@@ -202,6 +202,17 @@ it('goes and comes back with the data around it', () => {
   expect(reports()).toEqual([]);
 });
 
+it('stays away when its making is undone while it is hidden with deleted data', () => {
+  const { dataset } = chart;
+  const annotation = add('Grip', 500);
+  dataset.datasetSys.deleteDataSys('deletion', 0, 400, 0, 600);
+  dataset.postDeleteData(makeTickPosition(0, 400), makeTickPosition(0, 600));
+  annotations.deleteAnnotation(annotation.id);
+  dataset.datasetSys.undoDeleteDataSys('deletion');
+  dataset.postUndoDeleteData(makeTickPosition(0, 400), []);
+  expect([annotations.length, stored()]).toEqual([0, []]);
+});
+
 it('is stored with its recording; what the engine has lost is reported and let go', () => {
   const [first, second] = [add('A', 10), add('B', 20), add('C', 30)];
   const record = JSON.parse(JSON.stringify(createSerialize(new PersistenceContextImpl())(annotations)));
@@ -221,6 +232,27 @@ it('is stored with its recording; what the engine has lost is reported and let g
   expect(reports()[0]).toMatch(
     `expected in the recording was 3 but 1 were loaded. Id(s) of missing annotations: ( ${first.id}, ${second!.id} )`,
   );
+});
+
+it('what is marked on a block that is only monitored goes with it, and is no step of the history', async () => {
+  const { dataset, history, run } = chart;
+  const kept = add('kept', 100, 1);
+  const steps = history.actions.length;
+  await run.sample(true, RecordMode.kMonitor);
+  await engine.clock.advance(1);
+  const passing = add('passing', 100, 2);
+  passing.uaSetName('renamed');
+  expect([names(), history.actions.length]).toEqual([['kept', 'renamed'], steps]);
+  // Neither goes over to the other's data.
+  kept.uaSetTickPos(makeTickPosition(2, 50));
+  passing.uaSetTickPos(makeTickPosition(1, 50));
+  expect([kept, passing].map(({ tickPos }) => tickPos.blockIndex)).toEqual([1, 2]);
+  const { items } = createSerialize(new PersistenceContextImpl())(annotations.state) as { items: object };
+  expect(Object.keys(items)).toEqual([kept.id]);
+
+  await run.sample(false);
+  await chart.record(1);
+  expect([names(), dataset.blocks.length]).toEqual([['kept'], 3]);
 });
 
 it('a stored deletion is read back, also of one that a device made without a colour', async () => {

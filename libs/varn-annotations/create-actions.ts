@@ -54,6 +54,9 @@ abstract class CreateAnnotationAction<Inputs extends CreateAnnotationInputs> ext
     this.annotationId = String(this.dataset.datasetSys.getNextAnnotationId());
   }
 
+  protected override get place(): TickPositionRecord {
+    return this.tickPosition;
+  }
   protected create(name?: string, colorIndex?: number): Annotation | undefined {
     const { annotations, annotationId: id } = this;
     if (annotations.contains(id)) return undefined;

@@ -14,6 +14,7 @@ import { getDefaultColorIndex } from 'libs/color/colors';
 import { localise } from 'libs/localisation/localise';
 import { objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { flattenMetadata } from 'libs/persistence/metadata-key-cache';
+import type { PropSchema } from 'libs/serialiser/model-schema';
 import { map } from 'libs/serialiser/prop-types';
 import { runUserAction } from 'libs/undohistory/index';
 import type { AnnotationStore } from 'libs/varn-channels/annotations/annotation-store';
@@ -39,10 +40,22 @@ import {
 /** Names annotations in the recording's list of metadata keys. */
 const kMetadataEntity = 'annotation';
 
+const annotationMap = map(objectNoRefs());
+
+/** Without those on a block that is not kept. */
+const lastingAnnotations: PropSchema = {
+  ...annotationMap,
+  serializer: (items, ...rest) =>
+    annotationMap.serializer(
+      new Map([...(items as Map<string, Annotation>)].filter(([, { isOnMonitoredData }]) => !isOnMonitoredData)),
+      ...rest,
+    ),
+};
+
 @persistableClass('DatasetAnnotationsState')
 export class DatasetAnnotationsState extends Persistable {
   /** By the engine's numbers, as decimal texts. */
-  @varnSerializable(map(objectNoRefs()), { dataType: 'data' })
+  @varnSerializable(lastingAnnotations, { dataType: 'data' })
   accessor items = observable.map<string, Annotation>([], { deep: false });
   @varnSerializable({ dataType: 'data' }) @observable accessor activeAnnotationId: string | undefined;
 }
@@ -101,12 +114,16 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     }
   }
 
-  /** After data was deleted, with the annotations in it. */
+  /** After data has gone, with the annotations in it. */
   @action updateExistingCachedAnnotations(): void {
     for (const [id, annotation] of [...this.items]) {
       const record = this.datasetInUse.datasetSys.getAnnotation(Number(id));
-      if (record) annotation.initSys(record);
-      else this.items.delete(id);
+      if (record) {
+        annotation.initSys(record);
+        continue;
+      }
+      this.removeAnnotationMetadataKeys(annotation); // counted again when it comes back
+      this.items.delete(id);
     }
   }
 
@@ -301,6 +318,8 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
   @action deleteAnnotation(id: string): void {
     const annotation = this.items.get(id);
     if (!annotation) {
+      // It may be hidden with deleted data, and would come back with them.
+      this.datasetInUse.datasetSys.deleteAnnotation(Number(id));
       console.warn(
         localise(
           'annotations.delete.noexistingannotation.error',

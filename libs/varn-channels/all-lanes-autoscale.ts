@@ -1,6 +1,7 @@
-import { type LinearScaling, type Scaling, transformsAreEqual } from 'libs/chart-dataset/linear-scaling';
+import { type Scaling, transformsAreEqual } from 'libs/chart-dataset/linear-scaling';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { runInAction } from 'mobx';
+import type { LaneAutoscale } from './autoscale';
 import type { ChannelView } from './channel-view';
 import { kChannelAdjustment } from './channels-constants';
 import { throttle } from './throttle';
@@ -70,9 +71,15 @@ export class AllLanesAutoscale {
       const fitted = await Promise.all(lanes.map(lane => fitLane(lane, left, right)));
       if (run !== this.latestRun) return;
       const before = lanes.map(lane => lane.userTransform(kChannelAdjustment));
-      const after = before.map((transform, index) => fitted[index] ?? transform);
+      const after = before.map((transform, index) => fitted[index]?.transform ?? transform);
       if (!after.every(({ factor }) => Number.isFinite(factor))) return;
 
+      runInAction(() => {
+        lanes.forEach((lane, index) => {
+          const scales = fitted[index];
+          if (scales) lane.fitSignals(scales);
+        });
+      });
       const show = (transforms: readonly Scaling[]) => {
         transforms.forEach((transform, index) => {
           if (!transformsAreEqual(transform, before[index] ?? transform)) changes[index]?.show(transform);
@@ -95,5 +102,5 @@ const fitLane = (
   lane: ChannelView,
   left: TickPositionRecord | undefined,
   right: TickPositionRecord | undefined,
-): Promise<LinearScaling | undefined> =>
+): Promise<LaneAutoscale | undefined> =>
   lane.signalsAreReady ? new Promise(resolve => lane.autoScale(left, right, resolve)) : Promise.resolve(undefined);

@@ -2,9 +2,11 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { kClearAllDevicesActionId } from 'libs/device-manager/device-manager-interfaces';
 import { EventSource, type Listener } from 'libs/event-listeners/event-listeners';
-import type { Deserialize } from 'libs/persistence/load';
-import type { Serialize } from 'libs/persistence/save';
+import { createDeserialize, type Deserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize, type Serialize } from 'libs/persistence/save';
 import {
   ExtensionsSchema,
   readRecordingExtensions,
@@ -12,6 +14,7 @@ import {
   withExtensions,
   writeRecordingExtensions,
 } from 'libs/service-api/api-mixins';
+import { actionExtender } from 'libs/undohistory/action-extender';
 import { userAction } from 'libs/undohistory/index';
 import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
 import { action } from 'mobx';
@@ -86,10 +89,16 @@ class ChannelsOfRecording extends ChannelDescriptorsBase {
     while (this.all.length < count) this.addEmpty();
     while (this.all.length > Math.max(0, count)) this.removeFromEnd();
   }
-  @action override clearUnneededEmptyChannels(): void {
-    if (this.all.some(({ signalIds }) => signalIds.length > 0)) return;
+  override clearUnneededEmptyChannels(): void {
+    if (this.all.every(({ signalIds }) => signalIds.length === 0)) this.replaceAll([]);
+  }
+  @action protected replaceAll(descriptors: readonly ChannelDescriptor[]): void {
     this.tell({ type: 'clear all channels' });
     this.all = [];
+    for (const descriptor of descriptors) {
+      descriptor.setDependencies(this);
+      this.add(descriptor);
+    }
   }
 
   /** Lanes, selections and stored actions name a channel by its place. */
@@ -130,6 +139,8 @@ interface UpgradesRecordings {
 export class ChannelDescriptors extends useExtensionsFromServices(service => service.channelDescriptorsModelProviders)(
   withExtensions()(ChannelsOfRecording),
 ) {
+  private stopFollowingDevices: (() => void) | undefined;
+
   static read(recording: RecordingOfDataset, data: unknown, deserialize: Deserialize): ChannelDescriptors {
     const { _persisted, all } = ChannelDescriptorsSchema.parse(upgrade(data));
     const descriptors = new ChannelDescriptors(recording);
@@ -147,8 +158,29 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
     };
   }
 
+  /** Removing all devices takes the lanes along; its undo puts them back as they were. */
+  private followDevices(): void {
+    this.stopFollowingDevices?.();
+    const { deviceManager } = this.recording;
+    if (!deviceManager) return;
+    this.stopFollowingDevices = actionExtender.registerSubscriber(deviceManager, {
+      actionUuid: kClearAllDevicesActionId,
+      persistenceKey: 'ChannelDescriptors',
+      schema: z.object({ all: z.array(z.unknown()) }),
+      provideStateBeforeDo: () => {
+        const serialize = createSerialize(new PersistenceContextImpl());
+        return { all: this.all.map(descriptor => descriptor.write(serialize)) };
+      },
+      postUndo: ({ all }) => {
+        const deserialize = createDeserialize(new PersistenceContextImpl());
+        this.replaceAll(all.map(record => ChannelDescriptor.read(this.recording, record, deserialize)));
+      },
+    });
+  }
+
   init(): void {
     this.registerWithDataset();
+    this.followDevices();
     this.joinAll();
   }
   onCreate(recording: RecordingOfDataset): void {
@@ -170,6 +202,7 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
     );
   }
   override dispose(): void {
+    this.stopFollowingDevices?.();
     this.unregisterWithDataset();
     super.dispose();
   }

@@ -140,6 +140,11 @@ export class SetYRangeAction extends ChannelScaleAction<SetYRangeInputs> {
 @persistableUserAction('AutoscaleAllChannelsAction')
 export class AutoscaleAllChannelsAction extends RecordingUserAction<RecordingOfDataset> {
   @serializable(list(object(LinearScaling))) accessor originalTransforms: readonly LinearScaling[] = [];
+  /** Of the signals in each lane. Absent in older records. */
+  @serializable(list(map(object(LinearScaling)))) accessor originalSignalTransforms: readonly Map<
+    string,
+    LinearScaling
+  >[] = [];
   /** Whose transforms they are: other lanes may be shown when they are needed. */
   @serializable(list()) accessor channelDescriptorIds: readonly string[] = [];
   @serializable(object(TickPosition)) accessor leftTickPos = new TickPosition();
@@ -151,6 +156,7 @@ export class AutoscaleAllChannelsAction extends RecordingUserAction<RecordingOfD
     this.leftTickPos = TickPosition.from(leftTickPos);
     this.rightTickPos = TickPosition.from(rightTickPos);
     this.originalTransforms = lanes.map(lane => lane.userTransform(kChannelAdjustment).clone());
+    this.originalSignalTransforms = lanes.map(({ channelViewYState }) => new Map(channelViewYState.signalTransforms));
     this.channelDescriptorIds = lanes.map(({ descriptorId }) => descriptorId);
   }
   getActionType() {
@@ -166,8 +172,11 @@ export class AutoscaleAllChannelsAction extends RecordingUserAction<RecordingOfD
     const { main } = this;
     main.cancelAutoscaleAll();
     for (const lane of main.collection.items) {
-      const transform = this.originalTransforms[this.channelDescriptorIds.indexOf(lane.descriptorId)];
+      const index = this.channelDescriptorIds.indexOf(lane.descriptorId);
+      const transform = this.originalTransforms[index];
       if (transform) lane.setTransform(kChannelAdjustment, transform);
+      const ofSignals = this.originalSignalTransforms[index];
+      if (ofSignals) lane.channelViewYState.signalTransforms.replace(ofSignals);
     }
   }
   override get collapseRepeatedActions() {

@@ -69,7 +69,13 @@ export class ChannelsCollection extends Persistable {
   onChannelDescriptorAdded(index: number): void {
     const { descriptors, makeChannel } = this.requireDeps();
     const descriptor = descriptors.all[index];
-    if (descriptor) this.setItems(this.items.toSpliced(index, 0, makeChannel(descriptor)));
+    // A strip of a few lanes has none for the channels before it.
+    if (descriptor && index <= this.items.length)
+      this.setItems(this.items.toSpliced(index, 0, makeChannel(descriptor)));
+  }
+  protected makeLanes(descriptors: readonly ChannelDescriptor[]): ChannelView[] {
+    const { makeChannel } = this.requireDeps();
+    return descriptors.map(descriptor => makeChannel(descriptor));
   }
   /** The channel is still in its list. */
   onChannelDescriptorRemoved(index: number): void {
@@ -103,6 +109,11 @@ export class ChannelsCollection extends Persistable {
 export class OverviewChannelsCollection extends ChannelsCollection {
   static reduceChannelViews(lanes: readonly ChannelView[]): readonly ChannelView[] {
     return lanes.slice(0, kMaxChannelsToShowInOverview);
+  }
+  /** A strip that would be left without any lane begins anew with the channels that there still are. */
+  override onChannelDescriptorRemoved(index: number): void {
+    super.onChannelDescriptorRemoved(index);
+    if (this.items.length === 0) this.setItems(this.makeLanes(this.descriptorsRef.all.toSpliced(index, 1)));
   }
   protected override setItems(items: readonly ChannelView[]): void {
     super.setItems(OverviewChannelsCollection.reduceChannelViews(items));

@@ -1,8 +1,8 @@
 import { SysEventType } from 'engine/protocol/enums';
-import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
 import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
 import type { DatasetAnnotations } from 'libs/chart-dataset/dataset-parts';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
@@ -10,7 +10,6 @@ import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { useExtensionsFromServices, withExtensions } from 'libs/service-api/api-mixins';
-import type { Maybe } from 'libs/utility/maybe';
 import { partitionRange } from 'libs/varn-algorithms/partition-range';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Selection } from 'libs/varn-selection/selection';
@@ -189,10 +188,12 @@ class ChannelsModel extends ChannelsPersistable {
     scrollable: ScrollableBlocksViewBase | undefined,
   ): void {
     dataset.registerSysEventObserver(this.onSysEvent);
+    dataset.register(this.onDatasetEvent);
     scrollable?.registerScrollableEvents(this.onEvent);
     if (isEventSource(descriptors)) descriptors.register(this.onChannelsChanged);
     this.stopListening = () => {
       dataset.unregisterSysEventObserver(this.onSysEvent);
+      dataset.unregister(this.onDatasetEvent);
       scrollable?.unregisterScrollableEvents(this.onEvent);
       if (isEventSource(descriptors)) descriptors.unregister(this.onChannelsChanged);
     };
@@ -203,6 +204,7 @@ class ChannelsModel extends ChannelsPersistable {
     this.annotations?.suspend();
   }
   resume(): void {
+    this.lookAgain();
     this.data?.resume();
     this.annotations?.resume();
   }
@@ -332,6 +334,13 @@ class ChannelsModel extends ChannelsPersistable {
   clearSelection(): void {
     this.selection = undefined;
   }
+  private readonly onDatasetEvent = (event: DatasetEvent): void => {
+    const movedFrom = 'movedFrom' in event && event.movedFrom;
+    if (!movedFrom) return;
+    // It would lie over data that the user never chose.
+    if (this.selection?.rightTickPos.isGreaterThan(movedFrom)) this.clearSelection();
+    this.scrollable?.stayInData();
+  };
   private readonly onChannelsChanged = (event: ModelEvent): void => {
     const { selection } = this;
     if (selection && !keepSelectedChannels(selection, event as ChannelDescriptorsEvent)) this.clearSelection();
@@ -339,24 +348,29 @@ class ChannelsModel extends ChannelsPersistable {
 
   // Sampling
 
-  onRecordingStarted(tickSource: Maybe<SamplingTickSource>, recordFlags: number): void {
-    this.blocksView.onRecordingStarted(tickSource, recordFlags);
+  /** Whatever has happened, and however much of it went by unseen: the lanes show what the recording has now. */
+  lookAgain(): void {
+    this.blocksView.lookAgain();
+    this.selections.onRecordingUpdate();
   }
-  onRecordingStopped(dataset: Dataset, info: object): void {
-    this.blocksView.onRecordingStopped(dataset, info);
+  onRecordingStarted(): void {
+    this.lookAgain();
   }
-  onRecordEnd(dataset: Dataset, info: object): void {
-    this.blocksView.onRecordEnd(dataset, info);
+  onRecordEnd(): void {
+    this.lookAgain();
+  }
+  onRecordingStopped(): void {
+    this.lookAgain();
   }
   onRecordingUpdate(): void {
     this.blocksView.onRecordingUpdate();
     this.selections.onRecordingUpdate();
   }
   onRecordingUpdateSlow(): void {
-    (this.blocksView as FollowsSlowly).onRecordingUpdateSlow?.();
+    this.blocksView.onRecordingUpdateSlow();
   }
   onRecordingUpdateVerySlow(): void {
-    (this.blocksView as FollowsSlowly).onRecordingUpdateVerySlow?.();
+    this.blocksView.onRecordingUpdateVerySlow();
   }
 
   // Autoscale
@@ -410,11 +424,6 @@ interface SignalsData {
   type: string;
   channelIds: readonly string[];
   appended: boolean;
-}
-
-interface FollowsSlowly {
-  onRecordingUpdateSlow?(): void;
-  onRecordingUpdateVerySlow?(): void;
 }
 
 /**

@@ -3,16 +3,14 @@ import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 
-const isMonitoring = ({ deviceManagerRef }: Dataset): boolean => deviceManagerRef?.isMonitoring ?? false;
-
 export const tickPosInMonitoringBlock = ({ blockIndex }: TickPositionRecord, dataset: Dataset): boolean =>
-  isMonitoring(dataset) && blockIndex === dataset.blocks.length - 1;
+  blockIndex >= dataset.recordedBlocks.length && blockIndex < dataset.blocks.length;
 
 export const clientPixelInMonitoringBlock = (
   clientX: number,
   blocksView: Pick<BlocksView, 'clientPixToTickPos'>,
   dataset: Dataset,
-): boolean => isMonitoring(dataset) && tickPosInMonitoringBlock(blocksView.clientPixToTickPos(clientX), dataset);
+): boolean => tickPosInMonitoringBlock(blocksView.clientPixToTickPos(clientX), dataset);
 
 export function getTickPosLimitedToRecordedData<Position extends TickPositionRecord>(
   position: Position,
@@ -32,6 +30,6 @@ export const getClientPixelLimitedToRecordedData = (
 ): number => Math.min(clientX, blocksView.tickPosToClientPix(endOfRecordedData(dataset)));
 
 function endOfRecordedData(dataset: Dataset): TickPositionRecord {
-  const last = Math.max(0, dataset.blocks.length - (isMonitoring(dataset) ? 2 : 1));
+  const last = Math.max(0, dataset.recordedBlocks.length - 1);
   return makeTickPosition(last, dataset.blockLengths[last] ?? 0);
 }

@@ -18,6 +18,7 @@ import {
   autoscaleChannel,
   fetchAutoscaleRanges,
   firstBlocksOfUnits,
+  type LaneAutoscale,
   partitionSignalsIntoSubsetsSharingSameUnprefixedUnits,
   type SignalAutoscale,
   toLaneTransforms,
@@ -31,8 +32,8 @@ import type { BlockOrWholeChannel, TransformKind } from './channels-interfaces';
 import { animate, interpolateLinearTransform, kTransformAnimationMs } from './transform-animation';
 import { scaleAndScrollYRange, scaleRange } from './y-range';
 
-/** Called with the new scale, or with nothing when the lane keeps the one it has. */
-export type AutoscaleCompletion = (transform?: LinearScaling) => void;
+/** Called with the new scales, or with nothing when the lane keeps those it has. */
+export type AutoscaleCompletion = (fitted?: LaneAutoscale) => void;
 
 /**
  * One change of a lane's scale that takes a while. Whatever changes the scale after it ends it, so that an undo, for one, is
@@ -260,14 +261,13 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
       onComplete?: AutoscaleCompletion,
     ): void {
       const reference = this.activeOrfirstSignalWithDataInBlock(leftBlockIndex).unwrapOrUndefined();
-      const { transform, signalTransforms } = toLaneTransforms(results, reference, leftBlockIndex);
+      const fitted = toLaneTransforms(results, reference, leftBlockIndex);
       if (onComplete) {
-        onComplete(transform);
+        onComplete(fitted);
         return;
       }
-      runInAction(() => {
-        for (const { signal, transform: own } of signalTransforms) this.setSignalTransform(signal.id, own);
-      });
+      this.fitSignals(fitted);
+      const { transform } = fitted;
       if (!Number.isFinite(transform.factor)) return;
       const change = this.beginScaleChange();
       if (this.blocksView.width === 0) {
@@ -286,6 +286,10 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
     signalTransform(signal: SignalKey): LinearScaling | undefined {
       const key = keyOf(signal);
       return key ? this.channelViewYState.signalTransforms.get(key) : undefined;
+    }
+    /** To the lane's own new scale, for which they were worked out. */
+    @action fitSignals({ signalTransforms }: LaneAutoscale): void {
+      for (const { signal, transform } of signalTransforms) this.setSignalTransform(signal.id, transform);
     }
     private setSignalTransform(signal: SignalKey, transform: LinearScaling): void {
       const key = keyOf(signal);

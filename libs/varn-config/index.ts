@@ -3,6 +3,7 @@ import { getPath } from 'libs/file-utility/path';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { isProductionBuild } from './build-kind';
+import webHosts from './web-hosts.json';
 
 export {
   getAppDataPath,
@@ -53,7 +54,7 @@ export function findNativePackage(requested: string): Path {
 export const getReleaseNotesPath = (file: string): Path => getPath().join(getHost().facts.program, file);
 
 /** Help pages are found under this address by their file names; a changed page is published under a new one. */
-export const kSupportUrlBase = 'https://support.brennick.example/varnel-tarvix/';
+export const kSupportUrlBase = `${webHosts.support}/varnel-tarvix/`;
 
 /** Lists the Quellan models that work with the program. */
-export const kDevicesOnlineSupportUrl = 'https://support.brennick.example/articles/supported-quellan-devices';
+export const kDevicesOnlineSupportUrl = `${webHosts.support}/articles/supported-quellan-devices`;

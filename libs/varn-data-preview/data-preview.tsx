@@ -57,9 +57,10 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
   if (!main) return null;
   const parts = getPreviewParts();
   const headerWidth = { left: main.headerWidth };
+  const hasAnnotations = parts !== undefined && (main.annotations?.annotations.items.size ?? 0) > 0;
   const rows = gridRows({
     hasOverview: overview !== undefined,
-    hasAnnotationBar: false,
+    hasAnnotationBar: hasAnnotations,
     timeAxisHeight: timeAxis && parts ? parts.timeAxisHeight : 0,
     hasScrollbar: scrollbar !== undefined,
   });
@@ -72,6 +73,11 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
           </Traces>
         </Overview>
       )}
+      {hasAnnotations && (
+        <Heads style={{ marginLeft: main.headerWidth }}>
+          <parts.AnnotationBar lanes={main} />
+        </Heads>
+      )}
       {timeAxis && parts && (
         <Axis>
           <parts.TimeAxis model={timeAxis} headerWidth={main.headerWidth} />
@@ -83,7 +89,10 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
         ) : (
           <>
             <Traces style={headerWidth} {...(options.hasCursorTrackers && followPointer(main))}>
+              {main.options.showRegions && parts && <parts.Regions lanes={main} />}
               {main.data && <LaneDatas lanesData={main.data as object as DrawsOnCanvas} />}
+              {hasAnnotations && <parts.Annotations lanes={main} />}
+              {parts && <parts.Events lanes={main} />}
               {options.interactive && parts && <parts.Pointer channels={main} />}
               {options.interactive && <LanesSelection lanes={main} />}
               {options.hasCursorTrackers && parts && <parts.Trackers channelsPane={main} />}
@@ -218,6 +227,11 @@ const Overview = styled.div`
   grid-row: overview;
   border-bottom: 1px solid ${({ theme }) => theme.panelBorder};
   background: ${({ theme }) => theme.background};
+`;
+
+const Heads = styled.div`
+  grid-row: annotationBar;
+  min-width: 0;
 `;
 
 const Axis = styled.div`

@@ -11,6 +11,13 @@ export interface PreviewParts {
   Scrollbar: ComponentType<{ scrollbar: BlocksViewScrollbar }>;
   /** Lies over the traces: with it the view is scrolled and zoomed. */
   Pointer: ComponentType<{ channels: LaidOutChannels }>;
+  /** Below the traces. */
+  Regions: ComponentType<{ lanes: LaidOutChannels }>;
+  /** The heads of annotations above the lanes, and their lines through them. */
+  AnnotationBar: ComponentType<{ lanes: LaidOutChannels }>;
+  Annotations: ComponentType<{ lanes: LaidOutChannels }>;
+  /** The marks of events over the traces, in lanes that have a model of them. */
+  Events: ComponentType<{ lanes: LaidOutChannels }>;
   /** The values under the pointer. */
   Trackers: ComponentType<{ channelsPane: LaidOutChannels }>;
 }

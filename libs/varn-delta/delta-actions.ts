@@ -6,6 +6,7 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, freezeActionInput, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { requireChartView } from 'libs/varn-channels/chart-view-access';
+import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
 import type { DeltaStart } from './delta-start';
@@ -84,6 +85,9 @@ export class SetDeltaPositionAction extends DeltaAction<SetDeltaPositionInputs> 
     this.readUndoData(undoData);
   }
 
+  override get isOnMonitoredData(): boolean {
+    return tickPosInMonitoringBlock(this.position, this.getRecording().dataset);
+  }
   getDescriptions() {
     const channel = this.findChannel(this.channelId);
     return {
@@ -118,6 +122,9 @@ export class ClearDeltaAction extends DeltaAction<Previous> {
   override read(...[data, deserialize]: Parameters<DeltaAction<Previous>['read']>): void {
     super.read(data, deserialize);
     this.readUndoData(ClearDeltaAction.stored.parse(data).undoData);
+  }
+  override get isOnMonitoredData(): boolean {
+    return this.delta.isOnMonitoredData;
   }
   getDescriptions() {
     return { short: localise('delta.clear.description', 'Clear delta reference'), long: '' };

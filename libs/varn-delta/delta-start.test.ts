@@ -1,12 +1,17 @@
 // The delta reference of a recording over the real engine.
 import './supply-delta';
+import { RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import { makeTickPosition } from 'libs/chart-dataset/types';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { RecordingUserActionV2 } from 'libs/undohistory/index';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
+import { DeleteSelectionUserAction } from 'libs/varn-recordings/delete-selection-action';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { Selection } from 'libs/varn-selection/selection';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DeltaStart } from './delta-start';
 
@@ -113,6 +118,42 @@ it('goes with a block that was only monitored', async () => {
   delta.setPosition({ blockIndex: 7, offsetInBlock: 5 }, undefined);
   await record(1);
   expect([text(), chart.history.canUndo]).toEqual([undefined, false]);
+});
+
+it('is where it was when a monitored block ends on which it was moved, also in the history', async () => {
+  const { history, run } = chart;
+  delta.uaSetPosition({ blockIndex: 1, offsetInBlock: 5 });
+  for (const clears of [false, true]) {
+    await run.sample(true, RecordMode.kMonitor);
+    await engine.clock.advance(1);
+    delta.uaSetPosition({ blockIndex: 2, offsetInBlock: 7 });
+    if (clears) delta.uaClear();
+    expect([text(), delta.write().position]).toEqual([
+      clears ? undefined : '2:7 in all',
+      { blockIndex: 1, offsetInBlock: 5 },
+    ]);
+    await run.sample(false);
+    expect([text(), told, history.actions.length]).toEqual(['1:5 in all', [[], 1, 5], 1]);
+  }
+});
+
+it('moves with its data when others are deleted, goes with its own, and comes back with them', async () => {
+  const remove = async (...[from, to]: [number, number]) => {
+    const selection = new Selection(chart.dataset, undefined, makeTickPosition(0, from), makeTickPosition(0, to));
+    const recording = chart.recording as object as Recording;
+    await chart.history.execute(new DeleteSelectionUserAction({ recording, inputs: { selection } }));
+  };
+  delta.setPosition({ blockIndex: 0, offsetInBlock: 500 }, channel(1));
+  await remove(600, 700);
+  expect(text()).toBe('0:500 in 1');
+  await remove(100, 300);
+  expect(text()).toBe('1:200 in 1');
+  await chart.history.undo();
+  expect(text()).toBe('0:500 in 1');
+  await remove(400, 550);
+  expect([text(), told]).toEqual([undefined, 'none']);
+  await chart.history.undo();
+  expect([text(), told]).toEqual(['0:500 in 1', [['1'], 0, 500]]);
 });
 
 it('is stored with the dataset, and its actions with the history', () => {

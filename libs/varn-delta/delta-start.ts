@@ -4,6 +4,7 @@ import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-block
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { DeltaStart as DatasetPart } from 'libs/chart-dataset/dataset-parts';
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { type DeletedRange, shiftPoint } from 'libs/chart-dataset/deleted-range';
 import type { SysEventObserver } from 'libs/chart-dataset/recording-device-manager';
 import {
   type TickPosition,
@@ -15,8 +16,9 @@ import { runUserAction, userAction } from 'libs/undohistory/index';
 import { navigationAction } from 'libs/undohistory/navigation-history';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { getChartView } from 'libs/varn-channels/chart-view-access';
+import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
-import { action, compareShallow, observable, observableRef, reaction } from 'mobx';
+import { action, compareShallow, observable, observableRef, reaction, runInAction } from 'mobx';
 import { z } from 'zod';
 import { ClearDeltaAction, SetDeltaPositionAction } from './delta-actions';
 import { getWholeTickInData, tickPositionFrom } from './tick-positions';
@@ -33,6 +35,8 @@ const DeltaStartSchema = z.union([
   z.object({ version: z.literal(DeltaStartVersions.First), state: MembersSchema }),
   MembersSchema.extend({ version: z.literal(DeltaStartVersions.Latest) }),
 ]);
+
+type DeltaPlace = Pick<DeltaStart, 'position' | 'channelId' | 'channel'>;
 
 interface ScrolledView {
   blocksView: ScrollableBlocksViewBase;
@@ -60,6 +64,8 @@ export class DeltaStart implements DatasetPart {
   @observableRef private accessor descriptor: ChannelDescriptor | undefined;
   @observableRef private accessor dataset: Dataset | undefined;
   @observableRef private accessor recording: RecordingOfDataset | undefined;
+  /** Since it was changed on a block that is not kept: where it was before, and will be again. */
+  private lasting: DeltaPlace | undefined;
   private stopFollowing = () => {};
 
   constructor(position?: TickPositionRecord, channelId?: string) {
@@ -68,7 +74,7 @@ export class DeltaStart implements DatasetPart {
   }
 
   write() {
-    const { position, channelId } = this;
+    const { position, channelId } = this.lastingPlace;
     return { version: DeltaStartVersions.Latest, channelId, position: position && writeTickPosition(position) };
   }
 
@@ -130,12 +136,22 @@ export class DeltaStart implements DatasetPart {
     this.stopFollowing = () => {};
   }
 
-  /** A block that was only monitored takes the delta with it. */
+  /** A block that was only monitored takes along what was done to the delta on it. */
   private readonly onSysEvent: SysEventObserver = (_error, type) => {
-    const { dataset, position, recording } = this;
-    if (type !== SysEventType.kOnRecordEnd || !dataset || !recording || !position) return;
-    if (position.blockIndex >= dataset.getNumberOfBlocks()) this.clear();
+    const { dataset, position, recording, lasting } = this;
+    if (type !== SysEventType.kOnRecordEnd || !dataset || !recording) return;
+    this.lasting = undefined;
+    if (lasting) {
+      runInAction(() => {
+        this.place = lasting.position;
+        this.channel = lasting.channel;
+      });
+    } else if (position && position.blockIndex >= dataset.getNumberOfBlocks()) this.clear();
   };
+  get isOnMonitoredData(): boolean {
+    const { dataset, position } = this;
+    return dataset !== undefined && position !== undefined && tickPosInMonitoringBlock(position, dataset);
+  }
 
   // The engine
 
@@ -157,17 +173,39 @@ export class DeltaStart implements DatasetPart {
 
   /** An invalid position removes the delta. */
   @action setPosition(position: TickPositionRecord, channel: ChannelDescriptor | undefined): void {
+    const isPassing = this.dataset !== undefined && tickPosInMonitoringBlock(position, this.dataset);
+    this.lasting = isPassing ? this.lastingPlace : undefined;
     this.place = TickPositionHelpers.isValid(position) ? tickPositionFrom(position) : undefined;
     this.channel = channel;
   }
+  @action adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void {
+    const { position } = this;
+    if (!position) return;
+    const moved = shiftPoint(position, blockLengthsBefore, deleted);
+    if (moved) this.place = moved;
+    else this.clear();
+  }
+  @action restore(record: unknown): void {
+    const { place, givenChannelId } = DeltaStart.read(record);
+    this.place = place;
+    this.descriptor = undefined;
+    this.givenChannelId = givenChannelId;
+    this.rememberChannel();
+  }
   @action clear(): void {
+    if (!this.isOnMonitoredData) this.lasting = undefined;
     this.place = undefined;
     this.channel = undefined;
+  }
+  private get lastingPlace(): DeltaPlace {
+    const { position, channelId, channel } = this.lasting ?? this;
+    return { position, channelId, channel };
   }
 
   /** The nearest data count. Where there are none at all, nothing is done. */
   uaSetPosition(position: TickPositionRecord, channel?: ChannelDescriptor): Promise<void> | undefined {
-    const { recording, position: previousPosition, channel: previousChannel } = this;
+    const { recording } = this;
+    const { position: previousPosition, channel: previousChannel } = this.lastingPlace;
     if (!recording) throw new Error('Cannot set delta position, there is no recording');
     const inData = getWholeTickInData(position, recording.dataset);
     if (!inData) return undefined;

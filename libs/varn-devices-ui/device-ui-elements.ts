@@ -6,6 +6,7 @@ import type { SettingRecord } from 'engine/devices/settings-tree';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
 import type { Maybe } from 'libs/utility/maybe';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
 import type { ReactNode } from 'react';
 import type { SignalDataPreviewModel } from './components/signal-data-preview-model';
 
@@ -21,6 +22,15 @@ export type StatusCallback = (status: ActionStatus) => void;
 
 /** May be called without somebody who listens. */
 export type DeviceUIActionFunction = (onStatus?: StatusCallback) => unknown;
+
+/** One that throws, at once or later, has failed. */
+export async function runDeviceAction(action: DeviceUIActionFunction, onStatus: StatusCallback): Promise<void> {
+  try {
+    await action(onStatus);
+  } catch (error) {
+    onStatus({ type: 'failed', message: getErrorObject(error).message });
+  }
+}
 
 interface Common {
   /** Given the area's present settings. */

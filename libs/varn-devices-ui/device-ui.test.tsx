@@ -183,9 +183,9 @@ test('actions and values of the hardware report how it went', async () => {
     {
       type: 'action',
       buttonText: 'Zero',
-      action: onStatus => {
+      action: async onStatus => {
         onStatus?.({ type: 'started', options: 'disable all' });
-        onStatus?.({ type: 'failed', message: 'No answer' });
+        await Promise.reject(new Error('No answer'));
       },
     },
     { type: 'message', text: 'Hidden', show: () => false },

@@ -1,4 +1,4 @@
-import { atPath, type SettingRecord } from 'engine/devices/settings-tree';
+import { atPath, inputKindAt, type SettingRecord } from 'engine/devices/settings-tree';
 import { DeviceSettingControlType } from 'engine/protocol/enums';
 import { displayValueFromSetting } from './display-value';
 import { convertToggleValueToDisplayString } from './toggle-encodings';
@@ -11,6 +11,8 @@ export interface SettingChange {
   originalDisplay: string;
   newDisplay: string;
   isToggle: boolean;
+  /** Absent for settings that every input has. */
+  inputKind: string | undefined;
 }
 
 export const keyOfPath = (settingPath: string): string => settingPath.slice(settingPath.lastIndexOf('.') + 1);
@@ -34,5 +36,6 @@ export function describeChange(
     originalDisplay: displayValueFromSetting(setting),
     newDisplay: option?.display ?? newDisplay ?? ownDisplay(),
     isToggle,
+    inputKind: settings && inputKindAt(settings, settingPath),
   };
 }

@@ -67,6 +67,8 @@ export class CancellableDeviceSettingsViewContent {
   @observable accessor activeType: SettingsViewType = 'initializing';
   @observableRef accessor active: ActiveView = {};
   status: SettingsViewStatus = { showing: false, settingsEditable: false, controlsInitialized: false, deps: {} };
+  /** The view that the hardware was made ready for, whatever is shown by now. */
+  private entered: EditableView | undefined;
   private lastWidth = kDefaultDesiredWidth;
   private lastHeight = kDefaultDesiredHeight;
 
@@ -97,7 +99,8 @@ export class CancellableDeviceSettingsViewContent {
   async settingsAreEditable(): Promise<this> {
     this.switchToEditableView();
     if (this.activeType === 'init editable') {
-      await (this.active as EditableView).onWillEnterDeviceUI();
+      this.entered = this.active as EditableView;
+      await this.entered.onWillEnterDeviceUI();
       // The panel may have been closed meanwhile.
       if (this.status.showing) this.update({ ...this.status, controlsInitialized: true });
     } else assert(this.activeType === 'editable', `The settings are "${this.activeType}"`, { nonFatal: true });
@@ -123,10 +126,17 @@ export class CancellableDeviceSettingsViewContent {
     this.update({ ...this.status, showing: false });
   }
 
-  /** The panel hides at once, while the hardware may take its time. */
+  // The panel hides at once, while the hardware may take its time.
+
+  /** For owners whose device manager goes on after the panel. */
+  async leave(): Promise<void> {
+    const left = this.entered?.leave();
+    this.closing();
+    await left;
+  }
   async disposeAsync(): Promise<void> {
-    const { active } = this;
-    const ended = 'disposeAsync' in active ? (active as ReadonlyView).disposeAsync() : undefined;
+    const view = this.entered ?? this.active;
+    const ended = 'disposeAsync' in view ? (view as ReadonlyView).disposeAsync() : undefined;
     this.closing();
     await ended;
   }

@@ -1,5 +1,5 @@
 /** What the settings panel shows of a device or an input: only to be read, or to be edited on a copy that samples. */
-import type { SettingRecord } from 'engine/devices/settings-tree';
+import { type SettingRecord, ticksPerSecOf } from 'engine/devices/settings-tree';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
@@ -46,7 +46,7 @@ export function createView(deps: ViewDependencies): DeviceUIArea {
   const { dataset, deviceManager, descriptor } = deps;
   const area = describeArea(deps);
   // All inputs share the clock of the quickest.
-  const samplingRate = deviceManager.settings.map(({ secsPerTick }) => 1 / secsPerTick).unwrapOr(1000);
+  const samplingRate = deviceManager.settings.map(ticksPerSecOf).unwrapOr(1000);
   for (const element of getPreviews(area)) {
     element.preview ??= new SignalDataPreviewModel(dataset, deviceManager);
     if (descriptor.type !== 'stream') continue;
@@ -86,12 +86,17 @@ export class EditableView extends ReadonlyView {
   override readonly readOnly = false;
   /** The setting that was changed last, until the device has answered. */
   @observable accessor inProgressSettingChangeName: string | undefined;
-  /** The one that the hardware was prepared for. Later descriptions of the same panel know nothing of that. */
-  private enteredArea: DeviceUIArea | undefined;
+  /** Ends what the entering began. Later descriptions of the same panel know nothing of that. */
+  private exit: (() => Promise<unknown>) | undefined;
 
   async onWillEnterDeviceUI(): Promise<void> {
-    this.enteredArea = this.area;
-    await this.area.onWillEnterDeviceUI?.();
+    const { area } = this;
+    const entering = Promise.resolve(area.onWillEnterDeviceUI?.());
+    this.exit = async () => {
+      await entering.catch(() => {}); // whoever waits for it hears of that
+      await area.onDidExitDeviceUI?.();
+    };
+    await entering;
   }
 
   @actionBound onNewDeviceManagerSettings(settingsAccess: DeviceSettingsAccess): void {
@@ -122,7 +127,7 @@ export class EditableView extends ReadonlyView {
 
   /** For owners whose device manager goes on after the panel. */
   async leave(): Promise<void> {
-    await this.enteredArea?.onDidExitDeviceUI?.();
+    await this.exit?.();
     this.dispose();
   }
 

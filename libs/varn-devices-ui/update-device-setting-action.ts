@@ -15,6 +15,8 @@ export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDe
   @serializable accessor newValue: SettingValue = '';
   @serializable accessor newDisplay: string | undefined;
   @serializable accessor signalOrDeviceDisplayName = '';
+  /** The input for which the value was chosen. Absent in actions stored before this was noted. */
+  @serializable accessor inputKind: string | undefined;
 
   override storeInputs({ settingPath, newValue, newDisplay, signalOrDeviceDisplayName }: UpdateSettingInputs): void {
     this.settingPath = settingPath;
@@ -26,6 +28,7 @@ export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDe
     this.originalDisplay = change.originalDisplay;
     this.newDisplay = change.newDisplay;
     this.settingName = change.settingName;
+    this.inputKind = change.inputKind;
   }
 
   getActionType() {
@@ -49,7 +52,7 @@ export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDe
 
   private write(value: SettingValue): Promise<void> | undefined {
     const recording = this.getRecording();
-    const update = () => recording.deviceManager.updateSetting(this.settingPath, value);
+    const update = () => recording.deviceManager.updateSetting(this.settingPath, value, this.inputKind);
     if (recording.deviceManager.status === 'uninitialized') return handleResumeSuspend(recording, update);
     update();
     return undefined;

@@ -4,7 +4,6 @@ import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { whyDevicesMustStay } from 'libs/device-manager/device-manager-util';
 import { ActionType, UserAction } from 'libs/undohistory/index';
 import { isSameAction } from 'libs/undohistory/owned-actions';
-import { UserActionKind } from 'libs/undohistory/undohistory-interfaces';
 import { requireExists } from 'libs/utility/assert';
 import { describeChange, keyOfPath, type SettingChange, type SettingValue } from './setting-change';
 
@@ -18,6 +17,7 @@ export class UpdateDeviceStreamSettingAction extends UserAction implements Setti
   readonly originalDisplay: string;
   readonly newDisplay: string;
   readonly isToggle: boolean;
+  readonly inputKind: string | undefined;
 
   constructor(
     private readonly dataset: Dataset,
@@ -34,7 +34,7 @@ export class UpdateDeviceStreamSettingAction extends UserAction implements Setti
     this.originalDisplay = change.originalDisplay;
     this.newDisplay = change.newDisplay;
     this.isToggle = change.isToggle;
-    this.userActionKind = UserActionKind.recording;
+    this.inputKind = change.inputKind;
     this.actionType = this.getActionType();
     this.updateDescriptions();
   }
@@ -59,10 +59,10 @@ export class UpdateDeviceStreamSettingAction extends UserAction implements Setti
   }
 
   do(): void {
-    this.deviceManager.updateSetting(this.settingPath, this.newValue);
+    this.deviceManager.updateSetting(this.settingPath, this.newValue, this.inputKind);
   }
   undo(): void {
-    this.deviceManager.updateSetting(this.settingPath, this.original);
+    this.deviceManager.updateSetting(this.settingPath, this.original, this.inputKind);
   }
 
   private get deviceManager(): DeviceManager {

@@ -18,6 +18,8 @@ export interface ErrorNotification {
 
 export interface ErrorDisplay {
   showNotification(id: string, options: ErrorNotification): void;
+  /** Does nothing when none with the key is shown. */
+  takeBackNotification(onceOnly: string): void;
   /** Shows the full error screen; false while the window has no user-interface store. */
   showFatalError(
     title: string,
@@ -27,7 +29,11 @@ export interface ErrorDisplay {
   ): boolean;
 }
 
-const noDisplay: ErrorDisplay = { showNotification: () => {}, showFatalError: () => false };
+const noDisplay: ErrorDisplay = {
+  showNotification: () => {},
+  takeBackNotification: () => {},
+  showFatalError: () => false,
+};
 
 let current: Partial<ErrorDisplay> = {};
 

@@ -8,7 +8,7 @@ import { type ErrorDisplay, setErrorDisplay } from './error-display';
 import { getErrorObject, type HowToHandle, handleError, handleErrorAsync, handlesErrors } from './handle-error';
 
 const host = getHost();
-const display = { showNotification: vi.fn(), showFatalError: vi.fn(() => true) } satisfies ErrorDisplay;
+const display = { showNotification: vi.fn(), showFatalError: vi.fn(() => true) } satisfies Partial<ErrorDisplay>;
 let onWarn: MockInstance;
 let restoreDisplay: () => void;
 beforeEach(() => {

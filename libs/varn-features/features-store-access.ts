@@ -1,5 +1,6 @@
 /** What the loaded plug-ins contribute to this window. No two features share a name together with a type. */
 import { addToVarnStore } from 'libs/varn-api/varn-api';
+import { action, observableRef } from 'mobx';
 
 export type FeatureType = 'Channel Calculation Function' | 'Device Class' | 'Device UI' | 'Stimulator Waveform';
 
@@ -14,10 +15,10 @@ export interface Feature {
 }
 
 export class FeaturesStore {
-  /** In the order in which they were added. */
-  features: Feature[] = [];
+  /** In the order in which they were added. Whoever looks for one can follow whether it comes. */
+  @observableRef accessor features: readonly Feature[] = [];
 
-  add(feature: Feature): void {
+  @action add(feature: Feature): void {
     const { name, types } = feature.descriptor;
     for (const type of types) {
       if (this.get(name, type)) {
@@ -26,11 +27,11 @@ export class FeaturesStore {
         );
       }
     }
-    this.features.push(feature);
+    this.features = [...this.features, feature];
   }
 
   /** For one whose plug-in is loaded anew. */
-  remove(feature: Feature): void {
+  @action remove(feature: Feature): void {
     feature.dispose?.();
     this.features = this.features.filter(other => other !== feature);
   }
@@ -45,7 +46,7 @@ export class FeaturesStore {
     return this.features.filter(({ descriptor }) => descriptor.types.includes(type));
   }
 
-  clear(): void {
+  @action clear(): void {
     for (const feature of this.features) feature.dispose?.();
     this.features = [];
   }

@@ -9,7 +9,7 @@ import { UIPersistentStoreImpl } from 'libs/varn-state/ui-persistent-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Group } from './group';
-import { Groups, kNewGroupName } from './groups';
+import { Groups, kNewGroupName, kNoGroup } from './groups';
 
 const { history } = openTestWindow();
 let groups: Groups;
@@ -28,6 +28,7 @@ beforeEach(() => {
 test('every group has a name of its own', () => {
   for (const name of ['', '', 'Rats', 'Rats', 'rats']) groups.uaCreateGroup({ name });
   expect(names()).toEqual([kNewGroupName, `${kNewGroupName} (1)`, 'Rats', 'Rats (1)', 'rats']);
+  expect(groups.createGroup('other', kNoGroup).name).toBe(`${kNoGroup} (1)`);
   const [first, , rats] = groups.savedGroups;
   groups.uaSetGroupName(first?.id ?? '', 'Rats');
   groups.uaSetGroupName(rats?.id ?? '', 'Rats');

@@ -11,6 +11,8 @@ import { z } from 'zod';
 import { Group, GroupSchema } from './group';
 import { CreateGroupAction, DeleteGroupAction, SetGroupNameAction } from './group-actions';
 
+/** What the table calls the subjects that are in no group: no group can have this name. */
+export const kNoGroup = 'No group';
 export const kNewGroupName = localise('groups.new-group-name', 'New group');
 
 /** Stored number: never change it. */
@@ -59,10 +61,7 @@ export class Groups {
   /** The name, or a numbered form of it, that no other group has. Capitals count. */
   ensureGroupNameIsUnique(group: Group, name: string): string {
     const others = this.savedGroups.filter(other => other !== group);
-    return generateUniqueName(
-      name || kNewGroupName,
-      others.map(other => other.name),
-    );
+    return generateUniqueName(name || kNewGroupName, [kNoGroup, ...others.map(other => other.name)]);
   }
 
   /** The group is not in the project yet. */

@@ -7,6 +7,7 @@ import { type DeviceUI, VarnDeviceUIFeature } from 'libs/varn-devices-ui/device-
 import { runOfferedPlugin } from './offered-plugins';
 import { type DeviceClass, type LoadedFeature, type PluginFeature, VarnDeviceFeature, type VarnPlugin } from './plugin';
 import { findPublicPluginLib, kPublicPluginLibs } from './plugin-api-access';
+import { callPlugin } from './plugin-calls';
 import { addPluginInstantiator, instantiatePluginFeature } from './plugin-feature-factory';
 import { isPluginError, makePluginError, type PluginFailure, pluginFailure, stackOf, textOf } from './plugins-error';
 import type { PluginDescriptor } from './plugins-util';
@@ -138,7 +139,7 @@ export function wrapObjectWithErrorHandling(object: object, descriptor: PluginDe
   for (const [name, work] of functionsOf(object)) {
     const guard = function (this: unknown, ...args: unknown[]): unknown {
       try {
-        return work.apply(object, args);
+        return callPlugin(descriptor, () => work.apply(object, args));
       } catch (error) {
         const stack = stackOf(error);
         console.error(

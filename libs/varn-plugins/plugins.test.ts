@@ -9,6 +9,7 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { readPlugin } from './load-plugin';
 import { evaluateModule, type ModuleFile, type ModuleFunction } from './module-evaluation';
 import { VarnPluginFeature } from './plugin';
+import { findPublicPluginLib } from './plugin-api-access';
 import { instantiatePluginFeature } from './plugin-feature-factory';
 import { establishTrustForPlugin, getIntegrityCheckSetting, trustPlugin } from './plugin-integrity';
 import {
@@ -206,6 +207,13 @@ test('modules load their own files, in rings too, and the libraries, but nothing
     ['unknown.js', script((_module, _exports, require) => require('electron'))],
     ['broken.js', { type: 'broken', error: new SyntaxError('line 1') }],
   ]);
+  const derive = script((own, _exports, require) => {
+    const { EventEmitter } = require('node:events') as typeof import('node:events');
+    own.exports = class extends EventEmitter {};
+  });
+  const Live = evaluateModule('a.js', new Map([['a.js', derive]]), findPublicPluginLib) as new () => object;
+  expect(() => new Live()).toThrow('node:events.EventEmitter is not there in the window');
+
   const run = (entry: string) => evaluateModule(entry, files, name => (name === 'zorbel-enums' ? 'enums' : undefined));
   expect(run('Mine.js')).toEqual({ half: 1, data: [1], enums: 'enums' });
   expect(() => run('outside.js')).toThrow("Cannot find module '../Other/Other.js'");

@@ -2,7 +2,8 @@ import 'libs/legacy-serialiser/register';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { Unit } from 'libs/chart-dataset/unit';
 import { LegacySerialiserExportedRecordingSettings } from 'libs/legacy-serialiser/format/legacy-exported-recording-settings';
-import { createDeserialize, varnDeserialize } from 'libs/persistence/load';
+import { readLegacyDocument } from 'libs/legacy-serialiser/read-document';
+import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize, varnPreSerialize, varnSerialize } from 'libs/persistence/save';
 import { assert } from 'libs/utility/assert';
@@ -88,7 +89,7 @@ export async function validate(text: string): Promise<unknown> {
   const record: unknown = JSON.parse(text);
   const { version } = z.looseObject({ version: z.number().optional() }).parse(record);
   if (version === undefined || version >= ExportedRecordingSettingsVersions.FirstReadWrite) return record;
-  const legacy = varnDeserialize(LegacySerialiserExportedRecordingSettings, record, {
+  const legacy = readLegacyDocument(LegacySerialiserExportedRecordingSettings, record, {
     persistenceContext: settingsOnly(),
   });
   await varnPreSerialize(legacy);

@@ -4,7 +4,7 @@ import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
 import type { ServiceGlobal } from 'libs/service-api/services';
 import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
-import { getUndoHistory } from 'libs/undohistory/undo-history-access';
+import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
 import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
@@ -224,7 +224,7 @@ export abstract class ProjectBase extends ProjectPersistable {
 
   /** Of recordings that a redo would bring. */
   private get undoneIds(): string[] {
-    const { actions, currentPositionIndex } = getUndoHistory();
+    const { actions = [], currentPositionIndex = -1 } = getProjectUndoHistory() ?? {};
     return actions
       .slice(currentPositionIndex + 1)
       .flatMap(action => (isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId) || []);

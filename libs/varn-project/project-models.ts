@@ -70,10 +70,9 @@ export class ProjectModels {
    * file.
    */
   write(serialize: Serialize): StoredProjectModels {
-    const entries = this.items.filter(({ model }) => !model || isStored(model));
     return {
       version: ProjectModelsVersions.Latest,
-      _persistedItems: entries.map(entry => ({ id: entry.id, model: writeEntry(entry, serialize) })),
+      _persistedItems: this.stored.map(entry => ({ id: entry.id, model: writeEntry(entry, serialize) })),
     };
   }
 
@@ -209,6 +208,11 @@ export class ProjectModels {
     return this.items.flatMap(({ model, unreadRecord }) => (model ? [] : [unreadRecord]));
   }
 
+  /** What a save writes. */
+  get stored(): ModelEntry[] {
+    return this.items.filter(({ model }) => !model || isStored(model));
+  }
+
   /** A copy: hooks may add models. */
   private get present(): Present[] {
     return this.items.filter((entry): entry is Present => entry.model !== undefined);
@@ -229,7 +233,7 @@ function readEntry(id: string, record: unknown, project: FullProject, deserializ
   }
 }
 
-function writeEntry({ id, model, unreadRecord }: ModelEntry, serialize: Serialize): unknown {
+export function writeEntry({ id, model, unreadRecord }: ModelEntry, serialize: Serialize): unknown {
   if (!model) return unreadRecord;
   const writer = model._typeId_ === undefined ? undefined : getProjectPluginReadWrite(model._typeId_);
   if (writer) return writer.write(model, serialize);

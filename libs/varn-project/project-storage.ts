@@ -1,6 +1,7 @@
 import 'libs/legacy-serialiser/register';
 import type { RootStorageSys } from 'engine/protocol/types';
 import { LegacySerialiserProjectHistory } from 'libs/legacy-serialiser/format/legacy-undo-history';
+import { readLegacyDocument } from 'libs/legacy-serialiser/read-document';
 import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { varnSerialize } from 'libs/persistence/save';
@@ -55,16 +56,14 @@ export class ProjectStorage {
 
   /** That of a project from an earlier version is made from its old history. Fails for a damaged stream. */
   readAuditHistory(): AuditHistory {
-    const read = <T>(clazz: new () => T, record: unknown): T =>
-      varnDeserialize(clazz, record, {
-        persistenceContext: new PersistenceContextImpl(),
-        allowUnresolvedExternals: true,
-      });
+    const options = { persistenceContext: new PersistenceContextImpl(), allowUnresolvedExternals: true };
     const record = this.readJson(kAuditHistoryStreamName);
-    if (record) return read(AuditHistory, record);
+    if (record) return varnDeserialize(AuditHistory, record, options);
     const legacyRecord = this.readJson(kLegacyHistoryStreamName);
     return new AuditHistory({
-      legacyHistory: legacyRecord ? read(LegacySerialiserProjectHistory, legacyRecord) : undefined,
+      legacyHistory: legacyRecord
+        ? readLegacyDocument(LegacySerialiserProjectHistory, legacyRecord, options)
+        : undefined,
     });
   }
 

@@ -17,6 +17,7 @@ export interface ProjectDataset {
     readonly ids: readonly SignalId[];
     readonly all: readonly { readonly id: SignalId; readonly isCalculated: boolean }[];
   };
+  getNumberOfBlocks(): number;
   setUnit(signalId: SignalId, firstBlock: number, lastBlock: number, unit: Unit): void;
   /** Sends the events that were held back while the recording was set up. */
   sendDelayedEvents(options?: { discardSignalsChangedEvents?: boolean }): void;

@@ -4,16 +4,11 @@ import { trashFile } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { kTarvixSettingsFiles, kVarnelFiles, kVarnelSettingsFiles } from 'libs/services-interfaces/files-interfaces';
-import { getUndoHistory, runUserAction, type UserAction, userAction } from 'libs/undohistory';
+import { runUserAction, type UserAction, userAction } from 'libs/undohistory';
 import type { UserActionV2 } from 'libs/undohistory/user-action';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
-import {
-  getErrorObject,
-  handleError,
-  handleErrorAsync,
-  kProjectErrorNotificationId,
-} from 'libs/varn-errors/handle-error';
+import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
 import {
@@ -32,7 +27,7 @@ import {
 import { CreateRecordingDefaultSettingsAction } from './actions/create-recording-default-settings-action';
 import { DeleteRecordingAction } from './actions/delete-recording-action';
 import { ImportFileAction } from './actions/import-file-action';
-import { SetRecordingIdAction, type StoredHistory } from './actions/set-recording-id-action';
+import { SetRecordingIdAction } from './actions/set-recording-id-action';
 import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
@@ -63,9 +58,9 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
   @userAction uaCreateSessionFromRecording(recording: ProjectRecording, { name }: NewRecordingOptions = {}) {
     return new CreateRecordingAction({ project: this.self, inputs: { sourceId: recording.id, name } });
   }
-  /** The file lies in the project's folder already. */
-  @userAction uaAddRecordingToProject(recordingId: string) {
-    return new AddRecordingToProjectAction(this.self, { recordingId });
+  /** The file lies in the project's folder already: as the user's own, or as a copy that was made for this. */
+  @userAction uaAddRecordingToProject(recordingId: string, { isCopy = false } = {}) {
+    return new AddRecordingToProjectAction(this.self, { recordingId, isCopy });
   }
   @userAction uaImportFile(filePath: Path) {
     return new ImportFileAction({ project: this.self, inputs: { filePath } });
@@ -257,9 +252,6 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
     } else if (length < kMaxEnabledCalcs) {
       this.setSelectionCalculation(calculationClassName);
     }
-    // No action of the history would bring the choice back after a crash.
-    if (this.selectionCalculationClassNames.length === length) return;
-    void handleErrorAsync(() => (getUndoHistory() as StoredHistory | undefined)?.saveSnapshots?.());
   }
   readonly setSelectionCalculation = (calculationClassName: string): void => {
     this.state.selectionCalculationClassNames.push(calculationClassName);

@@ -49,8 +49,10 @@ beforeEach(async () => {
 });
 
 test('a new recording comes and goes with undo and redo; its snapshot is written once', async () => {
+  project.searches.setActiveSearch([{ name: 'ada', type: 'SUBJECT' }]);
   const { value: recording } = await project.createSessionAsync();
   expect([ids(), recording.id]).toEqual([['Recording 1.vtxrec'], 'Recording 1.vtxrec']);
+  expect(project.searches.activeSearch.isTagsSearch, 'the list would not show it').toBe(false);
   await history.undo();
   expect([ids(), project.recordingsToDelete.size]).toEqual([[], 1]);
   await history.redo();
@@ -159,10 +161,17 @@ test.each(['../Study/x.vtxrec', '/etc/passwd', '..', '', 'a/../../b', '.'])('the
   expect(() => fullPathFromRecordingId('/projects/Rat', id)).toThrow('does not lie in the folder of its project');
 });
 
-test('a file in the project folder that is taken in stays when that is undone', async () => {
-  host.writeText(`${project.getProjectFolderPath()}/found.vtxrec`, '');
-  await project.uaAddRecordingToProject('found.vtxrec');
-  expect([ids(), actions]).toEqual([['found.vtxrec'], ['AddRecordingToProjectAction do']]);
+test('a file in the project folder that is taken in stays when that is undone, but not a copy made for it', async () => {
+  for (const name of ['found.vtxrec', 'copy.vtxrec']) {
+    host.writeText(`${project.getProjectFolderPath()}/${name}`, '');
+    await project.uaAddRecordingToProject(name, { isCopy: name === 'copy.vtxrec' });
+  }
+  expect(ids()).toEqual(['found.vtxrec', 'copy.vtxrec']);
+  expect(actions).toEqual(['AddRecordingToProjectAction do', 'AddRecordingToProjectAction do']);
+  await history.undo();
+  await history.redo();
+  expect(ids()).toEqual(['found.vtxrec', 'copy.vtxrec']);
+  await history.undo();
   await history.undo();
   await project.commitRecordingDeletions();
   expect([ids(), filesLeft()]).toEqual([[], ['found.vtxrec']]);

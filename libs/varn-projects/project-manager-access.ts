@@ -6,6 +6,8 @@ export interface ProjectManagerAccess {
   /** The open project's entry in the workspace. */
   readonly workspaceProject?: { readonly projectModel?: object };
   readonly activeProject?: object;
+  /** A project is being opened, saved or closed. */
+  readonly projectBusy?: boolean;
   showProjectDialog(): unknown;
 }
 

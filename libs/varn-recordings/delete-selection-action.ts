@@ -1,3 +1,4 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import { readRegions } from 'libs/chart-dataset/dataset-parts';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { localise } from 'libs/localisation/localise';
@@ -20,6 +21,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     left: TickPositionSchema,
     right: TickPositionSchema,
     regionsBefore: z.unknown().optional(),
+    deltaBefore: z.unknown().optional(),
   });
   /** By which the engine knows what to bring back. */
   deletionId = '';
@@ -27,6 +29,8 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
   right = makeTickPosition(0, 0);
   /** The record of all regions, for an undo in another session. */
   regionsBefore: unknown;
+  /** Absent in older records. */
+  deltaBefore: unknown;
   private changedRegions: readonly object[] | undefined;
 
   override storeInputs({ selection }: { selection: Selection }): void {
@@ -48,6 +52,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     const { dataset } = this.getRecording();
     const { deletionId, left, right } = this;
     this.regionsBefore = dataset.regions.write(createSerialize(new PersistenceContextImpl()));
+    this.deltaBefore = dataset.deltaStart.write();
     dataset.datasetSys.deleteDataSys(
       deletionId,
       left.blockIndex,
@@ -61,6 +66,11 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
   undo(): void {
     const { dataset } = this.getRecording();
     dataset.datasetSys.undoDeleteDataSys(this.deletionId);
+    this.restoreRegions(dataset);
+    if (this.deltaBefore !== undefined) dataset.deltaStart.restore(this.deltaBefore);
+  }
+
+  private restoreRegions(dataset: Dataset): void {
     if (this.changedRegions) {
       dataset.postUndoDeleteData(this.left, this.changedRegions);
       return;

@@ -273,13 +273,16 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     return this.isSampling || (!isSearching && isSamplingAvailable && deviceProxies.length > 0);
   }
 
-  /** Never fails, and ends when the devices are started, or when the last samples are on the disk. */
-  setSampling(startSampling: boolean): Promise<void> {
+  /**
+   * Never fails, and ends when the devices are started, or when the last samples are on the disk. Each start says for itself
+   * whether what it samples is kept.
+   */
+  setSampling(startSampling: boolean, recordMode = RecordMode.kRecord): Promise<void> {
     const { sessionRecording } = this;
     if (this.status !== 'ready') this.resume(); // else it would not hear of the run
     return startSampling && sessionRecording.idle
-      ? sessionRecording.startSampling()
-      : sessionRecording.setSampling(startSampling);
+      ? sessionRecording.startSampling(recordMode)
+      : sessionRecording.setSampling(startSampling, recordMode);
   }
   setSamplingAsync(startSampling: boolean): Promise<void> {
     return this.setSampling(startSampling);

@@ -1,5 +1,6 @@
 import { TMessageSeverity } from 'engine/protocol/enums';
 import { type NotificationOptions, NotificationsStore } from 'libs/varn-state/notifications-store';
+import { observable, runInAction } from 'mobx';
 import { expect, test, vi } from 'vitest';
 import { SamplingErrors } from './sampling-errors';
 
@@ -47,6 +48,20 @@ test('a popup that was closed stays closed until there is something new', () => 
   errors.dispose();
   show({});
   expect(errors.showSamplingFailedReason).toBe(false);
+});
+
+test('messages stay with a recording that is renamed, and a popup that was closed stays closed', () => {
+  const store = new NotificationsStore();
+  const recording = observable({ id: 'a', status: 'ready' as const });
+  const errors = new SamplingErrors(recording, store);
+  errors.samplingFailed('No hardware');
+  errors.setShowSamplingFailedReason(false);
+  runInAction(() => {
+    recording.id = 'b';
+    store.followRenamedRecording('a', 'b');
+  });
+  expect([errors.samplingFailedReasons.length, errors.showSamplingFailedReason]).toEqual([1, false]);
+  errors.dispose();
 });
 
 test.each([

@@ -219,11 +219,11 @@ test('requests that are repeated are one, and a stop reaches the engine when the
   expect(() => session.startSampling()).toThrow('Current status: 2');
   await during(start);
   await engine.clock.advance(1);
-  expect(ask.mock.calls).toEqual([[true]]);
+  expect(ask.mock.calls).toEqual([[true, RecordMode.kRecord]]);
 
   session.onSamplingCancelled();
   expect([session.idle, recording.isSampling]).toEqual([true, true]);
   await during(session.stopSampling());
-  expect([recording.isSampling, ask.mock.lastCall]).toEqual([false, [false]]);
+  expect([recording.isSampling, ask.mock.lastCall?.[0]]).toEqual([false, false]);
   await during(recording.dispose());
 });

@@ -1,4 +1,4 @@
-import { SysEventType, TMessageSeverity } from 'engine/protocol/enums';
+import { type RecordMode, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
@@ -100,12 +100,12 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   // Requests
 
   /** Fails while there is a run. */
-  startSampling(): Promise<void> {
+  startSampling(recordMode?: RecordMode): Promise<void> {
     if (this.samplingState !== SamplingState.kIdle) {
       throw new Error(`Attempting to start sampling when already sampling. Current status: ${this.status}`);
     }
     this.clearSamplingErrors();
-    return this.setSampling(true);
+    return this.setSampling(true, recordMode);
   }
 
   /** Fails when there is nothing to stop. */
@@ -122,7 +122,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   }
 
   /** Never fails: what goes wrong is shown to the user. A request repeated is one request. */
-  setSampling(startSampling: boolean): Promise<void> {
+  setSampling(startSampling: boolean, recordMode?: RecordMode): Promise<void> {
     const isRepeated = (startSampling ? kStartedStates : kStoppedStates).includes(this.samplingState);
     // The session may have ended a run that the engine has not.
     const isOverdue = !startSampling && this.samplingState === SamplingState.kIdle && this.engineMaySample;
@@ -133,7 +133,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
     const request = new SamplingRequest(startSampling);
     this.latestRequest = request;
     this.requests = [...this.requests, request];
-    request.done = this.carryOut(request).finally(() => {
+    request.done = this.carryOut(request, recordMode).finally(() => {
       this.requests = this.requests.filter(other => other !== request);
     });
     return request.done;
@@ -143,7 +143,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
     return this.recording.deviceManager.isSampling || this.requests.some(({ isStart }) => isStart);
   }
 
-  private async carryOut(request: SamplingRequest): Promise<void> {
+  private async carryOut(request: SamplingRequest, recordMode: RecordMode | undefined): Promise<void> {
     const { isStart } = request;
     let answer: Promise<SamplingAnswer | undefined> = Promise.resolve(undefined);
     try {
@@ -151,7 +151,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
       // Every signal needs its place in the blocks before data arrives.
       dataset.refreshSignalData(dataset.signals.ids);
       if (!zorbelRecording) throw new Error(`The recording ${this.recording.id} is not open in the engine`);
-      answer = zorbelRecording.setSampling(isStart);
+      answer = zorbelRecording.setSampling(isStart, recordMode);
       const ended = isStart ? answer : this.whenStopped(request, answer);
       const outcome = await Promise.race([ended, request.deviceFailed.promise]);
       if (outcome === 'device error' || (isStart && !outcome)) this.onSetSamplingError();

@@ -2,6 +2,7 @@ import { SysEventType } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { kBlockEndOffset, kLastBlockIndex } from 'libs/chart-dataset/dataset-interfaces';
 import type { DatasetRegions as RegionsOfDataset } from 'libs/chart-dataset/dataset-parts';
+import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import {
@@ -26,7 +27,7 @@ import type { ReadonlyRegion } from './readonly-region';
 import { Region } from './region';
 import { RegionSchema } from './region-persist';
 import { generateRegionId, IRegionProviderFactory, kNoType, type RegionProvider } from './regions-interfaces';
-import { type DeletedRange, shiftRegion } from './shift-tick-pos';
+import { shiftRegion } from './shift-tick-pos';
 
 /** Stored numbers: never change one. */
 export enum DatasetRegionsVersions {
@@ -66,14 +67,15 @@ const kInvertedRange: TickRange = {
   right: { blockIndex: 0, offsetInBlock: 0 },
 };
 
-const sortRegions = (regions: readonly Region[]): Region[] =>
-  regions.toSorted(
-    ({ leftTickPos: a, rightTickPos: endOfA }, { leftTickPos: b, rightTickPos: endOfB }) =>
-      a.blockIndex - b.blockIndex ||
-      a.offsetInBlock - b.offsetInBlock ||
-      endOfA.blockIndex - endOfB.blockIndex ||
-      endOfA.offsetInBlock - endOfB.offsetInBlock,
-  );
+/** In the order of time. Each edge is read once: it is observed, which takes longer than the comparison. */
+export function sortRegions<Some extends ReadonlyRegion>(regions: readonly Some[]): Some[] {
+  const placed = regions.map(region => {
+    const { leftTickPos: left, rightTickPos: right } = region;
+    return { region, edges: [left.blockIndex, left.offsetInBlock, right.blockIndex, right.offsetInBlock] as const };
+  });
+  placed.sort(({ edges: a }, { edges: b }) => a[0] - b[0] || a[1] - b[1] || a[2] - b[2] || a[3] - b[3]);
+  return placed.map(({ region }) => region);
+}
 
 /**
  * The regions of a recording: those that the user made, which it keeps and stores, and those that providers make. At most one

@@ -3,11 +3,13 @@ import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import { getAllColorSelectorColors } from 'libs/color/colors';
 import { AutoCompleteInput } from 'libs/components/autocomplete-input';
 import { ColorPicker } from 'libs/components/colors/color-picker';
+import { usePassedOnFocus } from 'libs/components/focus-in-layers';
 import { FocusInput } from 'libs/components/focus-input';
 import { Option, Select } from 'libs/components/select';
 import { generateUUID } from 'libs/utility/uuid';
 import { getProject } from 'libs/varn-project/project-access';
 import { observer } from 'mobx-react-lite';
+import { type RefObject, useRef } from 'react';
 import type { PrototypeRegion } from './prototype-region';
 import { getRegionTypes, type RegionTypeEntry, type RegionTypes } from './region-types-access';
 import { kNewType, kNoType } from './regions-interfaces';
@@ -28,9 +30,21 @@ interface RegionTypePickerProps {
 
 /** Choosing "New type" is up to the owner: a region of that type makes this a text field. */
 export function RegionTypePicker(props: RegionTypePickerProps) {
-  const { selected, types, onSelected, onCommitted, onBlur, disabled = false, autoFocus = true, id, className } = props;
-  if (selected.id === kNewType) {
-    return (
+  const hadFocus = useRef(false);
+  const Picker = props.selected.id === kNewType ? NewTypeField : TypeList;
+  return <Picker {...props} hadFocus={hadFocus} />;
+}
+
+interface PickerProps extends RegionTypePickerProps {
+  /** The field and the list, which follow each other, share it. */
+  hadFocus: RefObject<boolean>;
+}
+
+function NewTypeField({ types, onCommitted, onBlur, className, hadFocus }: PickerProps) {
+  const box = useRef<HTMLDivElement>(null);
+  usePassedOnFocus(box, hadFocus);
+  return (
+    <div ref={box} style={{ display: 'contents' }}>
       <AutoCompleteInput
         className={className}
         autofocus
@@ -41,11 +55,17 @@ export function RegionTypePicker(props: RegionTypePickerProps) {
         onValueCommit={onCommitted}
         onBlur={onBlur}
       />
-    );
-  }
+    </div>
+  );
+}
+
+function TypeList({ selected, types, onSelected, disabled, autoFocus = true, id, className, hadFocus }: PickerProps) {
+  const list = useRef<HTMLSelectElement>(null);
+  usePassedOnFocus(list, hadFocus);
   const options = [{ id: kNewType, type: kNewType }, ...types];
   return (
     <Select
+      ref={list}
       id={id}
       className={className}
       data-testid="region-type-dropdown"

@@ -1,18 +1,13 @@
 /**
- * Where the ends of a region lie after data was deleted. The data from `leftTickPos` up to, not including, `rightTickPos` are
- * gone: whole blocks vanish, and what is left of a block on either side is a block of its own. Block lengths are those before.
+ * Where the ends of a region lie after data was deleted. Block lengths are those before.
  */
+import { type DeletedRange, shiftTickPosAfterDeletedRange } from 'libs/chart-dataset/deleted-range';
 import {
   makeTickPosition,
   type TickPosition,
   TickPositionHelpers,
   type TickPositionRecord,
 } from 'libs/chart-dataset/types';
-
-export interface DeletedRange {
-  leftTickPos: TickPositionRecord;
-  rightTickPos: TickPositionRecord;
-}
 
 const { isLessThan, isGreaterThan } = TickPositionHelpers;
 
@@ -35,19 +30,6 @@ export function shiftTickPos(
   const nextBlock = right.blockIndex + 1;
   if (nextBlock >= blockLengths.length) return undefined;
   return shiftTickPosAfterDeletedRange(makeTickPosition(nextBlock, 0), blockLengths, deleted);
-}
-
-/** For a position behind the deleted data. */
-export function shiftTickPosAfterDeletedRange(
-  { blockIndex, offsetInBlock }: TickPositionRecord,
-  blockLengths: readonly number[],
-  { leftTickPos: left, rightTickPos: right }: DeletedRange,
-): TickPosition {
-  const blocksLeftBefore = left.offsetInBlock > 0 ? 1 : 0;
-  const blocksLeftBehind = right.offsetInBlock < (blockLengths[right.blockIndex] ?? 0) ? 1 : 0;
-  const deletedBlocks = right.blockIndex - left.blockIndex + 1 - blocksLeftBefore - blocksLeftBehind;
-  const isInCutBlock = blockIndex === right.blockIndex;
-  return makeTickPosition(blockIndex - deletedBlocks, offsetInBlock - (isInCutBlock ? right.offsetInBlock : 0));
 }
 
 /** The region's ends after the deletion; nothing when none of its data is left. */

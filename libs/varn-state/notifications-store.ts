@@ -52,6 +52,13 @@ export class NotificationsStore {
     );
   }
 
+  /** What the notification with this key told of is over. */
+  @action takeBack(onceOnly: string): void {
+    if (this.notifications.some(({ options }) => options.onceOnly === onceOnly)) {
+      this.keep(({ options }) => options.onceOnly !== onceOnly);
+    }
+  }
+
   @action dismissNotification(position: number): void {
     this.keep((_notification, i) => i !== position);
   }
@@ -61,6 +68,12 @@ export class NotificationsStore {
     this.keep(
       ({ options }) => options.location !== area || Boolean(options.metadata && options.metadata !== recordingId),
     );
+  }
+
+  /** They stay the same notifications, so that a popup the user has closed stays closed. */
+  @action followRenamedRecording(oldId: string, newId: string): void {
+    for (const { options } of this.notifications) if (options.metadata === oldId) options.metadata = newId;
+    this.notifications = [...this.notifications];
   }
 
   showingNotifications(area: NotificationArea): boolean {
@@ -99,4 +112,7 @@ export function notificationMessage({ title, details }: NotificationOptions): { 
   return { title, details: text || title };
 }
 
-setErrorDisplay({ showNotification: (id, options) => getNotificationsStore().showNotification(id, options) });
+setErrorDisplay({
+  showNotification: (id, options) => getNotificationsStore().showNotification(id, options),
+  takeBackNotification: onceOnly => getNotificationsStore().takeBack(onceOnly),
+});

@@ -2,7 +2,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import type { TaskSource } from './varn-task-manager-interfaces';
 
-/** Runs a job from the next turn to its end, also an asynchronous one. It tells no progress and cannot be stopped. */
+/** Runs a job from the next turn to its end, also an asynchronous one, and when it was cancelled. It tells no progress. */
 export class IndeterminateTask implements TaskSource {
   isFinished = false;
   progress = 0;
@@ -33,7 +33,7 @@ export class IndeterminateTask implements TaskSource {
   };
 
   tryCancel(): boolean {
-    return false;
+    return true;
   }
 }
 

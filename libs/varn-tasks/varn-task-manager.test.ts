@@ -89,14 +89,26 @@ it.each([
   expect([manager.tasks.length, vi.getTimerCount()]).toEqual([0, 0]);
 });
 
-it('refuses to cancel what is finished, blocks or cannot stop', () => {
-  const job = vi.fn();
-  const indeterminate = manager.addTask('Job', () => createIndeterminateTask(job));
-  expect(
-    [add('a', { isFinished: true }), add('b', { isBlocking: true }), indeterminate].map(task => task.tryCancel()),
-  ).toEqual([false, false, false]);
+it('refuses to cancel what is finished or blocks', () => {
+  expect([add('a', { isFinished: true }), add('b', { isBlocking: true })].map(task => task.tryCancel())).toEqual([
+    false,
+    false,
+  ]);
+});
+
+it('work without progress goes on to its end when it is cancelled, and holds nothing up', async () => {
+  let end = () => {};
+  const task = manager.addTask('Job', () =>
+    createIndeterminateTask(() => new Promise<void>(resolve => (end = resolve))),
+  );
   vi.advanceTimersByTime(10);
-  expect([job.mock.calls.length, indeterminate.state]).toEqual([1, 'complete']);
+  expect([manager.isBusy()?.interrupt?.(), task.state]).toEqual([true, 'cancelling']);
+  vi.advanceTimersByTime(2000);
+  end();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(task.state).toBe('complete');
+  vi.advanceTimersByTime(20_000);
+  expect([manager.tasks.length, vi.getTimerCount()]).toEqual([0, 0]);
 });
 
 it('says what it is busy with', () => {

@@ -73,7 +73,8 @@ export class VarnTaskManager implements BusyActivity {
       detail: blocking
         ? `Waiting for ${count(blocking, 'blocking task')} to complete.`
         : 'Would you like to keep working or close Varnel Tarvix anyway?',
-      interrupt: () => running.every(task => task.tryCancel()),
+      // Those that run when the user has answered.
+      interrupt: () => this.runningTasks.every(task => task.tryCancel()),
     };
   }
 

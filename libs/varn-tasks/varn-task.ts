@@ -46,8 +46,9 @@ export class VarnTask {
   get isSuccessfullyComplete(): boolean {
     return this.isFinished;
   }
+  /** A finished source may never say how the cancelling went. */
   @computed get isCancelling(): boolean {
-    return this.cancel && this.finishedCancelling === 'unknown';
+    return this.cancel && !this.isFinished && this.finishedCancelling === 'unknown';
   }
   get isBlocking(): boolean {
     return Boolean(this.zorbelTask.isBlocking) && this.isRunning;
@@ -107,7 +108,7 @@ export class VarnTask {
 
   private pollCancelling(): void {
     this.pullState();
-    if (this.finishedCancelling === 'unknown') return;
+    if (this.isCancelling) return;
     clearInterval(this.cancelPoll);
     this.forgetLater();
   }
@@ -115,9 +116,6 @@ export class VarnTask {
   private forgetLater(): void {
     if (this.willBeForgotten) return;
     this.willBeForgotten = true;
-    setTimeout(() => {
-      clearInterval(this.cancelPoll); // a finished source may never say how the cancelling went
-      this.forget(this);
-    }, kFinishWaitLengthMs);
+    setTimeout(() => this.forget(this), kFinishWaitLengthMs);
   }
 }

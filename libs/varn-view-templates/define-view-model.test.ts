@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
+import { render } from '@testing-library/react';
 import { Notebook, SetTitleAction } from 'libs/undohistory/testing/notebook';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { createElement } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { defineViewModel } from './define-view-model';
+import { defineViewModel, type ViewModelBase } from './define-view-model';
+import { useViewModel } from './use-view-model';
 
 let projectHistory: UndoHistory;
 let notebook: Notebook;
@@ -51,7 +54,7 @@ it.each(['apply', 'applyAsync'] as const)(
       getAppModalAccess().setActiveModal(editor, () => null);
       const panels = container();
       editor.onDidFirstShow(panels);
-      for (let step = 0; step < steps; step++) await setTitle(`draft ${step}`);
+      for (let step = 0; step < steps; step++) notebook.uaDraftTitle(`draft ${step}`);
       expect(projectHistory.actions).toHaveLength(steps ? 0 : 1);
       await editor[apply]();
       expect(getUndoHistory()).toBe(projectHistory);
@@ -71,12 +74,25 @@ it('keeps the actions of a view that is cancelled or closed out of the project',
   for (const end of ['cancel', 'cancelAsync', 'dispose'] as const) {
     const editor = new Editor.Type();
     editor.onDidFirstShow(container());
-    await setTitle('draft');
+    notebook.uaDraftTitle('draft');
     await editor[end]();
     expect(getUndoHistory()).toBe(projectHistory);
   }
   expect(projectHistory.actions).toHaveLength(0);
   expect(onDidCancel).toHaveBeenCalledTimes(2);
+});
+
+function EditorView({ model }: { model: ViewModelBase }) {
+  useViewModel(model);
+  return null;
+}
+
+it('ends the history of a dialog that another one takes the place of', () => {
+  const editor = new (defineViewModel().cancellable({ type: 'app modal' }).Type)();
+  const { rerender } = render(createElement(EditorView, { model: editor }));
+  expect(getUndoHistory()).not.toBe(projectHistory);
+  rerender('another dialog');
+  expect(getUndoHistory()).toBe(projectHistory);
 });
 
 it('lets a view on a dialog act on the project', async () => {

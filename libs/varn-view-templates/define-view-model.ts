@@ -10,9 +10,11 @@
  *
  * or, from a state that is there and named extensions, `RenameDialog.build(state).addExtension('preview', preview)`.
  */
+import { localise } from 'libs/localisation/localise';
 import { withExtensions } from 'libs/service-api/api-mixins';
 import { type DialogUndoHistory, ModalProjectUndoHistory, ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
+import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { closeTabOnDispose } from 'libs/varn-properties/models/close-tab-on-dispose';
 import type { PropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
@@ -28,13 +30,17 @@ export class ViewModelBase<State = unknown> extends withExtensions()(Object) {
   container: Container;
   readonly disposeFunctions: (() => void)[] = [];
   readonly disposeAsyncFunctions: (() => Promise<unknown>)[] = [];
+  private isDisposed = false;
 
   onDidFirstShow(container?: PropertiesPanelsContainer): void {
     this.container = container;
     for (const extension of this.extensions) extension.onDidFirstShow?.(container);
   }
 
+  /** Once: whoever closes the view does it, and so does the view as it goes. */
   override dispose(): void {
+    if (this.isDisposed) return;
+    this.isDisposed = true;
     super.dispose();
     for (const run of this.disposeFunctions) run();
   }
@@ -156,9 +162,18 @@ function makeCancellable<State, Args extends unknown[]>(options: CancellableOpti
       if (options.type === 'app modal') getAppModalAccess().dismissActiveModal();
     }
 
+    /** What fails here leaves the view as it is, with all that was done in it. */
     private makeApplyAction(): void {
-      if (this.history instanceof ModalUndoHistory) {
+      if (!(this.history instanceof ModalUndoHistory)) return;
+      try {
         this.applyAction = options.makeApplyAction?.(this.state, this.history);
+      } catch (error) {
+        doHandleError(getErrorObject(error), {
+          type: 'notify and log',
+          id: kProjectErrorNotificationId,
+          title: localise('view-model.not-applied', 'The changes could not be applied'),
+        });
+        throw error;
       }
     }
 

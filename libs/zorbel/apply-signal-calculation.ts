@@ -7,12 +7,15 @@ export interface AppliedCalculationResult {
   calculationSys: CalculationSys;
 }
 
-/** Completes when the channels of the calculation's outputs exist; their samples follow. */
+/** Completes when the channels of the calculation's outputs exist; their samples follow, or come when somebody asks for them. */
 export const applySignalCalculation = (
   dataset: DatasetSys,
   functionJs: string,
   functions: object,
   inputValues: unknown[],
   outputsToSignals: Map<string, ChannelIdRecord>,
+  isOnDemand = false,
 ): Promise<AppliedCalculationResult> =>
-  settle(done => dataset.applySignalCalculation(functionJs, functions, inputValues, outputsToSignals, done));
+  settle(done =>
+    dataset.applySignalCalculation(functionJs, functions, inputValues, outputsToSignals, done, isOnDemand),
+  );

@@ -1,4 +1,5 @@
 /** An open recording of the engine, with its answers as promises. */
+import type { RecordMode } from 'engine/protocol/enums';
 import type {
   DatasetSys,
   DeviceManagerSys,
@@ -50,8 +51,8 @@ export class ZorbelMinimalRecordingImpl {
   }
 
   /** Never fails: a failure is an answer of its own. */
-  setSampling(startSampling: boolean): Promise<SamplingAnswer | undefined> {
-    return new Promise(resolve => this.recordingSys.setSampling(startSampling, resolve));
+  setSampling(startSampling: boolean, recordMode?: RecordMode): Promise<SamplingAnswer | undefined> {
+    return new Promise(resolve => this.recordingSys.setSampling(startSampling, resolve, recordMode));
   }
 
   setUnit(channelId: string, unit: UnitSys): void {

@@ -1,8 +1,9 @@
 import fs from 'node:fs';
+import { buildPluginThread } from 'engine/testing/build-thread';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, listenTo } from 'engine/testing/test-recording';
 import { type ErrorDisplay, setErrorDisplay } from 'libs/varn-errors/error-display';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import {
   addOpenDeviceJSFile,
   gCreateProjectSys,
@@ -25,7 +26,7 @@ const showNotification = vi.fn();
 beforeEach(() => {
   engine = startEngine();
   project = new ZorbelProjectImpl(engine.folder);
-  restoreDisplay = setErrorDisplay({ showNotification, showFatalError: () => true } satisfies ErrorDisplay);
+  restoreDisplay = setErrorDisplay({ showNotification, showFatalError: () => true } satisfies Partial<ErrorDisplay>);
 });
 afterEach(async () => {
   await project.releaseAsync();
@@ -165,6 +166,9 @@ it('gives each of several actions on an input its own answer', async () => {
 });
 
 it('switches the simulated serial ports one by one', async () => {
+  const { script, remove } = await buildPluginThread();
+  onTestFinished(remove);
+  engine.service.pluginScript = script;
   const classes = ['TestOrvelle', 'TestNIBP'].map(name => `{ getDeviceClassName: () => '${name}' }`);
   fs.writeFileSync(`${engine.folder}/serial.js`, `exports.getDeviceClasses = () => [${classes}];`);
   addOpenDeviceJSFile(`${engine.folder}/serial.js`);

@@ -34,10 +34,7 @@ export class AnnotationBlocksView extends MainBlocksView {
       blockHeaderWidthFunc: () => kBlockSeparatorWidthPixels,
     });
   }
-  override onRecordingUpdate(): void {
-    this.startLate();
-    if (this.blockPixelMap.isRecording) this.blockPixelMap.onRecordUpdate();
-  }
+  override lookAgain(): void {}
   override isRecordingAndAutoscroll(): boolean {
     return false;
   }

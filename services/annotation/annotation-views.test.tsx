@@ -60,6 +60,7 @@ it('the properties name, tag and remove the active annotation', async () => {
   const name = screen.getByLabelText('Annotation name');
   expect(document.activeElement).toBe(name); // just made
   await userEvent.type(name, 'Grip{Enter}');
+  expect(document.activeElement).toBe(document.body); // the next keys may be those of presets
   await userEvent.type(screen.getByPlaceholderText('Add tags describing the annotation'), 'left{Enter}');
   const signals = screen.getByLabelText('Signals of the annotation') as HTMLSelectElement;
   await userEvent.selectOptions(signals, chart.dataset.signals.at(1)!.displayName);
@@ -160,6 +161,7 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   const annotationsModel = {
     ...next,
     canAddNextAnnotation: () => true,
+    canChooseSignal: () => true,
     updateNextAnnotation,
     addNextAnnotation: vi.fn(),
   };
@@ -178,6 +180,8 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   renderInTheme(<QuickAnnotationsWidget />);
   await userEvent.type(screen.getByPlaceholderText('Annotation name'), 'Grip{Enter}');
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Grip', 1]);
+  await userEvent.keyboard('Rest{Enter}');
+  expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Rest', 2]);
   fireEvent.click(screen.getByTitle('Click to create annotation'));
   expect(onEvent).toHaveBeenCalledWith({
     type: 'ShortcutKeyEventButtonAction',

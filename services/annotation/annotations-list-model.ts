@@ -9,6 +9,12 @@ import { action, computed, observable, observableRef } from 'mobx';
 
 export type NavigateToAnnotation = (annotation: Annotation) => void;
 
+/** Each recording has an active annotation: that of the one to which the sidebar was set last is meant. */
+export function findSidebarRecording(recordings: readonly Recording[]): Recording | undefined {
+  const recordingId = getUIStore()?.persistentStore?.activeProperties.activePropertiesRecordingId;
+  return recordings.find(({ id }) => id === recordingId);
+}
+
 /** Finds annotations by a part of their name, or of a tag's. Capitals do not count. */
 export class AnnotationsSearchModel {
   @observable accessor search = '';
@@ -102,11 +108,9 @@ export class AnnotationsListModel {
 
   /** -1 while the sidebar shows the properties of none that is listed. */
   @computed get activeAnnotationListIndex(): number {
-    const { idOfActiveProperties, persistentStore } = getUIStore() ?? {};
-    if (idOfActiveProperties !== kAnnotationPropertiesId) return -1;
-    const recordingId = persistentStore?.activeProperties.activePropertiesRecordingId;
-    const group = this.groups.find(({ recording }) => recording.id === recordingId);
-    const active = group?.collection?.active;
+    if (getUIStore()?.idOfActiveProperties !== kAnnotationPropertiesId) return -1;
+    const recording = findSidebarRecording(this.groups.map(group => group.recording));
+    const active = this.groups.find(group => group.recording === recording)?.collection?.active;
     return active ? this.orderedAnnotations.indexOf(active) : -1;
   }
   gotoNextAnnotation(): void {

@@ -16,7 +16,7 @@ import { SamplingState } from 'libs/varn-recordings/sampling';
 import { action, computed, observable, observableRef } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { kEditAnnotationControlDataKey } from './annotation-interfaces';
-import { AnnotationsListModel } from './annotations-list-model';
+import { AnnotationsListModel, findSidebarRecording } from './annotations-list-model';
 
 export const kDefaultAnnotationColorIndex = kDefaultColorSelectorIndex;
 /** Milliseconds between two annotations that a key adds. */
@@ -95,8 +95,10 @@ export class AnnotationsProjectModel
     const { dataset, project } = this;
     return dataset && (project?.recordings.get(dataset.id) as Recording | undefined);
   }
+  /** The one that the list marks. */
   @computed get activeEditAnnotation(): Annotation | undefined {
-    return getAnnotations(this.dataset)?.active;
+    const recordings = (this.project?.recordings.allRecordings ?? []) as readonly Recording[];
+    return getAnnotations(findSidebarRecording(recordings)?.dataset ?? this.dataset)?.active;
   }
   @computed get tagSuggestions(): readonly Tag[] {
     const recordings = this.project?.recordings as { getAllTags?(withAll: boolean): readonly Tag[] } | undefined;
@@ -129,16 +131,22 @@ export class AnnotationsProjectModel
   canAddNextAnnotation(): boolean {
     return this.canAdd;
   }
+  /** Also while the chosen signal has no data: then another one must be chosen. */
+  canChooseSignal(): boolean {
+    return this.isRecordingData;
+  }
   /** Of the block that fills, as soon as it has data: the rest of what arrives changes nothing here. */
   @computed private get liveBlock(): number | undefined {
     const { blockLengths = [] } = this.dataset ?? {};
     return blockLengths.at(-1) ? blockLengths.length - 1 : undefined;
   }
+  @computed private get isRecordingData(): boolean {
+    return this.liveBlock !== undefined && this.recording?.sessionRecording.samplingState === SamplingState.kRunning;
+  }
   /** Watched by the menus, which must not be built again with all that arrives. */
   @computed private get canAdd(): boolean {
-    const { dataset, recording, liveBlock } = this;
-    if (!dataset || recording?.sessionRecording.samplingState !== SamplingState.kRunning) return false;
-    if (liveBlock === undefined) return false;
+    const { dataset, liveBlock } = this;
+    if (!dataset || liveBlock === undefined || !this.isRecordingData) return false;
     const { signals } = getSignalSetFromAnnotationDropdownOption(dataset, this.signalOption);
     return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(liveBlock, liveBlock));
   }

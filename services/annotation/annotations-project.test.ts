@@ -29,7 +29,7 @@ import { getAnnotationServiceContextMenu } from './annotation-context-menu';
 import { getProjectAnnotationsModel, kAnnotationsModelId } from './annotation-interfaces';
 import { ViewState, ViewStateWithPreview } from './annotation-properties-state';
 import { getAnnotationAndRecordingIndex, getRecordingOffsets } from './annotations-list-model';
-import { AnnotationsProjectModel } from './annotations-project-model';
+import { AnnotationsProjectModel, getAnnotations } from './annotations-project-model';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -110,8 +110,17 @@ test('a key marks the live end while there is data, and once when it is struck t
     lastAddedAnnotationName: 'Grip',
     lastAddedAnnotationSignal: 'All Signals',
   });
+  const [signal] = recording().dataset.signals.recorded;
+  vi.mocked(look).mockReturnValue(false);
+  model().updateNextAnnotation({
+    nextAnnotationName: 'Grip',
+    nextAnnotationColorIndex: 0,
+    nextAnnotationSignal: signal!.displayName,
+  });
+  expect([model().canAddNextAnnotation(), model().canChooseSignal()], 'a signal without data').toEqual([false, true]);
+  look.mockRestore();
   await recording().setSampling(false);
-  expect(model().canAddNextAnnotation()).toBe(false);
+  expect([model().canAddNextAnnotation(), model().canChooseSignal()]).toEqual([false, false]);
 });
 
 test('the keys of a preset mark the live end each time, and a selection once', async () => {
@@ -210,6 +219,25 @@ test('the list is searched and stepped through', async () => {
   list.gotoPreviousAnnotation();
   list.gotoPreviousAnnotation();
   expect([annotations().active, model().activeEditAnnotation]).toEqual([grip, grip]);
+});
+
+test('of two recordings the panel has the annotation that the list marks, whichever the chart shows', async () => {
+  await start(1);
+  model().addNextAnnotation();
+  await recording().setSampling(false);
+  const first = annotations().sorted[0];
+  await project().uaCreateSession();
+  const second = project().recordings.openedRecordings[1] as Recording;
+  const others = getAnnotations(second.dataset);
+  const other = others?.add(others.create('7', makeTickPosition(0, 0)));
+  others?.setActive(other);
+  const say = () => {
+    const { list, activeEditAnnotation } = model();
+    return [list.orderedAnnotations[list.activeAnnotationListIndex], activeEditAnnotation];
+  };
+  expect(say()).toEqual([other, other]);
+  model().list.gotoPreviousAnnotation();
+  expect([model().dataset, ...say()]).toEqual([second.dataset, first, first]);
 });
 
 test('a typed time outside the block changes nothing but the message', async () => {

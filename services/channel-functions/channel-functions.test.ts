@@ -27,6 +27,7 @@ test('a calculation of a plug-in says what is wrong with it', () => {
     [{ apply, inputs: [inputs[0], { name: 'a', type: 'Number' }] }, "'Number' but it must be one of 'source'"],
     [{ inputs }, `${prefix} is missing required apply() member.`],
     [{ inputs, apply: 'text' }, `${prefix} has incorrect signature for apply() function. Received: text`],
+    [{ inputs, apply, name: 'Heart rate' }, "'Heart rate' has a name that calculations cannot call."],
   ];
   for (const [feature, message] of cases) expect(() => make(feature)).toThrow(message);
   expect(make({ inputs: [], apply }).inputs).toEqual([]);

@@ -19,6 +19,13 @@ export const AppliedCalculationSchema = z.object({
   persistedOperation: ApplyOperationSchema,
 });
 
+/** How a signal was shown: an undo may bring it back. */
+interface FormerDisplay {
+  channels: readonly { id: string; order: readonly string[] }[];
+  colorIndex: number;
+  eventDisplayMode: number;
+}
+
 /**
  * Ties one calculation to one channel: results that are new appear there, those that go leave every channel. It follows its
  * channel as others come and go before it. Once the channel itself has gone, new results appear nowhere.
@@ -26,6 +33,8 @@ export const AppliedCalculationSchema = z.object({
 export class AppliedCalculation {
   private descriptors: ChannelDescriptorList | undefined;
   private definitionWatcher: Watcher | undefined;
+  /** Of results that have gone, by their local ids. */
+  private readonly formerDisplays = new Map<string, FormerDisplay>();
 
   constructor(
     readonly signalCalculationId: string,
@@ -138,6 +147,25 @@ export class AppliedCalculation {
   removeSignalWhereverUsed(signal: SignalId): void {
     this.descriptors?.removeAllOccurencesOfSignal(signal);
   }
+  private noteDisplay(id: SignalId): void {
+    const signal = this.descriptors?.dataset.signals.get(id);
+    if (!signal) return;
+    const { colorIndex, eventDisplayMode } = signal;
+    const channels = (this.descriptors?.all ?? [])
+      .filter(channel => channel.has(id))
+      .map(channel => ({ id: channel.id, order: channel.signalIds.map(({ localId }) => localId) }));
+    this.formerDisplays.set(id.localId, { channels, colorIndex, eventDisplayMode });
+  }
+  private showAsBefore(id: SignalId, { channels, colorIndex, eventDisplayMode }: FormerDisplay): void {
+    const signal = this.descriptors?.dataset.signals.get(id);
+    signal?.setColorIndex(colorIndex);
+    signal?.setEventDisplayMode(eventDisplayMode);
+    for (const { id: channelId, order } of channels) {
+      const channel = this.descriptors?.all.find(one => one.id === channelId);
+      channel?.add(id);
+      channel?.restoreOrder(order);
+    }
+  }
   removeCalcChannelSignals(): void {
     for (const signal of this.createdSignals) this.removeSignalWhereverUsed(signal);
   }
@@ -147,10 +175,14 @@ export class AppliedCalculation {
   private readonly onCalculationEvent = (event: SignalCalculationEvent): void => {
     const { includeSourceSignalsInChannel } = this.persistedOperation;
     switch (event.type) {
-      case 'signal added':
-        this.addSignalToChannel(event.id);
+      case 'signal added': {
+        const former = this.formerDisplays.get(event.id.localId);
+        if (former) this.showAsBefore(event.id, former);
+        else this.addSignalToChannel(event.id);
         break;
+      }
       case 'signal removed':
+        this.noteDisplay(event.id);
         this.removeSignalWhereverUsed(event.id);
         break;
       case 'source added':

@@ -1,6 +1,7 @@
 import 'libs/signal-calculation/supply-calculations';
 import 'libs/varn-regions/supply-regions';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { createDeserialize } from 'libs/persistence/load';
@@ -56,6 +57,21 @@ async function openWithFilter() {
   const names = () => channels.all.map(channel => channel.signals(dataset).map(({ displayName }) => displayName));
   return { ...chart, channels, applied, apply, calculation, names };
 }
+
+test('a lane has its scale back when the signal goes to which it has fitted itself', async () => {
+  const { history, main, apply } = await openWithFilter();
+  const [lane] = main.lanes;
+  const scale = () => [lane!.channelViewYState.transform, [...lane!.channelViewYState.signalTransforms.keys()]];
+  lane!.setYRange(new LinearScaling(0.5, 0.1));
+  const before = scale();
+  await apply('Derivative');
+  expect(lane!.getUnitName(0)).toBe('mixed units');
+  lane!.autoScale(); // as it does when the values have come
+  await lane!.fitting;
+  expect(scale()).not.toEqual(before);
+  await history.undo();
+  expect(scale()).toEqual(before);
+});
 
 test('a calculation is applied to a channel and removed with its signals, each in one step', async () => {
   const { dataset, history, names, applied, calculation, channels } = await openWithFilter();
@@ -123,6 +139,52 @@ test('a calculation that others are made from stays', async () => {
     'Could not remove calculation:LowPasscalculation has dependent signals',
   );
   expect(names()).toEqual(before);
+});
+
+test('undo gives each of two alike signals its own name back, whatever changes before them', async () => {
+  const { apply, dataset, applied, history } = await openWithFilter();
+  const [filtered] = dataset.signals.calculated;
+  const first = await apply('SmoothSeconds', filtered);
+  const second = await apply('SmoothSeconds', filtered);
+  const names = () => dataset.signals.calculated.map(({ id, displayName }) => `${id.localId} ${displayName}`);
+  const before = names();
+  expect([first, second].map(({ outputSignals }) => outputSignals[0]?.displayName)).toEqual([
+    'ECG low-pass smoothed',
+    'ECG low-pass smoothed1',
+  ]);
+  await applied.uaRemoveSignalCalculation(first);
+  await engine.settle();
+  await history.undo();
+  await engine.settle();
+  expect(names()).toEqual(before);
+  const { definition } = defineSignalCalculation().simple('HighPass', dataset.signals.recorded);
+  await getSignalCalculations(dataset).all[0]!.uaUseCalculationDefinition(definition);
+  await engine.settle();
+  expect(names()[1]).toMatch(/ECG high-pass smoothed$/);
+  await history.undo();
+  await engine.settle();
+  expect(names()).toEqual(before);
+});
+
+test('a signal that an update removed comes back to its lane, in its colour', async () => {
+  const { dataset, history, channels, calculation, names } = await openWithFilter();
+  const { definition } = defineSignalCalculation().simple('LowPass', dataset.signals.recorded);
+  definition.connect(definition.graph.functionNodes[0]!, 0, definition.addOutput('Second'), 0);
+  await calculation.uaUseCalculationDefinition(definition);
+  await engine.settle();
+  const second = dataset.signals.calculated.at(-1)!;
+  channels.all[0]!.remove(second.id);
+  channels.all[1]!.replaceSignals([], [second.id]);
+  second.setColorIndex(5);
+  const before = names();
+  await calculation.uaUseCalculationDefinition(
+    defineSignalCalculation().simple('Scale', dataset.signals.recorded).definition,
+  );
+  await engine.settle();
+  expect(dataset.signals.calculated).toHaveLength(1);
+  await history.undo();
+  await engine.settle();
+  expect([names(), dataset.signals.calculated.at(-1)?.colorIndex]).toEqual([before, 5]);
 });
 
 test('undo takes a calculation back whose signal a readout shows', async () => {

@@ -8,6 +8,7 @@ import type { CalculationDefinition } from 'libs/signal-calculation-definition/c
 import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
+import { type KeptScale, KeptScaleSchema, keepScale, restoreScale } from 'libs/varn-channels/kept-scale';
 import { z } from 'zod';
 import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
 import { type ApplyOperation, ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
@@ -22,6 +23,7 @@ const StoredSchema = z.object({
   definition: z.unknown(),
   operation: ApplyOperationSchema,
   signalCalculationId: z.string(),
+  originalScale: KeptScaleSchema.optional(),
 });
 
 /** Makes a new calculation, whose signals go to a channel. A redo gives them the same ids again. */
@@ -30,6 +32,7 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
   definition: CalculationDefinition | undefined;
   operation = new PersistApplyCalcOperation();
   signalCalculationId = '';
+  private originalScale: KeptScale | undefined;
 
   override storeInputs({ definition, operation }: Inputs): void {
     this.definition = this.copy(definition);
@@ -41,14 +44,16 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
       definition: this.definition?.write(serialize),
       operation: this.operation.write(),
       signalCalculationId: this.signalCalculationId,
+      originalScale: this.originalScale,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { definition, operation, signalCalculationId } = StoredSchema.parse(data);
+    const { definition, operation, signalCalculationId, originalScale } = StoredSchema.parse(data);
     this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
     this.operation = PersistApplyCalcOperation.read(operation);
     this.signalCalculationId = signalCalculationId;
+    this.originalScale = originalScale;
   }
 
   getActionType(): ActionType {
@@ -62,6 +67,7 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     const { dataset } = this.getRecording();
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const { channel, includeSourceSignalsInChannel } = this.operation.toOperation(descriptors);
+    this.originalScale = keepScale(this.getRecording(), channel.id);
     const definition = this.copy(requireExists(this.definition));
     const { lastCalc } = defineSignalCalculation({ functions: definition.functions })
       .from(definition, { doNotClone: true })
@@ -77,6 +83,9 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     if (!calculation) return;
     await calculations.completeEffects();
     appliedCalculationsOfChart(this.getRecording()).appliedCalcs.removeAppliedSignalCalculation(calculation);
+    if (this.originalScale) {
+      restoreScale(this.getRecording(), this.operation.channelDescriptorId, this.originalScale);
+    }
   }
 
   private copy(definition: CalculationDefinition): CalculationDefinition {

@@ -47,6 +47,7 @@ const StoredSchema = z.object({
   regionsToOutputSignalMap: SignalsByIdSchema,
   removedRegions: z.array(RegionSchema),
   signalLooks: LooksSchema.optional(),
+  position: z.number().optional(),
   deleteAppliedSignalCalculationVersion: z.enum(DeleteAppliedSignalCalculationVersions),
 });
 
@@ -72,6 +73,8 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
   removedRegions: readonly Region[] = [];
   /** What the user chose for the signals, by their local ids. */
   signalLooks: z.infer<typeof LooksSchema> = {};
+  /** Among the calculations. */
+  position: number | undefined;
   signalIdsPendingNameUpgrade: readonly SignalId[] | undefined;
 
   override storeInputs({ signalCalculation, appliedCalc }: Inputs): void {
@@ -80,6 +83,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.definition = this.copy(signalCalculation.definition);
     this.persistedOriginalOperation = appliedCalc.persistedOperation.clone();
     this.signalCalculationId = signalCalculation.id;
+    this.position = getSignalCalculations(dataset).indexOf(signalCalculation);
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const inChannels = new Map<string, SignalId[]>();
     for (const { id } of outputSignals) {
@@ -112,6 +116,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       regionsToOutputSignalMap: writeMap(this.regionsToOutputSignalMap),
       removedRegions: this.removedRegions.map(region => region.write()),
       signalLooks: this.signalLooks,
+      position: this.position,
       deleteAppliedSignalCalculationVersion: DeleteAppliedSignalCalculationVersions.RequestedName,
     };
   }
@@ -126,6 +131,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.regionsToOutputSignalMap = readMap(stored.regionsToOutputSignalMap);
     this.removedRegions = stored.removedRegions.map(Region.read);
     this.signalLooks = stored.signalLooks ?? {};
+    this.position = stored.position;
     if (stored.deleteAppliedSignalCalculationVersion === DeleteAppliedSignalCalculationVersions.First) {
       this.signalIdsPendingNameUpgrade = [...this.channelToOutputSignalMap.values()].flat();
     }
@@ -176,6 +182,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       defineSignalCalculation({ functions })
         .from(definition, { doNotClone: true })
         .build(dataset, { id: this.signalCalculationId }).lastCalc;
+    if (this.position !== undefined) calculations.moveTo(calculation, this.position);
     handleError(() => this.reapply(calculation, definition, descriptors), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,

@@ -191,9 +191,11 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     if (!existing) {
       // The view starts with the signals that there are. To be told of them later would show each twice.
       if (!populateChannelsForImportFile) recording.dataset.sendDelayedEvents();
-      const chartView = new ChartViewImpl(subjectSet, { populateChannelsForImportFile });
+      const wholeRecording = new SubjectSet({ recordingId: recording.id });
+      const chartView = new ChartViewImpl(wholeRecording, { populateChannelsForImportFile });
       chartView.setRecording(recording);
       chartView.onCreate(project);
+      chartView.show(subjectSet);
       openedViews.addToRecording(chartView, recording);
       this.updateChartViewDisplayConfig(chartView);
       return chartView;
@@ -203,6 +205,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
       existing.onLoad(project);
       openedViews.addToOpenedChartViews(existing);
     }
+    existing.show(subjectSet);
     existing.resume();
     this.updateChartViewDisplayConfig(existing);
     return existing;

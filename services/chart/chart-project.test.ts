@@ -1,4 +1,5 @@
 import type { TestEngine } from 'engine/testing/start-engine';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { getServicesAccess } from 'libs/service-api/services';
@@ -187,6 +188,22 @@ test('navigation brings another recording or another time into view', async () =
   expect(events).toContain(ServiceEvents.kActiveChartViewChanged);
   chart.uaNavigateToSubjectSet();
   expect([chart.viewVisible, chart.activeSubjectSet]).toEqual([false, undefined]);
+});
+
+test('a subject that is chosen has the chart for itself, until the whole recording is shown again', () => {
+  const { chart, opened } = session;
+  const { id: recordingId, dataset } = opened[0]!;
+  dataset.subjects.multiSubject = true;
+  const { all } = dataset.signals;
+  for (const [index, signal] of all.entries()) signal.setSubject(new SubjectDescriptor(index < 5 ? 'Rat A' : 'Rat B'));
+  const { main, overview } = chart.chartView!;
+  const shownLanes = () => [main, overview].map(({ lanes }) => lanes.length);
+  chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId, subject: all[0]!.subject }));
+  expect(shownLanes()).toEqual([5, 4]);
+  chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId, subject: all[7]!.subject }));
+  expect(main.lanes.map(({ subject }) => subject.name)).toEqual(Array(3).fill(all[7]!.subject!.name));
+  chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId }));
+  expect(shownLanes()).toEqual([8, 4]);
 });
 
 test('the menus follow what the chart shows', async () => {

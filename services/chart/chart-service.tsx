@@ -11,6 +11,7 @@ import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
+import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import { kSelectionPropertiesId } from 'libs/varn-selection/selection-interfaces';
 import { kActiveChartViewPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
@@ -90,7 +91,7 @@ export class ServiceImpl extends ServiceBase {
         label: copy,
         ariaLabel: copy,
         enabled: true,
-        callback: () => dataset.copySelectionIntoClipboardAsText(selection),
+        callback: () => void copyAsText(dataset, selection),
       },
     ];
     const recording = lookupRecordingFromDataset(dataset);

@@ -1,4 +1,3 @@
-import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import { BlocksViewScrollbar } from 'libs/blocks-view/blocks-view-scrollbar';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
@@ -11,7 +10,6 @@ import type { ListedRecordings } from 'libs/recordings-navigation/recordings-lis
 import { getServices } from 'libs/service-api/services';
 import { runUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
-import type { Maybe } from 'libs/utility/maybe';
 import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { AutoScaleAction, SetDefaultScaleAction, SetYRangeAction } from 'libs/varn-channels/channel-scale-actions';
 import type { LaneUserActionHandler } from 'libs/varn-channels/channels-interfaces';
@@ -28,7 +26,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectView } from 'libs/varn-project/views';
 import type { Recording } from 'libs/varn-recordings/recording';
-import type { SamplingEventsListener, StopInformation } from 'libs/varn-recordings/recording-interfaces';
+import type { SamplingEventsListener } from 'libs/varn-recordings/recording-interfaces';
 import { Selection } from 'libs/varn-selection/selection';
 import { kActiveChartViewPropertiesId } from 'libs/varn-state/ui-store';
 import { action, compareStructural, computedStruct, observableRef, reaction, runInAction } from 'mobx';
@@ -126,6 +124,10 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
   @action setRecording(recording: Recording): void {
     this.recording = recording;
     if (this.subjectSetRef) this.subjectSetRef.recordingId = recording.id;
+  }
+  /** Both stacks of lanes show that part of the recording. */
+  show(subjectSet: SubjectSet): void {
+    this.subjectSet.setFromObj(subjectSet);
   }
   setExternalDependencies(project: FullProject): void {
     this.recordingsRef = requireFullProject(project).recordings;
@@ -273,17 +275,18 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
     this.recording?.removeSamplingEventsListener(this);
   }
 
-  onRecordingStarted(tickSource: Maybe<SamplingTickSource>, recordFlags: number): void {
-    this.main.onRecordingStarted(tickSource, recordFlags);
-    this.overview.onRecordingStarted(tickSource, recordFlags);
+  onRecordingStarted(): void {
+    this.lookAgain();
   }
-  onRecordEnd(dataset: Dataset, info: StopInformation): void {
-    this.main.onRecordEnd(dataset, info);
-    this.overview.onRecordEnd(dataset, info);
+  onRecordEnd(): void {
+    this.lookAgain();
   }
-  onRecordingStopped(dataset: Dataset, info: StopInformation): void {
-    this.main.onRecordingStopped(dataset, info);
-    this.overview.onRecordingStopped(dataset, info);
+  onRecordingStopped(): void {
+    this.lookAgain();
+  }
+  private lookAgain(): void {
+    this.main.lookAgain();
+    this.overview.lookAgain();
   }
   onRecordingUpdate(): void {
     this.main.onRecordingUpdate();

@@ -13,7 +13,7 @@ import { addTestDeviceToWorker } from './add-test-device-to-worker';
 import { testDataCalculations } from './test-data-calculations';
 import { thrashWebGLMemory } from './thrash-web-gl-memory';
 
-/** Of the recording in the chart, also while it samples. */
+/** Of the recording in the chart while it samples: each start records again. */
 export function setRecordMode(isOn: boolean): void {
   const recording = queryFullProject(getProjectManager()?.activeProject)?.activeChartView?.recording;
   const deviceManager = recording?.deviceManager as { recordMode?: RecordMode } | undefined;

@@ -1,10 +1,11 @@
+import { buildPluginThread } from 'engine/testing/build-thread';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { ZorbelProjectImpl } from 'libs/zorbel';
 import { setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { addTestDeviceToWorker } from './add-test-device-to-worker';
 import { makeTestRecording } from './make-test-recording';
 import { testDataCalculations } from './test-data-calculations';
@@ -36,6 +37,9 @@ it('calculates over the first ticks of a recording of its own, then over the nex
 });
 
 it('brings test devices to the next search', async () => {
+  const { script, remove } = await buildPluginThread();
+  onTestFinished(remove);
+  engine.service.pluginScript = script;
   await addTestDeviceToWorker();
   const names = (await findHardware(engine)).all.map(device => device.displayName);
   expect(names.filter(name => name.startsWith('Test'))).toHaveLength(5);

@@ -23,13 +23,18 @@ async function open(folder: string, isNew: boolean) {
   return { ...study, dataset: study.recording.dataset };
 }
 
-/** Names and values of the calculated signals. */
-const look = ({ signals, datasetSys }: Dataset) =>
-  signals.calculated.map(({ displayName, id, colorIndex }) => [
-    displayName,
-    colorIndex,
-    datasetSys.getSignalValue(0, id.zorbelId ?? '', 0, 1500),
-  ]);
+/** Names and values of the calculated signals, which are computed as soon as somebody asks for them. */
+async function look({ signals, datasetSys }: Dataset) {
+  const read = (id: string | undefined) => datasetSys.getSignalValue(0, id ?? '', 0, 1500);
+  for (const { id } of signals.calculated) {
+    try {
+      read(id.zorbelId);
+    } catch {
+      await engine.settle();
+    }
+  }
+  return signals.calculated.map(({ displayName, id, colorIndex }) => [displayName, colorIndex, read(id.zorbelId)]);
+}
 
 test('calculated signals come back with their project, and so do the steps that changed them', async () => {
   const folder = `${getHost().facts.documents}/Study`;
@@ -46,35 +51,35 @@ test('calculated signals come back with their project, and so do the steps that 
   const [filtered] = first.lastCalc.outputSignals;
   await defineSignalCalculation().simple('Scale', [filtered!], [2]).build(dataset).commit();
   await engine.settle();
-  const before = look(dataset);
+  const before = await look(dataset);
   await workspace.save();
   await first.lastCalc.uaUseCalculationDefinition(
     defineSignalCalculation().simple('HighPass', [source!], [5]).definition,
   );
   await engine.settle();
-  const after = look(dataset);
+  const after = await look(dataset);
   expect([before, after].map(signals => signals.map(([name]) => name))).toEqual([
     ['ECG low-pass', 'ECG low-pass scaled'],
     ['ECG high-pass', 'ECG high-pass scaled'],
   ]);
   await history.undo();
   await engine.settle();
-  expect(look(dataset)).toEqual(before);
+  expect(await look(dataset)).toEqual(before);
   // As the folder would be found if the program had ended now.
   fs.cpSync(folder, `${folder} 2`, { recursive: true });
   await workspace.save();
   await workspace.close({ isSaved: true });
 
   const again = await open(folder, false);
-  expect(look(again.dataset)).toEqual(before);
+  expect(await look(again.dataset)).toEqual(before);
   await again.workspace.close({ isSaved: true });
   const recovered = await open(`${folder} 2`, false);
   await recovered.history.redo();
   await engine.settle();
-  expect(look(recovered.dataset)).toEqual(after);
+  expect(await look(recovered.dataset)).toEqual(after);
   await recovered.history.undo();
   await engine.settle();
-  expect(look(recovered.dataset)).toEqual(before);
+  expect(await look(recovered.dataset)).toEqual(before);
   expect(getSignalCalculations(recovered.dataset).all.map(({ definition }) => definition.displayName)).toEqual([
     'LowPass',
     'Scale',

@@ -39,7 +39,7 @@ async function open(engine: TestEngine, folder: string, isNew = false) {
 
 /** Without what is remembered for other hardware. */
 const withoutMemory = (settings: unknown) =>
-  JSON.parse(JSON.stringify(settings, (key, value) => (key === 'setAside' ? undefined : value)));
+  JSON.parse(JSON.stringify(settings, (key, value) => (['setAside', 'otherInputs'].includes(key) ? undefined : value)));
 
 test.each(['before', 'after'])(
   'a recording has its settings again when the program was killed and its hardware is found %s it opens',

@@ -5,7 +5,7 @@ import { getPath } from 'libs/file-utility/path';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { requireExists } from 'libs/utility/assert';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
-import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import type {
   RecordingHolder as HolderInProject,
@@ -43,7 +43,7 @@ export const RecordingHolderSchema = z.object({
 
 let checkSavedCalculations: (recording: Recording) => void = () => {};
 
-/** Called with each recording that was read from the disk: its saved calculations may differ from the project's. */
+/** Called with each recording that comes into the project: its saved calculations may differ from the project's. */
 export function setSavedCalculationsCheck(check: typeof checkSavedCalculations): void {
   checkSavedCalculations = check;
 }
@@ -133,6 +133,7 @@ export class RecordingHolder implements HolderInProject {
     return this.keptStorage;
   }
 
+  /** However the recording was made. */
   setRecording(recording: Recording, recordingId: string): void {
     const { projectFolderPath } = this.requireDependencies(['projectFolderPath'], 'Cannot set last good project path');
     runInAction(() => {
@@ -140,6 +141,7 @@ export class RecordingHolder implements HolderInProject {
       this.pRecordingId = recordingId;
       this.pLastGoodProjectPath = projectFolderPath;
     });
+    handleError(() => checkSavedCalculations(recording));
   }
 
   // Dependencies
@@ -213,7 +215,6 @@ export class RecordingHolder implements HolderInProject {
     );
     // The recording has its own hold on the engine's by now.
     session?.recording?.release();
-    if (loaded) checkSavedCalculations(loaded);
     return loaded;
   }
 

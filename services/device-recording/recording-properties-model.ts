@@ -101,13 +101,14 @@ export class RecordingPropertiesModel {
     const holder = this.activeRecordingHolder;
     this.cancelRename();
     if (!holder) return;
-    this.setTypedName(name.trim() ? { holder, before: holder.name, name } : undefined);
+    const typed = name.trim() ? { holder, before: holder.name, name } : undefined;
+    this.setTypedName(typed);
     if (name === holder.name || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
       void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
         // It may have kept its own.
-        if (this.typedName?.holder === holder && !this.pendingRename) this.setTypedName(undefined);
+        if (this.typedName === typed) this.setTypedName(undefined);
       });
     };
     if (immediate) run();

@@ -4,6 +4,7 @@ import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectRecordings, RecordingHolderDependencies } from 'libs/varn-project/recording-interfaces';
 import { Recording } from 'libs/varn-recordings/recording';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { action, observableRef, runInAction } from 'mobx';
@@ -156,6 +157,7 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
   @action onEvent({ type, data }: ProjectEvent): void {
     if (type !== 'DatasetIdChanged') return;
     for (const holder of this.recordingHolders) if (holder.recordingId === data.oldId) holder.pRecordingId = data.newId;
+    getNotificationsStore().followRenamedRecording(data.oldId, data.newId);
     const active = getUIStore()?.persistentStore?.activeProperties;
     if (active?.activePropertiesRecordingId === data.oldId) active.setActiveRecording(data.newId);
   }

@@ -51,7 +51,6 @@ export class DeviceSettingsModel implements DeviceSettingsPanelModel, Properties
   async disposeAsync(): Promise<void> {
     this.stopFollowing?.();
     // The settings are the recording's own, not those of a copy that ends with the panel.
-    await this.content.editable?.leave();
-    this.content.closing();
+    await this.content.leave();
   }
 }

@@ -52,6 +52,25 @@ test('a setting that a plug-in describes for a device is changed in the recordin
   await settle();
   expect(range().value).toBe(before);
 
+  // Closed while the hardware gets ready.
+  const heard: string[] = [];
+  let isReady = () => {};
+  Object.assign(offered, {
+    describeDeviceSettingsUI: () => ({
+      elements: [],
+      layout: 'default',
+      onWillEnterDeviceUI: () => new Promise<void>(resolve => (isReady = resolve)).then(() => heard.push('ready')),
+      onDidExitDeviceUI: async () => heard.push('left'),
+    }),
+  });
+  const hasty = new DeviceSettingsModel({ deviceId, deviceManager });
+  hasty.onDidFirstShow();
+  const closed = hasty.disposeAsync();
+  expect(hasty.content.activeType).toBe('initializing');
+  isReady();
+  await closed;
+  expect(heard).toEqual(['ready', 'left']);
+
   await panel.disposeAsync();
   expect([panel.content.activeType, deviceManager.disposed]).toEqual(['initializing', false]);
   await recording.dispose();

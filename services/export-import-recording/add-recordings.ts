@@ -19,7 +19,7 @@ import { showRecordingAdded } from './recording-added';
 /** Resolves when it is decided what happens with the files, and that has begun. */
 export async function addRecordings(sourceFiles: readonly Path[], options: RecordingImportOptions): Promise<void> {
   const modals = getAppModalAccess();
-  if (modals.active && modals.active.options.modalId !== 'projectDialog') return;
+  if (modals.isBusy) return;
   // A file that the program was started with comes before the project is ready to take it.
   await when(() => !getFullProjectManager()?.projectBusy);
   const project = getProject();

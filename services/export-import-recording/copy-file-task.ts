@@ -82,7 +82,7 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
   }
   onCopied();
   try {
-    await connectRecordingToProject(destination, project);
+    await connectRecordingToProject(destination, project, { isCopy: true });
   } catch (error) {
     if (!getRecordingHolderInProject(destination, project)) removeDatabase(destination);
     throw because(localise('copy-file-tasks.copy.callback.failed', 'Could not add ${0} to the project', name), error);
@@ -114,11 +114,15 @@ export async function doImportVarnelRecordingFile(sourceFile: Path, project: Ful
 }
 
 /** The file lies in the project's folder, and becomes one of its recordings. */
-export async function connectRecordingToProject(recordingFile: Path, project: FullProject): Promise<void> {
+export async function connectRecordingToProject(
+  recordingFile: Path,
+  project: FullProject,
+  { isCopy = false } = {},
+): Promise<void> {
   if (getProject() !== project) throw new Error(noLongerOpen());
   // Before the project tries, which would tell of the failure again, step by step.
   checkRecording(recordingFile);
-  await project.uaAddRecordingToProject(recordingIdOf(recordingFile, project));
+  await project.uaAddRecordingToProject(recordingIdOf(recordingFile, project), { isCopy });
   if (!getRecordingHolderInProject(recordingFile, project)) throw new Error(damaged());
 }
 

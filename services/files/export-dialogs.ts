@@ -1,6 +1,6 @@
 /** What the menus and views ask for that export something. Each dialog proposes a name and the types that fit. */
 import { SaveAsAspect } from 'engine/protocol/enums';
-import { FileExportType } from 'libs/service-api/export-file-api';
+import { allServiceFileExporters, FileExportType } from 'libs/service-api/export-file-api';
 import {
   type FileFilter,
   kAllSupportedExportRecordingExtensions,
@@ -32,8 +32,14 @@ export async function showExportRecordingDialog(
     filter.extensions.some(extension => extensions.includes(extension)),
   );
   const defaultPath = proposed(recording.name + getDefaultNameSuffix(exportOptions));
-  await showExportToFileDialog(project, { filters, defaultPath }, FileExportType.recording, exportOptions);
+  const isForAllTypes = extensions === kAllSupportedExportRecordingExtensions;
+  const otherExtensions = isForAllTypes ? listRecordingExporters().map(({ extension }) => extension) : [];
+  const dialog = { filters, otherExtensions, defaultPath };
+  await showExportToFileDialog(project, dialog, FileExportType.recording, exportOptions);
 }
+
+const listRecordingExporters = () =>
+  allServiceFileExporters().filter(({ exportType }) => exportType === FileExportType.recording);
 
 export function getDefaultNameSuffix(exportOptions?: RecordingExportOptions): string {
   const { aspect, regionName = '' } = exportOptions?.exportingOptions ?? {};

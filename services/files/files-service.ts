@@ -7,6 +7,7 @@ import {
 } from 'libs/services-interfaces/files-interfaces';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import type { Path } from 'shell/host/host';
 import { showFilesOfDifferentTypes } from './cannot-drop-multiple-filetypes-modal';
 import { filePathsAreAllSameType, pathsOfDrop } from './file-types';
@@ -18,7 +19,7 @@ const isForOthers = (path: Path): boolean =>
 function handleDroppedFiles(paths: readonly Path[]): boolean {
   if (paths.length === 0) return false;
   if (!filePathsAreAllSameType(paths)) {
-    showFilesOfDifferentTypes();
+    if (!getAppModalAccess().isBusy) showFilesOfDifferentTypes();
     return true;
   }
   const project = getProjectManager()?.workspaceProject?.projectModel as FullProject | undefined;

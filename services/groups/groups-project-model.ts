@@ -9,6 +9,7 @@ import { type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepe
 import { requireExists } from 'libs/utility/assert';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
+import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
@@ -49,14 +50,20 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
     const { project } = this;
     const recordings = project.recordings as object as ListedRecordings;
     this.groupProperties.init(project.groups, recordings, chartViewsOf(project));
+    this.stopFollowing?.();
+    this.stopFollowing = registerNameKeeper(this.nameKeeper);
+  }
+
+  /** Not before what was done is done again: until then, recordings may be away that are coming back. */
+  onEvent({ type }: ProjectEvent): void {
+    if (type !== 'ProjectDidFullyCreate' && type !== 'ProjectDidFullyLoad') return;
+    const { project } = this;
     this.stopPruning?.();
     this.stopPruning = reaction(
       () => knownSubjects(project)?.map(({ name }) => name),
-      names => names && this.pruneMembers(names),
+      names => names && this.pruneMembers(({ name }) => !names.includes(name)),
       { fireImmediately: true, equals: compareStructural },
     );
-    this.stopFollowing?.();
-    this.stopFollowing = registerNameKeeper(this.nameKeeper);
   }
 
   setActiveGroup(group: Group | undefined): void {
@@ -70,10 +77,10 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
   }
 
   /** Answers the members that the groups had which lost some. */
-  private pruneMembers(names: readonly string[]): Members {
+  private pruneMembers(isGone: (member: SubjectDescriptor) => boolean): Members {
     const former: Members = {};
     for (const group of this.allGroups) {
-      const left = group.subjects.filter(member => names.some(name => member.nameMatches(name)));
+      const left = group.subjects.filter(member => !isGone(member));
       if (left.length === group.subjects.length) continue;
       former[group.id] = group.subjects.map(subject => subject.write());
       group.setSubjects(left);
@@ -85,10 +92,13 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
   private readonly nameKeeper: NameKeeper<Members> = {
     key: 'members of groups',
     schema: z.record(z.string(), z.array(SubjectDescriptorSchema)),
-    follow: () => {
+    follow: changes => {
       const names = knownSubjects(this.project)?.map(({ name }) => name);
-      const former = names && this.pruneMembers(names);
-      return former && Object.keys(former).length > 0 ? former : undefined;
+      if (!names) return undefined;
+      // No others: while a lost session is restored, recordings may be away that are coming back.
+      const left = changes.flatMap(change => (change.of === 'signal' ? change.from.subject : []));
+      const former = this.pruneMembers(({ name }) => left.includes(name) && !names.includes(name));
+      return Object.keys(former).length > 0 ? former : undefined;
     },
     putBack: former => {
       for (const [groupId, subjects] of Object.entries(former)) {
@@ -105,14 +115,11 @@ type Members = Record<string, StoredSubjectDescriptor[]>;
  * Nothing while a recording is not open: its subjects are unknown, and would be lost for good. Recordings that were deleted
  * may come back until the project closes, so that theirs still count.
  */
-function knownSubjects({
-  setupComplete,
-  recordings,
-  recordingsToDelete,
-}: FullProject): SubjectDescriptor[] | undefined {
+function knownSubjects({ recordings, recordingsToDelete }: FullProject): SubjectDescriptor[] | undefined {
   const { recordingHolders, allSubjects } = recordings;
-  if (!setupComplete || !recordingHolders.every(({ recording }) => recording)) return undefined;
-  return [...allSubjects, ...[...recordingsToDelete].flatMap(({ recording }) => subjectsOf(recording))];
+  const deleted = [...recordingsToDelete];
+  if (![...recordingHolders, ...deleted].every(({ recording }) => recording)) return undefined;
+  return [...allSubjects, ...deleted.flatMap(({ recording }) => subjectsOf(recording))];
 }
 
 const subjectsOf = (recording: ProjectRecording | undefined): readonly SubjectDescriptor[] =>

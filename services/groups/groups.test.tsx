@@ -67,6 +67,12 @@ it('drops members that no recording has, but not while one of them is unknown', 
   expect(names(reopened.model.allGroups[0])).toEqual(['bo']);
   setSubjects();
   expect(names(reopened.model.allGroups[0])).toEqual([]);
+
+  // One that was deleted before the program was killed, and may come back.
+  reopened.project.putAsideRecording(recordings.makeRecordingHolder('deleted.vtxrec'));
+  reopened.model.allGroups[0]?.addSubject(new SubjectDescriptor('bo'));
+  setSubjects('cy');
+  expect(names(reopened.model.allGroups[0])).toEqual(['bo']);
   expect(() => model.setActiveGroup(undefined)).toThrow('Unable to find group');
 });
 

@@ -1,9 +1,7 @@
-/** Pages outside the program. Their hosts are those of the maker's web sites. */
-const kBaseQelUrl = 'https://www.brennick.example';
-const kFeedbackHost = 'https://feedback.brennick.example';
-const kContentHost = 'https://content.brennick.example';
+/** Pages outside the program. */
+import webHosts from 'libs/varn-config/web-hosts.json';
 
-export const kQelSupportUrl = `${kBaseQelUrl}/support/varnel-tarvix`;
-export const kQelSupportRequestUrl = `${kBaseQelUrl}/contact/technical-support`;
-export const kQelFeedbackUrl = `${kFeedbackHost}/tarvixfeedback`;
-export const kQelLicenseAgreementUrl = `${kContentHost}/legal/Varnel_Tarvix_Terms_of_Use.pdf`;
+export const kQelSupportUrl = `${webHosts.main}/support/varnel-tarvix`;
+export const kQelSupportRequestUrl = `${webHosts.main}/contact/technical-support`;
+export const kQelFeedbackUrl = `${webHosts.feedback}/tarvixfeedback`;
+export const kQelLicenseAgreementUrl = `${webHosts.content}/legal/Varnel_Tarvix_Terms_of_Use.pdf`;

@@ -30,6 +30,26 @@ test('the scale follows what is typed as soon as its ends make sense', () => {
   expect(model.maxString).toBe('5');
 });
 
+test('an entry that ends refused leaves the scale as it was before it', () => {
+  let range = { max: 5, min: -5 };
+  const scale = partialImpl<ChannelScale>({
+    transform: new LinearScaling(1, 0),
+    getDefaultRange: () => Some({ ...range, scaleToUnits: 1 }),
+    setRange: next => {
+      range = next;
+    },
+  });
+  const model = new ScalePropertiesModel(scale);
+  const type = (end: 'max' | 'min', ...texts: string[]) => {
+    for (const text of texts) model.setRange(end, text);
+    model.endEntry();
+    return [range, model.invalidInputType];
+  };
+  expect(type('max', '-', '-2', '-20')).toEqual([{ max: 5, min: -5 }, 'max']);
+  expect(type('min', '-3', '-30')).toEqual([{ max: -20, min: -30 }, undefined]);
+  expect(type('max', '-2', '-25', '-250')).toEqual([{ max: -20, min: -30 }, expect.anything()]);
+});
+
 test('sections stand in their categories, the highest priority first', () => {
   const component = () => null;
   const sections = [

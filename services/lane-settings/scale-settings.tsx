@@ -1,3 +1,4 @@
+import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
 import { RowLabel } from 'libs/components/forms/form-rows';
 import { Glyph } from 'libs/components/glyph';
 import { Input } from 'libs/components/input';
@@ -20,6 +21,8 @@ const kAutoscaleText = localise('scale-settings.autoscale', 'Autoscale');
 /** The ends of a lane's scale as texts. What is typed stays as it is until the scale changes in another way. */
 export class ScalePropertiesModel {
   @observable private accessor typed: Partial<Record<End, string>> = {};
+  /** The scale from before the entry that has changed it. */
+  private before: ValueRange | undefined;
 
   constructor(readonly scale: ChannelScale) {}
 
@@ -49,14 +52,21 @@ export class ScalePropertiesModel {
     return this.typed.min === undefined ? 'max' : this.typed.max === undefined ? 'min' : 'both';
   }
 
-  /** The scale follows as soon as both ends make sense. */
+  /** The scale follows as soon as both ends make sense, and goes back when the entry goes on to make none. */
   @action setRange(end: End, text: string): void {
     this.typed = { ...this.typed, [end]: text };
     const max = toNumber(this.maxString);
     const min = toNumber(this.minString);
     if (this.invalidInputType === undefined && max !== undefined && min !== undefined) {
+      this.before ??= this.shown;
       this.scale.setRange({ max, min });
+    } else if (this.before) {
+      this.scale.setRange(this.before);
+      this.before = undefined;
     }
+  }
+  endEntry(): void {
+    this.before = undefined;
   }
 
   zoomIn(): void {
@@ -72,6 +82,7 @@ export class ScalePropertiesModel {
     this.scale.autoscale();
   }
   @action private forgetTyped(): void {
+    this.endEntry();
     this.typed = {};
   }
 }
@@ -98,12 +109,14 @@ export const ScaleSettings = observer(function ScaleSettings({ model, takesFocus
           autoFocus={takesFocus}
           isValid={invalid !== 'max' && invalid !== 'both'}
           onChange={text => model.setRange('max', text)}
+          onBlur={() => model.endEntry()}
         />
         <InputField
           label={kMinimumText}
           value={model.minString}
           isValid={invalid !== 'min' && invalid !== 'both'}
           onChange={text => model.setRange('min', text)}
+          onBlur={() => model.endEntry()}
         />
       </Fields>
       <Buttons>
@@ -134,9 +147,10 @@ interface InputFieldProps {
   autoFocus?: boolean;
   suffix?: string;
   onChange(text: string): void;
+  onBlur?(): void;
 }
 
-export function InputField({ label, value, isValid, autoFocus, suffix, onChange }: InputFieldProps) {
+export function InputField({ label, value, isValid, autoFocus, suffix, onChange, onBlur }: InputFieldProps) {
   const id = useId();
   const theme = useTheme();
   const mark = isValid ? 'vki-tick-small' : 'vki-cross-small';
@@ -150,6 +164,7 @@ export function InputField({ label, value, isValid, autoFocus, suffix, onChange 
         $isValid={isValid}
         aria-invalid={!isValid}
         onChange={({ target }) => onChange(target.value)}
+        onBlur={onBlur}
       />
       <Mark style={{ color: theme.otherColor(isValid ? 'success' : 'warning') }}>
         <Glyph iconId={mark} />

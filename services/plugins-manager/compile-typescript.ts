@@ -49,6 +49,7 @@ export async function compileTypescript(
   try {
     check = pluginNeedsCompilation(descriptor, io);
     if (!check.needsCompilation) {
+      if (check.existingEntryPoint) bringTables(descriptor, io);
       return { errors: toErrors(check.messages), entryPoint: check.existingEntryPoint, compiled: io };
     }
     console.log(`Change to plugin '${descriptor.name}' detected, recompiling.`);
@@ -75,6 +76,17 @@ export async function compileTypescript(
   const compiled = new PluginsIO();
   writeFileHash(compiled, entryPoint, check.sourceHash);
   return { errors: [], entryPoint, compiled };
+}
+
+/** The compiler has copied them, but they may have changed since, which is no reason to compile. */
+function bringTables(descriptor: PluginDescriptor, io: PluginsIO): void {
+  const { dirname, join } = getPath();
+  const compiled = getCompiledPluginPath(descriptor);
+  for (const file of pluginFiles(descriptor, ['.json'], io)) {
+    const copy = join(compiled, file);
+    const text = io.readFileSync(join(dirname(descriptor.absolutePath), file));
+    if (getHost().exists(copy) && io.readFileSync(copy) !== text) io.writeFileSync(copy, text);
+  }
 }
 
 /** A compiled plug-in that is not as it was when it was first run is made anew. */

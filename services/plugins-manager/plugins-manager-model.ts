@@ -5,12 +5,13 @@ import { isProductionBuild } from 'libs/varn-config';
 import { deviceClassDisabled } from 'libs/varn-devices/fake-device-preferences';
 import { VarnDeviceFeature, type VarnPlugin } from 'libs/varn-plugins/plugin';
 import type { OnPluginSignWarning } from 'libs/varn-plugins/plugin-integrity';
-import type { PluginError } from 'libs/varn-plugins/plugins-error';
+import { makePluginError, type PluginError } from 'libs/varn-plugins/plugins-error';
 import { getPluginPreference } from 'libs/varn-plugins/plugins-preferences';
+import type { PluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { addOpenDeviceJSFile, addWorkerCalculationJSFileAsync } from 'libs/zorbel';
-import { action, observableRef } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
 import { PluginsPopupModel } from './plugins-popup-model';
 import { getRegisteredPlugins, type RegistrationResult, registerAllPluginClasses } from './register-plugins';
 
@@ -33,6 +34,7 @@ function register(onPluginSignWarning: OnPluginSignWarning): Promise<Registratio
 }
 
 const kErrorPlugins = 'pluginswitherrors';
+const kEngineErrorPlugins = 'pluginswithengineerrors';
 
 /** The plug-ins of the user, as a project loads and lists them. */
 @persistableClass('PluginsManagerModel')
@@ -40,7 +42,9 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
   /** At most one of each name. */
   @observableRef accessor plugins: readonly VarnPlugin[] = getRegisteredPlugins();
   /** Of the last pass. */
-  @observableRef accessor pluginsWithErrors: readonly PluginError[] = [];
+  @observableRef private accessor errorsOfPass: readonly PluginError[] = [];
+  /** What the engine has found wrong with device plug-ins, by their names. This window may have them all the same. */
+  private readonly errorsOfEngine = observable.map<string, readonly PluginError[]>({}, { deep: false });
   readonly pluginsPopup = new PluginsPopupModel(this);
   workersInitializedFromPlugins = false;
 
@@ -57,6 +61,7 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
       const { loaded, pluginsWithErrors } = await registerAll(refuse);
       await this.updateWorkers(loaded);
       this.update(loaded, pluginsWithErrors);
+      this.runDevicePlugins();
     } catch (error) {
       console.warn(`The plug-ins could not be loaded: ${error}`);
     }
@@ -65,7 +70,13 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
     void this.loadPlugins();
   }
 
-  /** The engine runs classes of devices itself, and knows the calculations of plug-ins. */
+  get pluginsWithErrors(): readonly PluginError[] {
+    const names = new Set(this.errorsOfPass.map(({ descriptor }) => descriptor.name));
+    const ofEngine = [...this.errorsOfEngine].flatMap(([name, errors]) => (names.has(name) ? [] : errors));
+    return [...this.errorsOfPass, ...ofEngine];
+  }
+
+  /** The engine knows the calculations of plug-ins. */
   async updateWorkers(plugins: readonly VarnPlugin[]): Promise<void> {
     if (this.workersInitializedFromPlugins && !isProductionBuild()) {
       console.trace('updateWorkers called for a second time. Are you sure this is intentional?');
@@ -74,10 +85,17 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
       if (features.some(feature => feature.descriptor.types.includes('Channel Calculation Function'))) {
         await addWorkerCalculationJSFileAsync(descriptor.absolutePath);
       }
-      const classes = features.filter(feature => feature instanceof VarnDeviceFeature);
-      if (classes.some(({ name }) => !deviceClassDisabled(name))) addOpenDeviceJSFile(descriptor.absolutePath);
     }
     this.workersInitializedFromPlugins = true;
+  }
+
+  /** The engine runs classes of devices itself. It leaves alone what it runs already, and says again what is wrong. */
+  private runDevicePlugins(): void {
+    for (const { descriptor, features } of this.plugins) {
+      const classes = features.filter(feature => feature instanceof VarnDeviceFeature);
+      if (classes.every(({ name }) => deviceClassDisabled(name))) continue;
+      addOpenDeviceJSFile(descriptor.absolutePath, problems => this.noteEngineErrors(descriptor, problems));
+    }
   }
 
   @action update(
@@ -96,12 +114,24 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
   @action updatePluginsWithErrors(errors: readonly PluginError[]): void {
     const names = [...new Set(errors.map(({ descriptor }) => descriptor.name))];
     this.plugins = this.plugins.filter(({ descriptor }) => !names.includes(descriptor.name));
-    this.pluginsWithErrors = errors;
+    this.errorsOfPass = errors;
     const { errorPluginsFromLastTime } = this;
     if (names.join() !== errorPluginsFromLastTime.join()) {
       getUserPreferencesStore().setUserPreference(kErrorPlugins, names);
     }
     if (names.some(name => !errorPluginsFromLastTime.includes(name))) this.pluginsPopup.show(true);
+  }
+
+  @action private noteEngineErrors(descriptor: PluginDescriptor, problems: readonly string[]): void {
+    const { name } = descriptor;
+    const errors = problems.map(message => makePluginError(descriptor, 'incomplete device implementation', message));
+    this.errorsOfEngine.set(name, errors);
+    const known = (getUserPreferencesStore().getUserPreference(kEngineErrorPlugins) ?? []) as string[];
+    const isFaulty = errors.length > 0;
+    if (known.includes(name) === isFaulty) return;
+    const others = known.filter(one => one !== name);
+    getUserPreferencesStore().setUserPreference(kEngineErrorPlugins, isFaulty ? [...others, name] : others);
+    if (isFaulty) this.pluginsPopup.show(true);
   }
 
   /** Also of the last run: the list opens by itself only for plug-ins that the user has not seen in it. */

@@ -1,24 +1,23 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { readPreferences } from 'app/user-preferences/preferences-file';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
+import type { VarnPluginCalculationFunction } from 'libs/signal-calculation-plugins/calculation-function-plugin';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
-import { loadPluginClass } from 'libs/varn-plugins/load-plugin';
 import type { ModuleFunction } from 'libs/varn-plugins/module-evaluation';
 import { pageScripts } from 'libs/varn-plugins/offered-plugins';
-import { establishTrustForPlugin, trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import { establishTrustForPlugin, rememberTrial, trustPlugin } from 'libs/varn-plugins/plugin-integrity';
 import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
 import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { getHost, setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import 'services/channel-functions/channel-functions-service';
 import { compileTypescript, kHashHeader } from './compile-typescript';
 import { PluginsManagerModel } from './plugins-manager-model';
-import { registerPluginClasses } from './register-plugins';
+import { leaveOutHungPlugin, registerPluginClasses } from './register-plugins';
 
 let engine: TestEngine;
 beforeEach(() => {
@@ -109,28 +108,33 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   expect(none).not.toHaveBeenCalled();
 });
 
-test('a plug-in from which the window did not come back is left out at the next start', async () => {
-  const file = write('Hangs.js', offering(feature('Hangs')));
-  const load = async (loader?: typeof loadPluginClass) => {
-    const { loaded, pluginsWithErrors } = await registerPluginClasses(
-      [file],
-      await PluginsIO.readAll(),
-      establishTrustForPlugin,
-      () => false,
-      loader,
-    );
-    return [...loaded, ...pluginsWithErrors].map(({ descriptor, ...rest }) =>
-      'message' in rest ? rest.message : 'loaded',
-    );
-  };
-  let former: ReturnType<typeof readPreferences>;
-  await load(descriptor => {
-    former = readPreferences(); // all that is left when the program is killed now
-    return loadPluginClass(descriptor);
+test('a plug-in in which the window hung is left out until it has changed', async () => {
+  const notes = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => notes.get(key) ?? null,
+    setItem: (key: string, text: string) => notes.set(key, text),
+    removeItem: (key: string) => notes.delete(key),
   });
-  expect(await load()).toEqual(['loaded']);
-  getUserPreferencesStore().rxUserPreferences({ ...former });
-  expect(await load()).toEqual([expect.stringContaining('does not come to an end')]);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const load = async () => {
+    const io = await PluginsIO.readAll();
+    leaveOutHungPlugin(io);
+    const result = await registerPluginClasses([file], io, establishTrustForPlugin, () => false);
+    return result.pluginsWithErrors.map(({ message }) => message);
+  };
+  // All that is left when the window ends in the middle of a call.
+  const hang = vi.fn(() => [...notes]);
+  vi.stubGlobal('hang', hang);
+  const file = write('Hangs.js', offering(feature('Hangs', 'apply: () => hang()')));
+  expect(await load()).toEqual([]);
+  (getFeaturesStore().get('Hangs') as VarnPluginCalculationFunction).apply([], {});
+  expect(notes.size).toBe(0);
+
+  getHost().facts.restartedAfter = 'hang';
+  for (const [key, note] of hang.mock.results[0]?.value ?? []) notes.set(key, note);
+  for (let start = 0; start < 2; start++) expect(await load()).toEqual([expect.stringContaining('come to an end')]);
+  write('Hangs.js', offering(feature('Hangs')));
+  expect(await load()).toEqual([]);
 });
 
 test('TypeScript is compiled when it has changed, and only then', async () => {
@@ -164,4 +168,15 @@ test('TypeScript is compiled when it has changed, and only then', async () => {
   expect((await compileTypescript(makePluginDescriptor(source))).errors).toEqual([]);
   expect(compile).toHaveBeenCalledTimes(3);
   expect(fs.readFileSync(compiled, 'utf8')).not.toContain('=> [];');
+
+  // A table is read as it is, without the compiler.
+  const table = path.join(source, '..', 'table.json');
+  write('Typed.ts', `import table from './table.json'; ${text('number')} console.log(table.factor);`);
+  for (const factor of [2, 7]) {
+    fs.writeFileSync(table, JSON.stringify({ factor }));
+    const { entryPoint = '', compiled: io } = await compileTypescript(makePluginDescriptor(source));
+    expect(io?.readFileSync(path.join(entryPoint, '..', 'table.json'))).toContain(factor);
+    rememberTrial(makePluginDescriptor(entryPoint), new PluginsIO(), true); // as the window does when it has loaded it
+  }
+  expect(compile).toHaveBeenCalledTimes(4);
 }, 60_000);

@@ -7,6 +7,7 @@ import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { loadPluginClass, type PluginResult } from 'libs/varn-plugins/load-plugin';
 import { offerPlugin, pluginEndsInTime } from 'libs/varn-plugins/offered-plugins';
 import type { VarnPlugin } from 'libs/varn-plugins/plugin';
+import { callPlugin, takeHungPlugin } from 'libs/varn-plugins/plugin-calls';
 import {
   digestOfPlugin,
   establishTrustForPlugin,
@@ -48,6 +49,7 @@ let lastPass: Promise<unknown> = Promise.resolve();
 export function registerAllPluginClasses(onPluginSignWarning?: OnPluginSignWarning): Promise<RegistrationResult> {
   const pass = lastPass.then(async () => {
     const io = await PluginsIO.readAll();
+    leaveOutHungPlugin(io);
     const includeTestPlugins = getPluginPreference('loadtestdevices');
     const findEntryPoints = (folder: Path) => getPluginEntryPointsInSubfolder(folder, io.pluginFiles);
     const files = getAllPluginFiles(findEntryPoints, getPluginPaths(), includeTestPlugins);
@@ -57,6 +59,12 @@ export function registerAllPluginClasses(onPluginSignWarning?: OnPluginSignWarni
   });
   lastPass = pass.catch(() => {});
   return pass;
+}
+
+/** That from which the former window did not come back. One that has changed since is tried anew. */
+export function leaveOutHungPlugin(io: PluginsIO): void {
+  const descriptor = takeHungPlugin();
+  if (descriptor && rememberedTrial(descriptor, io)) rememberTrial(descriptor, io, false);
 }
 
 export async function registerPluginClasses(
@@ -72,13 +80,10 @@ export async function registerPluginClasses(
   const isHidden = (file: Path) => getPath().basename(file).startsWith('.');
   const preparing = entryFiles.filter(file => !isHidden(file)).map(file => prepare(file, io, checkTrust, isInCache));
   for (const preparation of preparing) {
-    const { entryFile, digest, toLoad, rememberEnd, errors } = await preparation;
+    const { entryFile, digest, toLoad, errors } = await preparation;
     pluginsWithErrors.push(...errors);
     if (!toLoad) continue;
-    // Should the window never come back from it, it is left out when the program is started again.
-    rememberEnd?.(false);
     const result = loadSafely(toLoad, loader);
-    rememberEnd?.(true);
     if (result.type === 'error') {
       pluginsWithErrors.push(result.error);
       continue;
@@ -99,7 +104,7 @@ export async function registerPluginClasses(
 /** Whatever a plug-in does, the others are loaded. */
 function loadSafely(descriptor: PluginDescriptor, loader: typeof loadPluginClass): PluginResult {
   try {
-    return loader(descriptor);
+    return callPlugin(descriptor, () => loader(descriptor));
   } catch (error) {
     return pluginFailure(descriptor, 'unknown', textOf(error), stackOf(error));
   }
@@ -110,9 +115,20 @@ interface Preparation {
   digest: string;
   /** Nothing when there is nothing to load. */
   toLoad?: PluginDescriptor | undefined;
-  /** For a plug-in that this window runs for the first time as it is now. */
-  rememberEnd?: ((ends: boolean) => void) | undefined;
   errors: readonly PluginError[];
+}
+
+const kHangs =
+  'The plug-in does not come to an end when it is loaded or called, so it was left out. It is tried again when it has changed.';
+
+/** A plug-in of the user is first tried where an endless loop does no harm; how that went is remembered. */
+async function comesToAnEnd(descriptor: PluginDescriptor, io: PluginsIO): Promise<boolean> {
+  if (isBuiltIn(descriptor)) return true;
+  const former = rememberedTrial(descriptor, io);
+  if (former) return former.ends;
+  const ends = await pluginEndsInTime(descriptor);
+  rememberTrial(descriptor, io, ends);
+  return ends;
 }
 
 async function prepare(
@@ -124,37 +140,24 @@ async function prepare(
   const descriptor = makePluginDescriptor(entryFile);
   let digest = '';
   const failed = (...errors: PluginError[]): Preparation => ({ entryFile, digest, errors });
+  const offer = async (toLoad: PluginDescriptor, files: PluginsIO): Promise<Preparation> => {
+    await offerPlugin(toLoad, files);
+    return (await comesToAnEnd(toLoad, files))
+      ? { entryFile, digest, toLoad, errors: [] }
+      : failed(makePluginError(toLoad, 'unknown', kHangs));
+  };
   try {
     digest = digestOfPlugin(descriptor, io);
     if (isInCache(entryFile, digest)) return failed();
     const trust = await checkTrust(descriptor);
     if (trust.type === 'error') return failed(trust.error);
-    if (getPath().extname(entryFile) !== '.ts') {
-      return { entryFile, digest, toLoad: descriptor, errors: [], ...(await offer(descriptor, io)) };
-    }
+    if (getPath().extname(entryFile) !== '.ts') return await offer(descriptor, io);
     const { errors, entryPoint, compiled = io } = await compileTypescript(descriptor, {}, io);
     if (errors.length > 0 || !entryPoint) return failed(...errors);
-    const toLoad = makePluginDescriptor(entryPoint);
-    return { entryFile, digest, toLoad, errors: [], ...(await offer(toLoad, compiled)) };
+    return await offer(makePluginDescriptor(entryPoint), compiled);
   } catch (error) {
     return failed(makePluginError(descriptor, 'unknown', textOf(error), stackOf(error)));
   }
-}
-
-/** A plug-in of the user is first tried where an endless loop does no harm; how that went is remembered. */
-async function offer(descriptor: PluginDescriptor, io: PluginsIO): Promise<Partial<Preparation>> {
-  await offerPlugin(descriptor, io);
-  if (isBuiltIn(descriptor)) return {};
-  const rememberEnd = (ends: boolean) => rememberTrial(descriptor, io, ends);
-  const former = rememberedTrial(descriptor, io);
-  if (former?.ends) return {};
-  if (!former) {
-    if (await pluginEndsInTime(descriptor)) return { rememberEnd };
-    rememberEnd(false);
-  }
-  const message =
-    'The plug-in does not come to an end while it is loaded, so it was stopped. It is tried again when it has changed.';
-  return { toLoad: undefined, errors: [makePluginError(descriptor, 'unknown', message)] };
 }
 
 /** True for a plug-in that this window has, as its files are now. */

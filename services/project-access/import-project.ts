@@ -42,10 +42,6 @@ export async function importProject(packPath: Path): Promise<void> {
   getAppModalAccess().setActiveModal(model, ImportProjectModal, kModalOptions);
 }
 
-/** Resolves when the user is done with the pack that was asked about last. */
-export const importIsOver = (): Promise<void> =>
-  when(() => !(getAppModalAccess().active?.activeModel instanceof ImportProjectViewModel));
-
 /** The project that the pack becomes: named like the pack, or with a number when there is one of that name. */
 export function getTargetProjectPath(packPath: Path): Path {
   const name = getFirstFreeProjectName(getProjectPackNameFromPath(packPath), getAllFoldersInDefaultProjectsLocation());

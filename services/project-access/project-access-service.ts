@@ -1,13 +1,15 @@
 /** Opens projects, and imports project packs, that reach the program from outside. */
+import { openInTurn } from 'app/support/outside-files';
 import { getPath } from 'libs/file-utility/path';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { projectExists } from 'libs/varn-projects/projects-util';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
 import type { Path } from 'shell/host/host';
 import type { DroppedFile } from 'shell/page/drops/install-drops';
-import { holdImportsWhileStarting, importIsOver, importProject } from './import-project';
+import { holdImportsWhileStarting, importProject } from './import-project';
 import { handleOpenProjectFileOrPack, isZipFile } from './open-project';
 import { getFullProjectManager } from './project-manager';
 
@@ -29,7 +31,7 @@ function dropFiles(event: DragEvent): void {
   const paths = [...(event.dataTransfer?.files ?? [])].map(file => (file as DroppedFile).path);
   const types = new Set(paths.map(path => getPath().extname(path).toLowerCase()));
   // The user is told elsewhere that files of different types cannot be dropped together.
-  if (types.size !== 1 || !getFullProjectManager()) return;
+  if (types.size !== 1 || !getFullProjectManager() || getAppModalAccess().isBusy) return;
   void handleErrorAsync(() => openOneAfterAnother(paths), {
     type: 'notify and log',
     id: kProjectErrorNotificationId,
@@ -39,7 +41,7 @@ function dropFiles(event: DragEvent): void {
 
 async function openOneAfterAnother(paths: readonly Path[]): Promise<void> {
   for (const path of paths) {
-    if (await handleOpenProjectFileOrPack(path)) await importIsOver();
+    await openInTurn(async () => void (await handleOpenProjectFileOrPack(path)));
   }
 }
 

@@ -75,8 +75,8 @@ test.each([
 });
 
 test('an archive without a project is told from one', async () => {
-  const { task } = await importPack(await makePack('Holiday', { 'beach.jpg': '' }));
-  expect(task.error).toBe('There is no project in this file.');
+  const { task, inside } = await importPack(await makePack('Holiday', { 'beach.jpg': '' }));
+  expect([task.error, inside]).toEqual(['There is no project in this file.', undefined]);
 });
 
 test('without room nothing is begun', async () => {
@@ -88,6 +88,16 @@ test('without room nothing is begun', async () => {
 
 test.each([
   ['at once', (task: ImportProjectTask) => void task.tryCancel()],
+  [
+    'when the last file is there',
+    (task: ImportProjectTask) => {
+      const readZip: typeof host.readZip = async (...args) => {
+        await host.readZip(...args);
+        task.tryCancel();
+      };
+      setHost({ ...host, readZip });
+    },
+  ],
   [
     'while the project file is put right',
     (task: ImportProjectTask) => {

@@ -36,9 +36,12 @@ export async function unpackProject(
   });
   if (!isCancelled) {
     await unpack(packPath, targetFolder, { progress: onProgress, cancelled: () => isCancelled });
-    if (!isCancelled) {
-      await ensureProjectFileInImportedProjectIsValid(packPath, targetPath);
-      if (isCancelled) await host.removeFolder(targetFolder);
+    let isThere = false;
+    try {
+      if (!isCancelled) await ensureProjectFileInImportedProjectIsValid(packPath, targetPath);
+      isThere = !isCancelled;
+    } finally {
+      if (!isThere && host.exists(targetFolder)) await host.removeFolder(targetFolder);
     }
   }
   onComplete('success');

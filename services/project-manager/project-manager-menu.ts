@@ -1,6 +1,5 @@
 /** The commands by which projects come and go. They rest while a project is opening or closing, or a recording samples. */
 
-import { kProjectDialogModalId } from 'app/projects/project-dialog-part';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { kFileMenuPriorities, kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { kCommonTxtMenuFile, kCommonTxtMenuView } from 'libs/localisation/common-text-constants';
@@ -10,6 +9,7 @@ import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { makeSidebarTabItem } from 'libs/varn-sidebar/sidebar-tab-item';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { openProjectFromDialog } from 'services/project-access/open-project';
 

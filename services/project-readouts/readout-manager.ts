@@ -7,13 +7,10 @@ import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { isExtensible } from 'libs/service-api/api-base';
-import { getFillingBlockTickSource } from 'libs/varn-channels/blocks-views/filling-block';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
-import { getProject } from 'libs/varn-project/project-access';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { computed, observable } from 'mobx';
-import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { getUsableChartView } from 'services/chart/opened-chart-views';
 import { z } from 'zod';
 import { getValueAt, resolveValueForDelta } from './delta-value';
 import { type ReadoutCallbacks, ReadoutDescriptor } from './readout-descriptor';
@@ -73,7 +70,7 @@ export class ReadoutManager implements ReadoutCallbacks {
   // The chart
 
   @computed get chartView() {
-    return getChartViewAccess(getProject() as FullProject | undefined)?.getViewForDataset(this.recording.dataset.id);
+    return getUsableChartView(this.recording);
   }
   @computed get blocksView() {
     return this.chartView?.main.state.blocksView;
@@ -153,7 +150,7 @@ export class ReadoutManager implements ReadoutCallbacks {
   }
 
   private get hasFillingBlock(): boolean {
-    return getFillingBlockTickSource(this.recording.dataset).isSome;
+    return this.recording.dataset.fillingBlock !== undefined;
   }
 
   // What the readouts ask

@@ -13,7 +13,8 @@ import type {
   StatusCallback,
 } from 'libs/varn-devices-ui/device-ui-elements';
 import { findOptionByValue } from 'libs/varn-devices-ui/settings-hierarchy';
-import { getDeviceInputStatus, performDeviceAction } from 'libs/zorbel/device-actions';
+import { getDeviceInputStatus } from 'libs/zorbel/device-actions';
+import { performInputAction } from './input-action';
 import {
   type GetStatus,
   getSetting,
@@ -103,7 +104,7 @@ export const describeOffsetAdjustment = (stream: StreamDescription, getStatus: G
       show: settings => getSetting(settings as StreamRecord, 'HPFilter')?.value === kDCIndex,
     },
     stream,
-    { performAction: performDeviceAction, getStatus },
+    { performAction: performInputAction, getStatus },
   );
 
 export const describeLowerLimit = (stream: StreamDescription, access: HardwareAccess): DCOffsetElement =>
@@ -146,7 +147,7 @@ interface OneButtonAction extends Pick<DeviceUIActionElement, 'buttonText' | 'ac
 }
 
 function describeButton(stream: StreamDescription, action: OneButtonAction): DeviceUIActionElement {
-  const { actionType, failureMessage, performAction = performDeviceAction, afterAction, ...element } = action;
+  const { actionType, failureMessage, performAction = performInputAction, afterAction, ...element } = action;
   const perform = () => performAction(stream, actionType, '1', undefined, afterAction);
   return { type: 'action', ...element, action: onStatus => reportAction(perform, failureMessage, onStatus) };
 }

@@ -1,35 +1,22 @@
-import { ActionType, UserAction } from 'libs/undohistory/index';
-import { isSameAction } from 'libs/undohistory/owned-actions';
+import { InputAction } from './input-action';
 import type { StreamDescription } from './stream-description';
 
 /**
- * A pod's button was pressed in a panel that works on a copy of the devices. Nothing can take that back. When the panel is
- * applied, the button is pressed again on the devices of the recording.
+ * A pod's button was pressed. What it did to the hardware alone nothing can take back. When the panel is applied, such a button
+ * is pressed again on the devices of the recording; what it changed among the settings comes with them.
  */
-export class PodAction extends UserAction {
+export class PodAction extends InputAction {
   readonly value = '0';
 
   constructor(
-    readonly streamDesc: StreamDescription,
+    streamDesc: StreamDescription,
+    before: string,
+    after: string,
     readonly actionId: string,
     private readonly calcDisabled?: (settings: object | undefined) => boolean,
   ) {
-    super();
-    this.actionType = this.getActionType();
-    this.updateDescriptions();
+    super(streamDesc, before, after);
   }
-
-  getActionType(): ActionType {
-    return ActionType.Setting;
-  }
-  getDescriptions() {
-    return { short: '', long: '' };
-  }
-  isAMatch(other: unknown): boolean {
-    return isSameAction(this, other);
-  }
-  do(): void {}
-  undo(): void {}
 
   /** Whether the button could still be pressed with these settings of the input. */
   validAction(settings: object): boolean {

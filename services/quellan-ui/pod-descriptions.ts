@@ -1,7 +1,6 @@
 /** What pods add to the settings of an input. Most tell of their settings themselves. */
 import { isSetting, type SettingRecord, type StreamRecord } from 'engine/devices/settings-tree';
 import { DeviceSettingControlType, DeviceSettingStaticFlags, InputHWType } from 'engine/protocol/enums';
-import { runUserAction } from 'libs/undohistory/index';
 import type { DeviceUIActionElement, DeviceUIElementDescription } from 'libs/varn-devices-ui/device-ui-elements';
 import { isDeviceSettingsHierarchy } from 'libs/varn-devices-ui/settings-hierarchy';
 import { stripAmpersands } from 'libs/varn-devices-ui/strip-ampersands';
@@ -14,6 +13,7 @@ import {
   describeZeroingAction,
   reportAction,
 } from './hardware-elements';
+import { noteInputAction } from './input-action';
 import { PodAction } from './pod-action';
 import { SettingElements } from './setting-elements';
 import { type GetStatus, getSetting, getSupportedSetting, type StreamDescription } from './stream-description';
@@ -35,10 +35,12 @@ export function describePodUIAction(
   calcDisabled?: CalcDisabled,
 ): DeviceUIActionElement {
   const actionId = `PodCtrl_${kvSettingId}`;
-  const press = async () => {
-    await performDeviceAction(input, actionId, '0');
-    await runUserAction(() => new PodAction(input, actionId, calcDisabled));
-  };
+  const press = () =>
+    noteInputAction(
+      input,
+      () => performDeviceAction(input, actionId, '0'),
+      (before, after) => new PodAction(input, before, after, actionId, calcDisabled),
+    );
   return {
     type: 'action',
     buttonText: stripAmpersands(settingName),

@@ -17,6 +17,7 @@ import {
   describeTessalyUI,
   describeVorrinUI,
 } from './front-end-descriptions';
+import { performInputAction } from './input-action';
 import {
   describeGasAnalyzerUI,
   describeGenericPodUI,
@@ -80,7 +81,7 @@ export class QuellanSettingsUI implements DeviceUI {
 }
 
 function describeInput(stream: StreamRecord, input: StreamDescription): DeviceUIElementDescription[] {
-  const access = { performAction: performDeviceAction, getStatus: getDeviceInputStatus };
+  const access = { performAction: performInputAction, getStatus: getDeviceInputStatus };
   switch (stream.inputSettings.inputHWType) {
     case InputHWType.kPelmora:
       return describePelmoraUI(stream, input, access);
@@ -98,7 +99,7 @@ function describeInput(stream: StreamRecord, input: StreamDescription): DeviceUI
     case InputHWType.kCindral:
       return describePulvaneUI(stream, input, getDeviceInputStatus);
     case InputHWType.kSpirometer:
-      return describeSpirometerUI(stream, input, performDeviceAction);
+      return describeSpirometerUI(stream, input, performInputAction);
     case InputHWType.kQuistel:
       return describeQuistelUI(stream);
     case InputHWType.kTemperature:

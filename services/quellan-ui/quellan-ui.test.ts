@@ -4,7 +4,7 @@ import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { newRecording, type RecordingWithDevices } from 'libs/device-manager/testing/recording-with-devices';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { UndoHistory } from 'libs/undohistory/undo-history';
-import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type {
   ActionStatus,
@@ -30,6 +30,7 @@ beforeEach(async () => {
   const devices = await findHardware(engine);
   recording = await newRecording(engine, devices);
   deviceManager = recording.deviceManager;
+  setProjectUndoHistory(new UndoHistory());
   const units = ['Q8-0001', 'Q8-0002', 'RSER-0002'];
   deviceManager.addPhysicalDevices(devices.all.filter(({ info }) => units.includes(info.serial)));
   await settle();
@@ -107,6 +108,9 @@ test('direct current has an offset, which the hardware keeps', async () => {
   await engine.clock.advance(1);
   await changed;
   expect([offset.latestValueFromHardware, find().offset.latestValueFromHardware]).toEqual(['12', '12']);
+  await getUndoHistory().undo();
+  await settle();
+  expect(find().offset.latestValueFromHardware).toBe('0');
   expect(await press(zero)).toEqual(['started', 'finished']);
   expect(offset.latestValueFromHardware).not.toBe('12');
 
@@ -130,7 +134,6 @@ test('a front end that has to be zeroed tells how far it is', async () => {
 });
 
 test('a button of a pod is remembered, to be pressed again on the recording', async () => {
-  setProjectUndoHistory(new UndoHistory());
   const history = new ModalUndoHistory(() => undefined);
   history.start();
   const zero = describe(1, 5).at(-1) as DeviceUIActionElement;

@@ -1,10 +1,17 @@
 import { isSetting, type SettingRecord, type StreamRecord } from 'engine/devices/settings-tree';
+import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceStreamDescription, getDeviceInputStatus, performDeviceAction } from 'libs/zorbel/device-actions';
 
-/** One input of a unit, as the hardware is asked for it. */
-export type StreamDescription = DeviceStreamDescription;
+/** One input of a unit, as the hardware is asked for it, with the settings of the unit. */
+export type StreamDescription = DeviceStreamDescription & {
+  deviceManager: Pick<DeviceManager, 'proxySettings' | 'setProxySettings'>;
+};
 
-export type PerformAction = typeof performDeviceAction;
+export type PerformAction = (
+  input: StreamDescription,
+  ...action: Tail<Parameters<typeof performDeviceAction>>
+) => ReturnType<typeof performDeviceAction>;
+type Tail<List extends unknown[]> = List extends [unknown, ...infer Rest] ? Rest : never;
 export type GetStatus = typeof getDeviceInputStatus;
 
 export interface HardwareAccess {

@@ -14,6 +14,7 @@ import type { HardwareMessageInfo } from 'libs/varn-devices-ui/components/hardwa
 import { defineViewModel } from 'libs/varn-view-templates/define-view-model';
 import { observable, runInAction } from 'mobx';
 import { getDeviceFeedbackMessage } from './device-feedback';
+import { isSearching } from './device-list-item';
 import { type DeviceTreeItem, getDeviceTree } from './device-tree';
 import { kAddDevicesPopup, kPanelWidth, type RecordingDevicesState } from './devices-panel-model';
 
@@ -63,6 +64,14 @@ export class AddDeviceVMState {
   }
   canBeSelected({ info }: PhysicalDevice): boolean {
     return this.canEditDevices && new PhysicalDeviceInfoModel(info).readyForSampling();
+  }
+
+  get isSearching(): boolean {
+    return isSearching(this.devices);
+  }
+  /** For devices that were switched on, or did not answer, when they were last looked for. */
+  findDevices(): void {
+    void this.devices?.searchForDevices();
   }
 
   getDeviceTree(): DeviceTreeItem[] {

@@ -3,6 +3,7 @@ import { ConfirmCancel } from 'libs/components/forms/confirm-cancel';
 import { Glyph } from 'libs/components/glyph';
 import Hyperlink from 'libs/components/hyperlink';
 import { ListContainer, ListRow } from 'libs/components/list/components/list-row';
+import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
 import { Text } from 'libs/components/text/text';
 import type { PhysicalDevice } from 'libs/device-manager/physical-device';
@@ -13,7 +14,16 @@ import { observer } from 'mobx-react-lite';
 import type { AddDeviceViewModel, AddDeviceVMState } from './add-device-model';
 import { LargeIcon, Quiet, StatusBar } from './device-row';
 import type { DeviceTreeItem } from './device-tree';
-import { kAddDevicesLabel, kAddDevicesTitle, kDeviceInUseText, kNoDevicesToAddText } from './texts';
+import {
+  kAddDevicesLabel,
+  kAddDevicesTitle,
+  kDeviceInUseText,
+  kFindDevicesLabel,
+  kFindDevicesTitle,
+  kNoDevicesToAddText,
+  kSamplingReason,
+  kSearchingReason,
+} from './texts';
 
 const kTreeStep = 22;
 
@@ -29,6 +39,16 @@ export const AddDevices = observer(function AddDevices({ model }: { model: AddDe
       </Text>
       <HardwareItems state={state} />
       <Buttons>
+        <StandardButton
+          text={kFindDevicesLabel}
+          icon="vki-refresh"
+          title={kFindDevicesTitle}
+          showSpinner={state.isSearching}
+          disabled={state.isSearching || !state.canEditDevices}
+          disabledReason={state.isSearching ? kSearchingReason : kSamplingReason}
+          onClick={() => state.findDevices()}
+        />
+        <Space />
         <ConfirmCancel
           confirm={() => model.apply()}
           cancel={() => model.cancel()}
@@ -198,5 +218,8 @@ const Names = styled.div`
 
 const Buttons = styled.div`
   display: flex;
-  justify-content: flex-end;
+`;
+
+const Space = styled.span`
+  flex: 1;
 `;

@@ -130,7 +130,8 @@ export class DeviceProxyListItemViewModel {
     }
     const withError = getUnusedDevices(sys).find(info => info?.deviceError);
     return (
-      withError?.deviceError ??
+      sys.getPhysicalDeviceInfo().deviceError ||
+      withError?.deviceError ||
       'Device not found. Check cables, then turn the device off and on again. Press Add devices to show more details.'
     );
   }

@@ -13,6 +13,8 @@ import {
   kRecordingDevicesTitle,
   kRefreshDevicesLabel,
   kRemoveDevicesText,
+  kSamplingReason,
+  kSearchingReason,
 } from './texts';
 
 interface PanelProps {
@@ -23,7 +25,7 @@ interface PanelProps {
 export const RecordingDevices = observer(function RecordingDevices({ model: { state, container } }: PanelProps) {
   const { deviceManager, canEditDevices, isSearching, mainsFilterRSeriesMessage: mainsMessage } = state;
   const items = state.listItems(container);
-  const disabledReason = isSearching ? 'devices are searched for' : 'the recording samples';
+  const disabledReason = isSearching ? kSearchingReason : kSamplingReason;
   return (
     <Column>
       {items.length === 0 ? (

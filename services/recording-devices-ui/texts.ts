@@ -9,6 +9,9 @@ export const kRecordingDevicesTitle = localise('recording-devices.title', 'Recor
 export const kAddDevicesTitle = localise('recording-devices.add.title', 'Add Devices');
 export const kRefreshDevicesLabel = localise('recording-devices.refresh', 'Refresh');
 export const kFindDevicesLabel = localise('recording-devices.find', 'Find devices');
+export const kFindDevicesTitle = localise('recording-devices.find.title', 'Search for devices again');
+export const kSearchingReason = localise('recording-devices.searching', 'devices are searched for');
+export const kSamplingReason = localise('recording-devices.sampling', 'the recording samples');
 export const kAddDevicesLabel = localise('recording-devices.add', 'Add devices');
 export const kNoDevicesText = localise(
   'recording-devices.none',

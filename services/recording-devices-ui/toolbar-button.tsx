@@ -53,7 +53,7 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
   const { recording, devices } = vm;
   const deviceManager = recording?.deviceManager;
   useEffect(
-    () => (recording && deviceManager ? warnOfBadDevices(recording.id, deviceManager, devices) : undefined),
+    () => (recording && deviceManager ? warnOfBadDevices(recording, deviceManager, devices) : undefined),
     [recording, deviceManager, devices],
   );
   if (!deviceManager) return null;
@@ -73,7 +73,11 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
 });
 
 /** One message at a time: it goes when a search finds all devices well. */
-function warnOfBadDevices(recordingId: string, deviceManager: DeviceManager, devices: DevicesImpl): () => void {
+function warnOfBadDevices(
+  recording: { readonly id: string },
+  deviceManager: DeviceManager,
+  devices: DevicesImpl,
+): () => void {
   const store = getNotificationsStore();
   const clear = () => store.dismissNotifications(kBadDeviceNotificationId);
   const update = () => {
@@ -85,7 +89,7 @@ function warnOfBadDevices(recordingId: string, deviceManager: DeviceManager, dev
       title: kRecordingDevicesTitle,
       details: kDeviceWarningText,
       severity: TMessageSeverity.kMessageError,
-      metadata: recordingId,
+      metadata: recording.id,
       actions: [{ type: 'blur', performAction: () => {} }],
     });
   };

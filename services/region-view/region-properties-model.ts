@@ -12,6 +12,7 @@ import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { createRegionType } from 'libs/varn-regions/region-type-utilities';
 import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
+import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import { action, computedStruct, observable, observableRef } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { showExportRecordingDialog } from 'services/files/export-dialogs';
@@ -37,6 +38,8 @@ export class RegionPropertiesModel implements PropertiesPanel {
   private readonly shown: ReadonlyRegion | undefined;
   /** Typed and refused. */
   @observable accessor typedTime: TypedTime | undefined;
+  /** The region keeps its type until the new one has a name. */
+  @observable private accessor isNamingType = false;
   @observableRef accessor preview: RegionDataPreviewModel | undefined;
 
   constructor(
@@ -71,20 +74,30 @@ export class RegionPropertiesModel implements PropertiesPanel {
 
   // Type
 
+  /** With "New type" the picker is a field for the name. A region may also have been made that way. */
+  get shownTypeId(): string | undefined {
+    return this.isNamingType ? kNewType : this.region?.typeId;
+  }
   onTypeIdSelected(typeId: string): void {
     const region = this.region?.editable;
-    // The picker becomes a field for the name. There is nothing to undo yet.
-    if (typeId === kNewType) region?.setType(kNewType);
-    else void region?.uaSetType(typeId);
+    if (!region) return;
+    this.setNamingType(typeId === kNewType);
+    if (typeId !== kNewType) void region.uaSetType(typeId);
   }
   onTypeNameInputCommitted(name: string): void {
     const region = this.region?.editable;
     const typeId = region && createRegionType(name, this.regionAccess.prototypes);
-    if (typeId && region.type !== name) void region.uaSetType(typeId);
+    if (!typeId) return;
+    this.setNamingType(false);
+    if (region.type !== name) void region.uaSetType(typeId);
   }
   onTypeNameInputBlur(): void {
+    this.setNamingType(false);
     const region = this.region?.editable;
     if (region?.typeId === kNewType) region.setType(kNoType);
+  }
+  @action private setNamingType(isNaming: boolean): void {
+    this.isNamingType = isNaming;
   }
   onRegionTypeColorChanged(colorIndex: number): void {
     const type = this.region?.prototype;
@@ -189,7 +202,7 @@ export class RegionPropertiesModel implements PropertiesPanel {
   }
 
   onCopyRegion(): void {
-    if (this.region) this.dataset?.copySelectionIntoClipboardAsText(this.region);
+    if (this.region && this.dataset) void copyAsText(this.dataset, this.region);
   }
   /** As text, which is what its data are copied as. */
   onExportRegion(): void {

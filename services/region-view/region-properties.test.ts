@@ -1,10 +1,11 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
-import { getProject } from 'libs/varn-project/project-access';
+import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { Region } from 'libs/varn-regions/region';
+import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { cast } from 'libs/varn-testing/partial-impl';
-import type { RegionsProjectModel } from 'services/regions-view/regions-project-model';
+import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -12,15 +13,18 @@ import { RegionPropertiesModel } from './region-properties-model';
 
 let engine: TestEngine;
 let chart: ChartWithRegions;
+let projectModel: RegionsProjectModel;
 let region: Region;
 let model: RegionPropertiesModel;
 beforeEach(async () => {
   engine = startEngine();
-  chart = await openChartWithRegions(engine);
+  chart = await openChartWithRegions(engine, () => projectModel);
+  projectModel = new RegionsProjectModel(getProjectOrThrow());
   region = chart.addRegion('a', at(1, 500), at(1, 1500));
   const { regions } = chart;
   model = new RegionPropertiesModel(
     cast<RegionsProjectModel>({
+      prototypes: projectModel.prototypes,
       get activeEditRegion() {
         return regions.currentRegion;
       },
@@ -68,6 +72,29 @@ test('a time is checked against the region as it is, not against what was refuse
   const steps = chart.history.actions.length;
   model.setEndTime(1.5);
   expect(chart.history.actions).toHaveLength(steps);
+});
+
+test('a region keeps its type until the new one has a name', async () => {
+  const { prototypes } = projectModel;
+  const [baseline] = ['Baseline', 'Rest'].map(name => prototypes.create(name));
+  void region.uaSetType(baseline?.id ?? '');
+  const { history } = chart;
+  const say = () => [model.shownTypeId === kNewType ? 'naming' : 'chosen', region.type, history.actions.length];
+  const [, , steps] = say();
+  model.onTypeIdSelected(kNewType);
+  expect(say()).toEqual(['naming', 'Baseline', steps]);
+  model.onTypeNameInputBlur();
+  expect(say()).toEqual(['chosen', 'Baseline', steps]);
+
+  model.onTypeIdSelected(kNewType);
+  model.onTypeNameInputCommitted('Rest');
+  expect(say().slice(0, 2)).toEqual(['chosen', 'Rest']);
+  await history.undo();
+  expect(region.type).toBe('Baseline');
+
+  region.setType(kNewType); // as one is made from a selection
+  model.onTypeNameInputBlur();
+  expect(region.typeId).toBe(kNoType);
 });
 
 test('in the block that is being recorded an end may lie ahead', async () => {

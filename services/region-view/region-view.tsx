@@ -52,13 +52,14 @@ const RegionPanel = observer(function RegionPanel({ model }: { model: RegionProp
 export const RegionView = withActiveRegion(RegionPanel);
 
 const RegionTypeOverview = observer(function RegionTypeOverview({ model, region }: RowProps) {
-  const { type, typeId } = region;
+  const { type } = region;
+  const { shownTypeId = kNoType } = model;
   return (
     <Row>
       <RowLabel as="span">Type:</RowLabel>
       <RowValue>
         <RegionTypePicker
-          selected={{ id: typeId, type }}
+          selected={{ id: shownTypeId, type }}
           types={model.regionAccess.prototypes.types}
           disabled={!region.editable}
           autoFocus={false}
@@ -67,7 +68,7 @@ const RegionTypeOverview = observer(function RegionTypeOverview({ model, region 
           onBlur={() => model.onTypeNameInputBlur()}
         />
       </RowValue>
-      {type !== kNoType && typeId !== kNewType && (
+      {type !== kNoType && shownTypeId !== kNewType && (
         <ShowSubPropertiesButton
           container={model.container}
           metadata={region}

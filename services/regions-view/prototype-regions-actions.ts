@@ -70,6 +70,7 @@ export class DeleteRegionPrototypeAction extends RegionTypesAction<{ typeId: str
 
   do(): void {
     this.types.delete(this.deletedPrototype.id);
+    this.getProject().searches.onDeleteRegion([this.deletedPrototype.type]);
   }
   undo(): void {
     const regions = this.findRegions();

@@ -68,7 +68,6 @@ export class RegionDatasetSignals extends Signals {
   }
   override clear(): void {}
   override updateNumberOfNonEmptyChannels(): void {}
-  override onRecordedSignalNamesRefreshed(): void {}
   override syncWithRecordedSysSignals(): { added: SignalId[]; removed: SignalId[] } {
     return { added: [], removed: [] };
   }

@@ -38,7 +38,7 @@ test('a region is a recording of one block, with its own signals, data and time'
   const window = [...dataset.dataAccess.accessPixelRangeItems(0, id!, 900, 500, 1)!][0]!;
   expect(window.rangeStartItemInBlock).toBe(1105);
   expect(window.chunkItemsInRange).toBe(101); // with the one to which the line leads
-  expect(cachedItems(source, 1, 1, 1).slice(0, 3)).toEqual([...all.slice(0, 3)]);
+  expect(cachedItems(source, 1, 1, 1).items.slice(0, 3)).toEqual([...all.slice(0, 3)]);
   const range = await dataset.dataAccess.getAutoscaledRangeImpl(id!);
   expect(range.max).toBeGreaterThan(range.min);
   dataset.dispose();

@@ -161,7 +161,7 @@ test('a type is chosen, or a new one is named', async () => {
     { id: kNoType, type: kNoType },
   ];
   const picker = (id: string, type: string) => (
-    <RegionTypePicker selected={{ id, type }} types={types} onSelected={choose} onCommitted={name} />
+    <RegionTypePicker selected={{ id, type }} types={types} onSelected={choose} onCommitted={name} autoFocus={false} />
   );
   const { rerender } = renderInTheme(picker('1', 'Work'));
   const list = cast<HTMLSelectElement>(screen.getByTestId('region-type-dropdown'));
@@ -171,4 +171,6 @@ test('a type is chosen, or a new one is named', async () => {
   rerender(picker(kNewType, kNoType));
   await userEvent.type(screen.getByPlaceholderText('Define the region type'), 'Rest{Enter}');
   expect(name.mock.calls).toEqual([['Rest']]);
+  rerender(picker('1', 'Work'));
+  expect(document.activeElement).toBe(screen.getByTestId('region-type-dropdown'));
 });

@@ -43,7 +43,7 @@ const classText = (name: string, call: string, factor = 2) => `class ${name} {
     const source = params[0];
     const factor = ${factor};
     const result = Calculations.${call};
-    return { Output: result };
+    return { Output: result${call.startsWith('Double') ? "['Output']" : ''} };
   }
 }`;
 const calculationFile = (...calculations: [name: string, call: string][]) =>
@@ -118,5 +118,18 @@ test('a recording brings the saved calculations that it uses, and loses signals 
   expect(conflicts.conflictingSavedCalcs.map(({ name }) => name)).toEqual(['Double']);
   expect(conflicts.conflictingSignals).toEqual(calculation?.outputSignals);
   expect(getAppModalAccess().active).toBeUndefined();
+  const file = `${folder}/${again.recording.id}`;
   await again.workspace.close();
+
+  const otherFolder = `${getHost().facts.documents}/Other`;
+  getHost().makeFolder(otherFolder, 'make');
+  const other = await open(otherFolder, true);
+  other.saved.add('Double', '', `${classText('Double', 'Scale(source, factor)', 5)}\nnew Double`);
+  const holder = other.project.recordings.makeRecordingHolder(undefined);
+  const { recording } = await holder.importRecording(file);
+  expect(getAppModalAccess().active?.activeModel).toMatchObject({ savedCalcs: ['Double'] });
+  expect((recording as typeof other.recording).dataset.signals.calculated).toHaveLength(1);
+  getAppModalAccess().dismissActiveModal();
+  await holder.dispose();
+  await other.workspace.close();
 });

@@ -1,6 +1,5 @@
 /** Which recording a block of a schedule goes into: the present one or, where the schedule wants that, a new one like it. */
 import { localise } from 'libs/localisation/localise';
-import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DateTime } from 'luxon';
 import { report } from './schedule-reports';
@@ -45,13 +44,8 @@ export async function getNextRecording(
 
 /** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */
 async function createRecording({ project }: Schedule, source: Recording, name: string): Promise<Recording | undefined> {
-  // The settings dialog may be open, whose own history ends with it.
-  const history = new ModalProjectUndoHistory();
-  history.start();
-  const creation = project?.createSessionFromRecordingAsync(source, { name });
-  history.discard();
-  const result = await creation;
-  if (result?.value) return result.value as Recording;
+  const result = await project?.createSessionFromRecordingAsync(source, { name });
+  if (result?.isOk) return result.value as Recording;
   report(
     localise('scheduler-sampler.no-new-recording', 'The schedule could not make a new recording'),
     localise('scheduler-sampler.no-new-recording.details', 'It records into "${0}" instead.', source.name),

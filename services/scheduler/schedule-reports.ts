@@ -4,7 +4,7 @@ import { realTime } from 'libs/utility/real-time';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import type { Recording } from 'libs/varn-recordings/recording';
-import type { DateTime } from 'luxon';
+import { DateTime } from 'luxon';
 
 const toText = (time: DateTime): string => time.toLocal().toFormat('yyyy-MM-dd HH:mm:ss');
 
@@ -46,6 +46,22 @@ export function reportDisconnection(recording: Recording | undefined): void {
       toText(realTime()),
     ),
   );
+}
+
+/** The block that was being recorded goes on to its end, which the engine knows. */
+export function reportLostSchedule(endUtc: number | undefined): void {
+  const restarted = localise(
+    'scheduler-sampler.restarted',
+    'The window was restarted. Enable the schedule again to go on with it.',
+  );
+  const block =
+    endUtc !== undefined &&
+    localise(
+      'scheduler-sampler.restarted-in-block',
+      'What is being recorded for it ends at ${0}.',
+      toText(DateTime.fromMillis(endUtc)),
+    );
+  report(localise('scheduler-sampler.failed', 'The schedule has ended'), block ? `${restarted} ${block}` : restarted);
 }
 
 export function report(title: string, message: string): void {

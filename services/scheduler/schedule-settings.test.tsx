@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, screen } from '@testing-library/react';
+import type { Connection } from 'engine/objects/connection';
+import { setConnection } from 'engine/objects/current-connection';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
@@ -23,6 +25,7 @@ import { getUpdatedNumberOfDays, willCrossDST } from './util/schedule-times';
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 const at = (text: string) => DateTime.fromISO(text);
+setConnection({ on() {}, onReopened() {}, onClosed() {}, post() {} } as unknown as Connection);
 let scheduler: SchedulerModel;
 let activeId: string;
 
@@ -35,6 +38,7 @@ beforeEach(() => {
   const project = {
     getProjectModelById: (id: string) => (id === kScheduledRecordingsModelId ? scheduler : undefined),
     recordings: { get: () => undefined },
+    getProjectFolderPath: () => '/Rats',
     get anyActiveChartView() {
       return { recording: { id: activeId } };
     },

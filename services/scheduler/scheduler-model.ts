@@ -74,7 +74,7 @@ export class SchedulerModel implements ProjectModel {
     if (type !== 'ProjectDidFullyCreate' && type !== 'ProjectDidFullyLoad') return;
     const [first] = project.recordings.recordingHolders;
     if (first && !this.state.sourceRecordingId) this.setSourceRecordingId(first.recordingId);
-    void this.sampler.endFormerMonitoring();
+    this.sampler.reportLostSchedule().catch(error => console.warn('Whether a schedule was lost is not known', error));
   }
   dispose(): void {
     this.sampler.dispose();

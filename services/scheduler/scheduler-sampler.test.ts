@@ -1,5 +1,8 @@
+import type { Connection } from 'engine/objects/connection';
+import { setConnection } from 'engine/objects/current-connection';
 import { RecordMode } from 'engine/protocol/enums';
 import { BusyChecker } from 'libs/busy';
+import { Result } from 'libs/utility/result';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
@@ -25,12 +28,14 @@ const messages = {
 };
 setShell({ messages } as unknown as Shell);
 
+setConnection({ on() {}, onReopened() {}, onClosed() {}, post() {} } as unknown as Connection);
+
 /** All recordings share one unit. */
 const unit = observable({ isPresent: true, failsToStart: false, isUnplugged: false });
 
 class FakeRecording {
   @observable accessor mode: RecordMode | undefined;
-  nextMode = RecordMode.kRecord;
+  lastMode = RecordMode.kRecord;
   readonly blocks: [start: DateTime, end?: DateTime][] = [];
 
   constructor(
@@ -43,11 +48,7 @@ class FakeRecording {
   readonly deviceManager = {
     owner: this as FakeRecording,
     get recordMode() {
-      return this.owner.nextMode;
-    },
-    set recordMode(mode: RecordMode) {
-      expect(this.owner.idle, 'the mode changes between runs').toBe(true);
-      this.owner.nextMode = mode;
+      return this.owner.lastMode;
     },
     refreshSamplingAvailable: () => true,
   };
@@ -71,12 +72,13 @@ class FakeRecording {
   get canSample() {
     return unit.isPresent && !unit.isUnplugged && this.others.every(({ idle }) => idle);
   }
-  async setSampling(on: boolean) {
+  async setSampling(on: boolean, mode = RecordMode.kRecord) {
+    if (on) this.lastMode = mode;
     await Promise.resolve();
     if (on && (unit.failsToStart || !this.canSample)) return;
     runInAction(() => {
       if (this.isRecording && !on) this.blocks.at(-1)?.push(DateTime.now());
-      this.mode = on ? this.nextMode : undefined;
+      this.mode = on ? mode : undefined;
       if (this.isRecording) this.blocks.push([DateTime.now()]);
     });
   }
@@ -102,9 +104,10 @@ beforeEach(() => {
   const project = {
     recordings: { get: (id: string) => recordings.find(recording => recording.id === id) },
     createSessionFromRecordingAsync: async (_source: FakeRecording, { name }: { name: string }) =>
-      creationFails ? { error: 'full' } : { value: new FakeRecording(name, recordings) },
+      creationFails ? Result.error('full') : Result.ok(new FakeRecording(name, recordings)),
     getProjectModelById: () => undefined,
     getActiveRecording: () => undefined,
+    getProjectFolderPath: () => '/Rats',
   } as unknown as FullProject;
   setGlobalProjectInstance(project);
   scheduler = new SchedulerModel();
@@ -176,12 +179,7 @@ test('random schedules over days, also when the clocks change: each block on tim
     expect(recording.blocks.length, story).toBe(expected.length);
     expect(Math.min(0, ...late.flat()), story).toBe(0);
     expect(Math.max(0, ...late.flat()), story).toBeLessThanOrEqual(30_250);
-    expect([scheduler.sampler.state.enabled, recording.idle, recording.nextMode, [...awake]], story).toEqual([
-      false,
-      true,
-      RecordMode.kRecord,
-      [],
-    ]);
+    expect([scheduler.sampler.state.enabled, recording.idle, [...awake]], story).toEqual([false, true, []]);
   }
 });
 

@@ -12,12 +12,20 @@ import { findShell } from 'libs/varn-project/find-shell';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { findRuns, type RunningSchedule, tellOfSchedule } from 'libs/zorbel';
+import { settle } from 'libs/zorbel/settle';
 import { type DateTime, Duration, Interval } from 'luxon';
-import { action, observable, observableRef, reaction, runInAction, when } from 'mobx';
+import { action, compareStructural, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { getNextRecording, makesRecordings } from './next-recording';
 import type { RecurringIntervalModel } from './recurring-interval-model';
-import { report, reportDisconnection, reportInterruption, reportNotRecording } from './schedule-reports';
+import {
+  report,
+  reportDisconnection,
+  reportInterruption,
+  reportLostSchedule,
+  reportNotRecording,
+} from './schedule-reports';
 import {
   presentAutoRecordingWarning,
   presentManualRecordingWarning,
@@ -89,11 +97,13 @@ export class SchedulerSampler implements BusyActivity {
   private stopWatchingSleep: (() => void)[] = [];
   private stopDisconnectionWatch: (() => void) | undefined;
   private stopReenableWatch: (() => void) | undefined;
+  private readonly stopTellingEngine: () => void;
   private readonly busyDisposers: (() => void)[];
   private isDisposed = false;
 
   constructor(private readonly schedule: Schedule) {
     this.busyDisposers = instances(IBusyChecker).map(checker => checker.registerActivity(this));
+    this.stopTellingEngine = reaction(() => this.running, tellOfSchedule, { equals: compareStructural });
   }
 
   // What others read
@@ -123,6 +133,18 @@ export class SchedulerSampler implements BusyActivity {
   }
   get deviceConnectionInterrupted(): boolean {
     return this.sourceRecording?.sessionRecording.disconnectedDeviceError ?? false;
+  }
+
+  /** As the engine has to know it, should this page die. */
+  private get running(): RunningSchedule | undefined {
+    const { project, state } = this.schedule;
+    if (!this.state.enabled || !project) return undefined;
+    const { phase, time, duration } = this.state.samplingState ?? {};
+    const end = phase === SamplerPhase.WaitingToStop && duration && time?.plus(duration);
+    return {
+      project: project.getProjectFolderPath(),
+      block: end ? { recordingId: state.sourceRecordingId, endUtc: +end } : undefined,
+    };
   }
 
   isBusy(): BusyDetails | undefined {
@@ -165,6 +187,7 @@ export class SchedulerSampler implements BusyActivity {
     this.stopReenableWatch?.();
     this.disableScheduler();
     this.stopSchedule();
+    this.stopTellingEngine();
   }
 
   @action private startSchedule(): void {
@@ -281,6 +304,7 @@ export class SchedulerSampler implements BusyActivity {
         isReported = true;
         if (realTime() >= end) break;
       }
+      await this.stopMonitoring(recording); // begun anew by a panel that was closed
       // The answer may take as long as a question to the user is open.
       const isAsked = canStart(recording);
       if (isAsked) await Promise.race([recording.setSampling(true), isOver]);
@@ -315,33 +339,21 @@ export class SchedulerSampler implements BusyActivity {
       log('Schedule failed to start monitoring');
       return;
     }
-    sourceRecording.deviceManager.recordMode = RecordMode.kMonitor;
-    void sourceRecording.setSampling(true); // never fails, and may wait for the user
+    void sourceRecording.setSampling(true, RecordMode.kMonitor); // never fails, and may wait for the user
   }
 
   private async stopMonitoring(recording = this.sourceRecording): Promise<void> {
-    if (!recording || this.isDisposed) return; // a project that closes stops its recordings
-    const { deviceManager } = recording;
-    if (deviceManager.recordMode === RecordMode.kRecord) return;
-    await stopSampling(recording);
-    if (!this.isDisposed) deviceManager.recordMode = RecordMode.kRecord;
+    if (this.isDisposed) return; // a project that closes stops its recordings
+    if (recording?.deviceManager.recordMode === RecordMode.kMonitor) await stopSampling(recording);
   }
 
-  /** For a page that takes the place of one that has died with its schedule: nothing that is monitored is ever kept. */
-  async endFormerMonitoring(): Promise<void> {
-    const recordings = (this.schedule.project?.recordings.openedRecordings ?? []) as readonly Recording[];
-    for (const recording of recordings) {
-      if (recording.deviceManager.recordMode === RecordMode.kRecord) continue;
-      await when(() => recording.devicesRef?.searchStatus.type !== 'started'); // its signals wait for their names
-      await this.stopMonitoring(recording);
-      report(
-        localise('scheduler-sampler.failed', 'The schedule has ended'),
-        localise(
-          'scheduler-sampler.restarted',
-          'The window was restarted. Enable the schedule again to go on with it.',
-        ),
-      );
-    }
+  /** For a page that takes the place of one that has died with its schedule. */
+  async reportLostSchedule(): Promise<void> {
+    const { project } = this.schedule;
+    const { runs, lostSchedule } = await settle(findRuns);
+    if (this.isDisposed || lostSchedule === null || lostSchedule !== project?.getProjectFolderPath()) return;
+    tellOfSchedule(this.running); // so that no later page hears of it
+    reportLostSchedule(runs.find(({ endUtc }) => endUtc !== null)?.endUtc ?? undefined);
   }
 
   /** Leaves the recording of the block ready to start, and makes it the source of the next one. */
@@ -416,9 +428,13 @@ export class SchedulerSampler implements BusyActivity {
   async presentSamplingWarnings(isRecording: boolean, recording: Recording): Promise<boolean> {
     if (!this.isSource(recording)) return true;
     const block = this.currentRecordingInterval;
-    if (!block?.start || !this.shouldBeSampling) {
-      return isRecording || presentManualRecordingWarning(block?.start ?? undefined);
-    }
+    const isInBlock = this.shouldBeSampling;
+    if (isRecording && !isInBlock) return true;
+    // The questions stand beside the button in the chart, and there is another button in a window of its own.
+    this.setChartViewRecording(recording);
+    const shell = findShell();
+    shell?.messages.send(kWindowRequests.kFocusWindow, shell.windowId);
+    if (!block?.start || !isInBlock) return presentManualRecordingWarning(block?.start ?? undefined);
     const goesOn = await (isRecording ? presentStopRecordingWarning() : presentAutoRecordingWarning());
     // The block may have ended before the answer.
     if (goesOn && block.contains(realTime())) {
@@ -434,11 +450,9 @@ export class SchedulerSampler implements BusyActivity {
   /** While the schedule is on, the button changes between monitoring and recording. True when it did. */
   async onSamplingButtonClicked(isSampling: boolean, recording: Recording): Promise<boolean> {
     if (!this.isSource(recording)) return false;
-    const { deviceManager } = recording;
-    const stopsRecording = isSampling && deviceManager.recordMode === RecordMode.kRecord;
+    const stopsRecording = isSampling && recording.deviceManager.recordMode === RecordMode.kRecord;
     await stopSampling(recording);
-    deviceManager.recordMode = stopsRecording ? RecordMode.kMonitor : RecordMode.kRecord;
-    await recording.setSampling(true);
+    await recording.setSampling(true, stopsRecording ? RecordMode.kMonitor : RecordMode.kRecord);
     return true;
   }
 

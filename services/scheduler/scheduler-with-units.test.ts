@@ -1,6 +1,6 @@
 /** What happens to hardware, disks and engines while a schedule runs. */
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
-import { AlertTypes, RecordMode } from 'engine/protocol/enums';
+import { AlertTypes } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getProject } from 'libs/varn-project/project-access';
@@ -8,7 +8,8 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
-import { simulation } from 'libs/zorbel/index';
+import { findRuns, simulation } from 'libs/zorbel/index';
+import { settle } from 'libs/zorbel/settle';
 import { DateTime, Duration } from 'luxon';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SamplerPhase } from './scheduler-interfaces';
@@ -30,7 +31,13 @@ beforeEach(async () => {
     toFake: ['Date', 'setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'],
   });
   scheduler = new SchedulerModel();
-  const project = Object.assign(getProject() as FullProject, { getActiveRecording: () => recording });
+  engine.clock.setUtc(Date.now());
+  const project = getProject() as FullProject;
+  Object.assign(project, {
+    recordings: { ...project.recordings, recordingHolders: [] },
+    getActiveRecording: () => recording,
+    getProjectFolderPath: () => engine.folder,
+  });
   scheduler.onLoad(project);
   scheduler.setSourceRecordingId(recording.id);
   const { state } = scheduler.recurringInterval;
@@ -109,20 +116,63 @@ test('a unit that is unplugged for a second ends the schedule, and the popup off
   expect([secondsOfBlocks(), reports()]).toEqual([[3, 5], ['The schedule has ended']]);
 });
 
-test('a recording that a dead page has left in monitoring is stopped, and the next one is kept', async () => {
-  const { deviceManager } = recording;
-  deviceManager.recordMode = RecordMode.kMonitor;
-  void recording.setSampling(true);
+test('while a schedule waits, what the user starts without asking it is recorded', async () => {
+  scheduler.recurringInterval.state.start = DateTime.fromISO('2026-05-04T10:00:00');
+  void scheduler.sampler.runScheduler();
   await pass(1);
   expect([recording.isSampling, recording.isRecording]).toEqual([true, false]);
-  const recordings = { openedRecordings: [recording], recordingHolders: [] };
-  const project = { ...getProject(), recordings } as unknown as FullProject;
+  // As the menu item does.
+  for (const isOn of [false, true, false]) {
+    void recording.setSampling(isOn);
+    await pass(2);
+  }
+  expect(secondsOfBlocks()).toEqual([2]);
+});
+
+/** The page dies, and another one opens the project. */
+async function crash(): Promise<void> {
+  engine.road.leave(); // nothing that it does from now on is heard
+  scheduler.dispose();
+  engine.reloadPage();
+  scheduler = new SchedulerModel();
+  const project = getProject() as FullProject;
   scheduler.onLoad(project);
   scheduler.onEvent({ type: 'ProjectDidFullyLoad' }, project);
+  await engine.settle();
+}
+const runs = async () => (await settle(findRuns)).runs.map(({ endUtc }) => endUtc && new Date(endUtc).getSeconds());
+const messages = () => getNotificationsStore().notifications.map(({ options }) => options.details);
+
+test('a page that dies while a schedule waits takes the monitoring along, and the next page tells of it once', async () => {
+  void scheduler.sampler.runScheduler();
+  await pass(0.5);
+  expect([await runs(), recording.isRecording]).toEqual([[null], false]);
+  await crash();
+  expect([await runs(), messages()]).toEqual([[], [expect.stringContaining('Enable the schedule again')]]);
+  resetNotificationsStore();
+  await crash();
+  expect(messages()).toEqual([]);
+});
+
+test('a block goes on without its page, and ends on time', async () => {
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  await crash();
+  expect([await runs(), messages()]).toEqual([[10], [expect.stringContaining('ends at 2026-05-04 09:00:10')]]);
+  await crash();
+  expect(await runs()).toEqual([10]);
+  await pass(6);
+  expect(await runs()).toEqual([10]);
+  await pass(3);
+  expect(await runs()).toEqual([]);
+});
+
+test('a recording that goes on when its schedule is disabled has no end', async () => {
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  scheduler.sampler.disableScheduler();
   await pass(1);
-  expect([recording.idle, deviceManager.recordMode, reports()]).toEqual([
-    true,
-    RecordMode.kRecord,
-    ['The schedule has ended'],
-  ]);
+  await crash();
+  await pass(10);
+  expect([await runs(), messages()]).toEqual([[null], []]);
 });

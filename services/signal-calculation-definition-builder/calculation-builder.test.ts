@@ -14,6 +14,8 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { readCalculationFile } from 'services/saved-custom-calcs/read-calculation-file';
 import { SavedCustomCalcsProjectModel } from 'services/saved-custom-calcs/saved-custom-calcs-project-model';
 import { getHost } from 'shell/host/current-host';
+import { setShell } from 'shell/page/current-shell';
+import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { kBuilderExtension } from './builder-interfaces';
 import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
@@ -96,6 +98,35 @@ test('functions are dropped into lines, onto others and beside them, and each ed
   expect(calculation.definition.displayName).toBe('LowPass');
 });
 
+test('what the user has chosen or drags stands for the node of the diagram as it is now', async () => {
+  const { builder, shape, model } = await openBuilder();
+  const history = model.history as ModalUndoHistory;
+  const { diagramView } = builder.definitionView;
+  const { eventsDispatcher: pointer } = diagramView;
+  pointer.onMouseDown({ type: 'node', node: diagramView.find('LowPass')! });
+  pointer.onMouseUp();
+  builder.definition.setOutputDescription('Output', 'changed');
+  builder.definition.refreshFromJs();
+  expect(diagramView.nodeIsSelected(diagramView.find('LowPass')!)).toBe(true);
+  pointer.onDeleteKeyPressed();
+  expect(shape()).toBe('Source Output<Source');
+
+  builder.addFunction('Scale');
+  const before = shape();
+  const node = diagramView.find('Scale')!;
+  pointer.onMouseDown({ type: 'notch', notch: { node, index: 0, type: 'output' } });
+  pointer.onMouseMove(Pos2d.from(0, 0));
+  await history.undo();
+  const output = diagramView.find('Output')!;
+  const { x, y } = diagramView.traits.notchPositioning(output)!.getInputPosition(0);
+  pointer.onMouseMove(Pos2d.from(x, y).add(diagramView.viewport.offset));
+  pointer.onMouseUp();
+  expect([shape(), builder.definition.refusal]).toEqual(['Source Output<Source', undefined]);
+  await history.redo();
+  expect(shape()).toBe(before);
+  model.cancel();
+});
+
 test('a function of the library goes to the end, or into a line by way of the canvas', async () => {
   const { builder, functions, shape, drop } = await openBuilder();
   const { definition, definitionView } = builder;
@@ -144,6 +175,9 @@ test('a copy is saved or exported, and the confirmation gives the calculation wh
   exportCalcPopup.exportToFilePath(file);
   const read = readCalculationFile(file, () => false);
   expect(read.type === 'read' && read.calculations.map(({ name }) => name)).toEqual(['Whole', '_3_phase']);
+  setShell({ dialogs: { saveFile: async () => ({ filePath: `${file}/inside.vtxcalc` }) } } as unknown as Shell);
+  await exportCalcPopup.export();
+  expect([exportCalcPopup.failure, exportCalcPopup.exportedFileName]).toEqual([expect.any(String), undefined]);
 
   model.apply();
   await engine.settle();
@@ -153,4 +187,38 @@ test('a copy is saved or exported, and the confirmation gives the calculation wh
   // The saved copy is the project's own, whatever becomes of the calculation.
   await history.undo();
   expect(library.items).toEqual([]);
+});
+
+test('the builder goes on with the sources and values of the panel, and can be confirmed as it is', async () => {
+  const { builder, model, calculation, dataset, functions } = await openBuilder();
+  const [ecg, respiration] = dataset.signals.recorded;
+  builder.definition.connect(
+    builder.definition.addParameter('Limit'),
+    0,
+    builder.definition.graph.functionNodes[0]!,
+    functions.byName('LowPass').inputs.findIndex(({ name }) => name.startsWith('Cutoff')),
+  );
+  model.apply();
+  await engine.settle();
+  expect(calculation.sourceSignals).toEqual([ecg]);
+
+  for (const source of [respiration, ecg]) {
+    const { definition } = calculation;
+    definition.setSourceSignal('Source', source!.id);
+    const call = definition.graph.functionNodes[0]!.state;
+    definition.setFunctionParameterValue(call, call.func.inputs[1]!.name, 7);
+    await engine.settle();
+    const again = makeCustomCalculationBuilderViewModel(calculation, functions);
+    again.onDidFirstShow();
+    const { definition: edited } = again.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
+    expect([edited.graph.sourceNodes[0]?.state.signalName, edited.graph.parameterNodes[0]?.state.default]).toEqual([
+      source!.displayName,
+      7,
+    ]);
+    again.apply();
+    await engine.settle();
+    expect(calculation.sourceSignals).toEqual([source]);
+    const { graph } = calculation.definition;
+    expect(graph.functionNodes[0]?.state.func.inputs[1]?.default).toBe(7);
+  }
 });

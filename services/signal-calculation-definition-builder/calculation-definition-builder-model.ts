@@ -5,6 +5,7 @@ import type { SignalCalculation } from 'libs/signal-calculation/signal-calculati
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import type { DefinitionChange } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import type { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
+import type { DefinitionContent } from 'libs/signal-calculation-definition/definition-text';
 import type { CalculationFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import type { GraphNode } from 'libs/signal-calculation-graph/calculation-graph-types';
@@ -12,7 +13,7 @@ import type { UndoHistory } from 'libs/undohistory/undo-history';
 import { runInAction, when } from 'mobx';
 import { getSavedCustomCalcsProjectModel } from 'services/saved-custom-calcs/saved-custom-calcs-interfaces';
 import { CalculationLibraryModel } from './calculation-library-model';
-import { type DefinitionState, EditCalculationStep, stateOf } from './edit-calculation-step';
+import { EditCalculationStep } from './edit-calculation-step';
 import { NodeDragSource } from './node-drag-source';
 import { ExportCalcPopupModel, SaveCalcPopupModel } from './save-export-popup-models';
 
@@ -26,7 +27,7 @@ export class CalculationDefinitionBuilderModel {
   readonly saveCalcPopup: SaveCalcPopupModel;
   readonly exportCalcPopup: ExportCalcPopupModel;
   private readonly stopCentring: () => void;
-  private lastState: DefinitionState;
+  private lastState: DefinitionContent;
   private isRestoring = false;
 
   constructor(
@@ -47,7 +48,7 @@ export class CalculationDefinitionBuilderModel {
       if (diagramView.dragDrop) diagramView.dragDrop.externalNodeDragSources = [this.nodeDragSource];
     });
     definitionView.onShow();
-    this.lastState = stateOf(this.definition);
+    this.lastState = this.definition.content;
     this.definition.register(this.onDefinitionChanged);
     this.stopCentring = when(
       () => diagramView.viewport.size.w > 0,
@@ -141,20 +142,18 @@ export class CalculationDefinitionBuilderModel {
     // Until the user has placed anything, all of it stays in view.
     if (definition.autoLayout) this.centre();
     else if (type === 'graph changed') this.showAll();
-    if (this.isRestoring) return;
-    this.lastState = stateOf(definition);
+    if (this.isRestoring || type === 'edit refused') return;
+    this.lastState = definition.content;
     void this.history.execute(new EditCalculationStep(definition, lastState, this.lastState, this.restore));
   };
 
-  private readonly restore = (state: DefinitionState): void => {
+  private readonly restore = (state: DefinitionContent): void => {
     const { definition } = this;
     this.isRestoring = true;
     try {
       runInAction(() => {
-        const { functionJs, ...rest } = state;
-        Object.assign(definition, rest);
-        if (functionJs === definition.functionJs) void definition.emit({ type: 'input changed' });
-        else definition.setFunctionJs(functionJs);
+        definition.restoreContent(state);
+        void definition.emit({ type: 'graph changed' });
       });
       this.lastState = state;
     } finally {

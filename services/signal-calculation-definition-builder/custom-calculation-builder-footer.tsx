@@ -14,32 +14,15 @@ import type {
 } from './custom-calculation-builder-view-model';
 import { ExportCalcPopup, SaveCalcPopup } from './save-export-popups';
 
-/** What is wrong with the calculation, or what follows from a change of it. */
-export function getError(
-  hasNoOutputs: boolean,
-  numberOfDependentSignals: number,
-  hasDisconnectedOutputs: boolean,
-): string | undefined {
-  if (hasNoOutputs) {
-    return localise(
-      'custom-calculation-builder.error.no-outputs',
-      'The calculation is invalid as it needs at least one output',
-    );
-  }
-  if (hasDisconnectedOutputs) {
-    return localise(
-      'custom-calculation-builder.error.disconnected-outputs',
-      'The calculation is invalid as it has disconnected outputs',
-    );
-  }
-  if (numberOfDependentSignals === 0) return undefined;
-  return localise(
-    'custom-calculation-builder.warning.has-dependent-signals',
-    'This calculation produces ${0} ${1} used by other calculations. Modifying it may have upstream effects.',
-    numberOfDependentSignals,
-    numberOfDependentSignals > 1 ? 'signals' : 'signal',
-  );
-}
+const describeDependents = (count: number): string | undefined =>
+  count === 0
+    ? undefined
+    : localise(
+        'custom-calculation-builder.warning.has-dependent-signals',
+        'This calculation produces ${0} ${1} used by other calculations. Modifying it may have upstream effects.',
+        count,
+        count > 1 ? 'signals' : 'signal',
+      );
 
 export const CustomCalculationBuilderFooter = observer(function CustomCalculationBuilderFooter({
   model,
@@ -48,12 +31,10 @@ export const CustomCalculationBuilderFooter = observer(function CustomCalculatio
 }) {
   const builder = model.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
   const dataView = model.accessExtension<CustomCalculationViewModel>(kDataViewExtension);
-  const { graph } = builder.definition;
-  const hasNoOutputs = graph.numConnectedOutputNodes === 0;
-  const hasDisconnectedOutputs = graph.numDisconnectedOutputNodes > 0;
-  const hasErrors = graph.containsErrors || hasNoOutputs || hasDisconnectedOutputs;
-  const message = getError(hasNoOutputs, dataView.numberOfSourceDependentSignals, hasDisconnectedOutputs);
-  const blocked = { disabled: hasErrors, disabledReason: 'the calculation has errors' };
+  const { graph, refusal } = builder.definition;
+  const { problem } = graph;
+  const message = refusal ?? problem ?? describeDependents(dataView.numberOfSourceDependentSignals);
+  const blocked = { disabled: problem !== undefined, disabledReason: 'the calculation has errors' };
   return (
     <ModalFooterBar>
       {message && (
@@ -85,7 +66,8 @@ export const CustomCalculationBuilderFooter = observer(function CustomCalculatio
         confirmLabel={dataView.customConfirmButtonText || 'Update Calculation'}
         confirm={() => model.apply()}
         cancel={() => model.cancel()}
-        disableConfirm={hasErrors}
+        disableConfirm={problem !== undefined}
+        confirmDescription={problem}
       />
     </ModalFooterBar>
   );

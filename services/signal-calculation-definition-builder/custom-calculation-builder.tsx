@@ -8,6 +8,7 @@ import { componentForCalculationNodeContentType } from 'libs/signal-calculation-
 import { kLibraryContainerWidthPixels } from 'libs/signal-calculation-library/components/calculation-library-descriptions';
 import { DelayLoadDataPreview } from 'libs/varn-data-preview/data-preview';
 import styled from 'libs/varn-styled-components';
+import { useViewModel } from 'libs/varn-view-templates/use-view-model';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { kBuilderExtension, kDataViewExtension } from './builder-interfaces';
@@ -33,7 +34,7 @@ interface BuilderProps {
 }
 
 const CustomCalculationBuilder = observer(function CustomCalculationBuilder({ model }: BuilderProps) {
-  useEffect(() => model.onDidFirstShow(), [model]);
+  useViewModel(model);
   const builder = model.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
   const dataView = model.accessExtension<CustomCalculationViewModel>(kDataViewExtension);
   const { diagramView } = builder.definitionView;

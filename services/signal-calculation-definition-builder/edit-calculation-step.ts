@@ -1,25 +1,14 @@
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
+import type { DefinitionContent } from 'libs/signal-calculation-definition/definition-text';
 import { UserActionV2 } from 'libs/undohistory/user-action';
-
-export type DefinitionState = Pick<
-  CalculationDefinition,
-  'functionJs' | 'inputSources' | 'inputParameters' | 'autoLayout'
->;
-
-export const stateOf = ({
-  functionJs,
-  inputSources,
-  inputParameters,
-  autoLayout,
-}: CalculationDefinition): DefinitionState => ({ functionJs, inputSources, inputParameters, autoLayout });
 
 /** One edit in the builder. It lives in the builder's own history, which is never stored. */
 export class EditCalculationStep extends UserActionV2 {
   constructor(
     readonly target: CalculationDefinition,
-    private readonly before: DefinitionState,
-    private readonly after: DefinitionState,
-    private readonly restore: (state: DefinitionState) => void,
+    private readonly before: DefinitionContent,
+    private readonly after: DefinitionContent,
+    private readonly restore: (state: DefinitionContent) => void,
   ) {
     super();
     this.updateDescriptions();

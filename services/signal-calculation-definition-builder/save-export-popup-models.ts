@@ -6,7 +6,8 @@ import { getSanitizedClassName } from 'libs/signal-calculation-graph/calculation
 import { calculationGraphToJS, kReservedNames } from 'libs/signal-calculation-graph/save-calculation-graph';
 import { ModalProjectUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { ToggleShowing } from 'libs/utility/toggle-showing';
-import { action, actionBound, observable } from 'mobx';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { action, actionBound, observable, runInAction } from 'mobx';
 import { kCalculationFileFilters } from 'services/saved-custom-calcs/saved-custom-calcs-interfaces';
 import type { SavedCustomCalcsProjectModel } from 'services/saved-custom-calcs/saved-custom-calcs-project-model';
 import { findUsedSavedCalculations } from 'services/saved-custom-calcs/used-saved-calculations';
@@ -94,6 +95,8 @@ export class SaveCalcPopupModel extends SaveExportCalcPopupModelBase {
 export class ExportCalcPopupModel extends SaveExportCalcPopupModelBase {
   /** Since the popup opened. */
   @observable accessor exportedFilePath: Path | undefined;
+  /** Why the last export has written nothing. */
+  @observable accessor failure: string | undefined;
 
   override get anyError(): string | undefined {
     const isUsed = this.dependentCustomCalculations.some(({ name }) => name === this.name);
@@ -119,13 +122,20 @@ export class ExportCalcPopupModel extends SaveExportCalcPopupModelBase {
   }
 
   async export(): Promise<void> {
-    const content = this.generateExportContent();
-    if (!content) return;
-    const { filePath } = await getShell().dialogs.saveFile({
-      defaultPath: `*/${this.name}`,
-      filters: kCalculationFileFilters,
-    });
-    if (filePath !== undefined) this.write(filePath, content);
+    try {
+      const content = this.generateExportContent();
+      if (!content) return;
+      const { filePath } = await getShell().dialogs.saveFile({
+        defaultPath: `*/${this.name}`,
+        filters: kCalculationFileFilters,
+      });
+      if (filePath !== undefined) this.write(filePath, content);
+    } catch (error) {
+      runInAction(() => {
+        this.exportedFilePath = undefined;
+        this.failure = getErrorObject(error).message;
+      });
+    }
   }
   exportToFilePath(filePath: Path): string {
     const content = this.generateExportContent();
@@ -143,11 +153,13 @@ export class ExportCalcPopupModel extends SaveExportCalcPopupModelBase {
   @actionBound override close(): void {
     this.updateName('');
     this.exportedFilePath = undefined;
+    this.failure = undefined;
     super.close();
   }
 
   @action private write(filePath: Path, content: string): void {
     getHost().writeText(filePath, content);
     this.exportedFilePath = filePath;
+    this.failure = undefined;
   }
 }

@@ -100,7 +100,7 @@ const SaveCalcPopupContent = observer(function SaveCalcPopupContent({ model }: {
 });
 
 const ExportCalcPopupContent = observer(function ExportCalcPopupContent({ model }: { model: ExportCalcPopupModel }) {
-  const { dependentCustomCalculations: used, considerUsingParameters, exportedFileName } = model;
+  const { dependentCustomCalculations: used, considerUsingParameters, exportedFileName, failure } = model;
   return (
     <Form model={model} headingId="export-calculation" heading="Export calculation to a file">
       {used.length > 0 && (
@@ -117,6 +117,7 @@ const ExportCalcPopupContent = observer(function ExportCalcPopupContent({ model 
           <StandardButton text="Show in folder" onClick={() => model.showExportedFileInFolder()} />
         </Row>
       )}
+      {failure && <Message role="alert">The calculation was not exported: {failure}</Message>}
       <Buttons>
         <PrimaryActionButton
           text="Export..."

@@ -1,3 +1,6 @@
+import type { DeviceRecord } from 'engine/devices/settings-tree';
+import { percentText } from 'engine/devices/stream-actions';
+import { localise } from 'libs/localisation/localise';
 import { convertToggleValueToDisplayString } from 'libs/varn-devices-ui/toggle-encodings';
 import { UpdateDeviceStreamSettingAction } from 'libs/varn-devices-ui/update-device-stream-setting-action';
 
@@ -13,4 +16,16 @@ export function gatherUniqueDeviceSettingChanges(actions: readonly object[]): st
     changes.set(settingName, { from, to: display(newValue, newDisplay) });
   }
   return Array.from(changes, ([name, { from, to }]) => `${name}: ${from} => ${to}`);
+}
+
+const kOffsetName = localise('signal-sampling-settings.offset', 'Offset');
+
+/** One text for each input that was zeroed or shifted. */
+export function describeZeroChanges(before: DeviceRecord | undefined, after: DeviceRecord | undefined): string[] {
+  return (after?.streams ?? []).flatMap(({ inputSettings, zeros = {} }, place) => {
+    const former = before?.streams[place]?.zeros ?? {};
+    const text = (offset = 0) => `${percentText(offset, Number(inputSettings.range.value))} %`;
+    const changed = Object.entries(zeros).filter(([key, zero]) => JSON.stringify(zero) !== JSON.stringify(former[key]));
+    return changed.map(([key, { offset }]) => `${kOffsetName}: ${text(former[key]?.offset)} => ${text(offset)}`);
+  });
 }

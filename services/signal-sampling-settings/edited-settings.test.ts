@@ -2,9 +2,11 @@
 import { InputHWType, RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { UndoHistory } from 'libs/undohistory/undo-history';
-import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { isDeviceUISignalPreview } from 'libs/varn-devices-ui/device-ui-elements';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { simulation } from 'libs/zorbel/index';
@@ -13,6 +15,7 @@ import type { EditedSettings } from './preview-of-settings';
 import { makeSignalSamplingSettingsViewModel } from './view-model';
 import 'libs/varn-devices-ui/supply-stream-settings';
 import 'services/quellan-ui/quellan-ui-service';
+import type { DCOffsetElement } from 'services/quellan-ui/hardware-elements';
 import { QuellanSettingsUI } from 'services/quellan-ui/quellan-settings-ui';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
@@ -107,8 +110,7 @@ test('an open panel follows its input, and leaves a recording alone that has beg
 test('monitoring goes on when the panel closes, unless it would record now', async () => {
   const { deviceManager } = recording;
   for (const mode of [RecordMode.kMonitor, RecordMode.kRecord]) {
-    deviceManager.recordMode = RecordMode.kMonitor;
-    await during(recording.setSampling(true));
+    await during(recording.setSampling(true, RecordMode.kMonitor));
     const panel = await openPanel(2);
     expect(recording.isSampling).toBe(false);
     deviceManager.recordMode = mode;
@@ -118,9 +120,22 @@ test('monitoring goes on when the panel closes, unless it would record now', asy
   }
 });
 
+test('monitoring does not outlive its schedule, which ends while the panel is open', async () => {
+  const schedule = { sampler: { state: { enabled: true }, sourceRecording: recording } };
+  const getProjectModelById = (id: string) => (id === kScheduledRecordingsModelId ? schedule : undefined);
+  Object.assign(getProject() as object, { getProjectModelById });
+  for (const isOver of [false, true]) {
+    await during(recording.setSampling(true, RecordMode.kMonitor));
+    const panel = await openPanel(2);
+    schedule.sampler.state.enabled = !isOver;
+    await during(panel.disposeAsync());
+    expect(recording.isSampling).toBe(!isOver);
+    await during(recording.setSampling(false));
+  }
+});
+
 test('the next panel waits for the end of the one before', async () => {
-  recording.deviceManager.recordMode = RecordMode.kMonitor;
-  await during(recording.setSampling(true));
+  await during(recording.setSampling(true, RecordMode.kMonitor));
   const first = await openPanel(2);
   const closed = first.disposeAsync();
   const second = await openPanel(3);
@@ -153,3 +168,27 @@ test('a recording that closes with its panel stays closed', async () => {
   await during(Promise.all([panel.disposeAsync(), recording.dispose()]));
   expect(recording.deviceManager.disposed).toBe(true);
 });
+
+test.each(['Cancel', 'Apply'])(
+  'what was zeroed or shifted in the panel goes the way of the settings: %s',
+  async button => {
+    const { deviceManager } = recording;
+    const { id } = deviceManager.deviceProxies[0]!;
+    const offset = () => deviceManager.getStreamStatus(id, 5, 'SetOffset');
+    const panel = await openPanel(5);
+    const element = panel.content.editable!.area.elements.find(({ type }) => type === 'adjustable-value');
+    await during((element as DCOffsetElement).onChange('12 %'));
+    expect(offset()).toBe('0');
+    const { applyAsync, cancelAsync } = panel as unknown as Record<string, () => Promise<void>>;
+    await during((button === 'Apply' ? applyAsync : cancelAsync)!.call(panel));
+    await settle();
+    expect(offset()).toBe(button === 'Apply' ? '12' : '0');
+    const { actions } = getUndoHistory();
+    expect(actions.map(({ longDescription }) => longDescription)).toEqual(
+      button === 'Apply' ? ['Offset: 0 % => 12 %'] : [],
+    );
+    await during(getUndoHistory().undo() ?? Promise.resolve());
+    await settle();
+    expect(offset()).toBe('0');
+  },
+);

@@ -10,6 +10,8 @@ interface DeviceButtonAction {
   readonly actionId: string;
   readonly streamDesc: { readonly streamIndex: number };
   readonly value: string;
+  /** What it did comes with the settings. Done again, it would go by what the input reads by then. */
+  readonly isAmongSettings?: boolean;
   validAction(settings: object): boolean;
 }
 
@@ -33,7 +35,9 @@ export function determineActionsToPerform(
     const { actionId, value } = action;
     const { streamIndex } = action.streamDesc;
     const settings = streams[streamIndex];
-    return settings && action.validAction(settings) ? [{ actionId, streamIndex, value }] : [];
+    return settings && !action.isAmongSettings && action.validAction(settings)
+      ? [{ actionId, streamIndex, value }]
+      : [];
   });
 }
 

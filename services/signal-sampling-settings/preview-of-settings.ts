@@ -11,6 +11,7 @@ import type { PanelContainer } from 'libs/varn-devices-ui/settings-views';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { reaction, runInAction } from 'mobx';
+import { SamplingButtonVM } from 'services/toggle-sampling-view-button/sampling-button-vm';
 import { applyOneOffActions, type OneOffAction } from './one-off-actions';
 
 /** The hardware is free a moment after a recording has ended. */
@@ -63,6 +64,7 @@ export class EditedSettings extends ShownSettings {
   /** Pressed again when the recording has its hardware back. */
   actionsToPerform: readonly OneOffAction[] = [];
   private wasMonitoring = false;
+  private wasScheduled = false;
   private isClosing = false;
   private readonly closing = new PromiseWithResolve();
   private setUp: Promise<void> | undefined;
@@ -119,6 +121,7 @@ export class EditedSettings extends ShownSettings {
     // Also one that has been started and has no samples yet.
     if (recording.isSampling && !recording.isRecording) {
       this.wasMonitoring = true;
+      this.wasScheduled = this.isScheduled;
       await recording.setSampling(false);
     }
     await deviceManager.completeEffects();
@@ -180,9 +183,13 @@ export class EditedSettings extends ShownSettings {
     deviceManager.refreshDevices();
     this.setHardwareLent(false);
     if (descriptor) await applyOneOffActions(this.actionsToPerform, deviceManager, descriptor.deviceId);
-    // Meanwhile a schedule may have begun to record, and ended.
-    const wouldMonitor = deviceManager.recordMode === RecordMode.kMonitor;
-    if (this.wasMonitoring && wouldMonitor && recording.idle) await recording.setSampling(true);
+    // Meanwhile the schedule that monitored may have ended, or somebody may have recorded.
+    const isWanted = this.isScheduled === this.wasScheduled && deviceManager.recordMode === RecordMode.kMonitor;
+    if (this.wasMonitoring && isWanted && recording.idle) await recording.setSampling(true, RecordMode.kMonitor);
+  }
+
+  private get isScheduled(): boolean {
+    return new SamplingButtonVM(this.recording).scheduleEnabled;
   }
 
   private setHardwareLent(isLent: boolean): void {

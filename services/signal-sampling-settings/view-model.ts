@@ -1,3 +1,4 @@
+import type { DeviceRecord } from 'engine/devices/settings-tree';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalDeviceSettings } from 'libs/chart-dataset/signal-device-settings';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
@@ -8,7 +9,7 @@ import type { Constructor } from 'libs/varn-mixins/constructor';
 import type { PropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
 import { defineViewModel, type ViewModelBase } from 'libs/varn-view-templates/define-view-model';
 import { SignalSamplingSettingsCompositeAction } from './composite-action';
-import { gatherUniqueDeviceSettingChanges } from './device-setting-changes';
+import { describeZeroChanges, gatherUniqueDeviceSettingChanges } from './device-setting-changes';
 import { determineActionsToPerform } from './one-off-actions';
 import { EditedSettings, ShownSettings } from './preview-of-settings';
 
@@ -54,13 +55,15 @@ const Editing = defineViewModel().cancellable({
     if (!descriptor || done.length === 0) return undefined;
     const { deviceId } = descriptor;
     state.actionsToPerform = determineActionsToPerform(done, deviceManager, deviceId);
-    const changes = gatherUniqueDeviceSettingChanges(done);
+    const newSettings = deviceManager.proxySettings(deviceId, { path: '' }) as DeviceRecord | undefined;
+    const oldSettings = recording.deviceManager.proxySettings(deviceId, { path: '' }) as DeviceRecord | undefined;
+    const changes = [...gatherUniqueDeviceSettingChanges(done), ...describeZeroChanges(oldSettings, newSettings)];
     if (changes.length === 0) return undefined;
     return new SignalSamplingSettingsCompositeAction({
       recording,
       inputs: {
         deviceId,
-        newSettings: JSON.stringify(deviceManager.proxySettings(deviceId, { path: '' })),
+        newSettings: JSON.stringify(newSettings),
         signalName: signal.displayName,
         changesDescription: changes.join(', '),
       },

@@ -111,6 +111,8 @@ export function makeCalculationForPreviewOperation(
 ): { type: 'succeeded'; calculation: SignalCalculation } | Failure {
   if (operation.type === 'for add') {
     const source = dataset.signals.get(operation.source.id);
+    if (!source)
+      return { type: 'failed', reason: `There is no signal '${operation.source.displayName}' to calculate from` };
     const { lastCalc } = defineSignalCalculation({ functions }).identity(source).build(dataset, buildCalcOptions);
     return { type: 'succeeded', calculation: lastCalc };
   }
@@ -132,6 +134,7 @@ function customizeForPreview(
 ): { type: 'succeeded'; calculation: SignalCalculation } | Failure {
   const { customizable } = customizableExtn(calculation.definition);
   if (!customizable) return { type: 'failed', reason: 'Cloned calculation definition is not customizable' };
+  customizable.customFunction?.takeInputsFrom(calculation.definition);
   const customDefinition =
     customizable.customFunction?.definition ??
     editSignalCalculationDefinition(calculation.definition, { functions }).customize().customDefinition;

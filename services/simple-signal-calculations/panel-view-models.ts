@@ -47,8 +47,9 @@ const AddPanel = defineViewModel().cancellable<PanelState>({
       channel,
       includeSourceSignalsInChannel: false,
     });
-    // The panel below it hides the chart with the new signal.
-    if (isPropertiesPanelsContainer(container)) container.closeActiveTab(true);
+    if (!isPropertiesPanelsContainer(container)) return;
+    container.closeActiveTab(true);
+    container.closeActiveTab(true); // the panel below it, which hides the chart with the new signal
   },
 });
 

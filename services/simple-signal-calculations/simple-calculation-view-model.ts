@@ -14,6 +14,7 @@ import {
   CalculationViewModelBase,
 } from 'libs/signal-calculation-view/calculation-view-model-base';
 import { createAtom } from 'mobx';
+import { recordedSignalBehind } from './recorded-signal-behind';
 import { showCustomCalcBuilder } from './show-custom-calc-builder';
 import { labelOfFunction } from './simple-calculation-table';
 
@@ -65,9 +66,10 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase<Calcula
     this.changes.reportObserved();
     return labelOfFunction(this.displayName);
   }
-  /** What is wrong with the parameters. */
+  /** Why the calculation cannot be used as it is. */
   get error(): string | undefined {
-    return this.funcContents?.error;
+    this.changes.reportObserved();
+    return this.definition.refusal ?? this.definition.graph.problem;
   }
 
   selectCalculationType(functionName: string): void {
@@ -75,14 +77,15 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase<Calcula
     const { functions } = definition;
     const func = functionName === kNoCalculation ? undefined : functions.byName(functionName);
     const isNew = this.func?.name !== func?.name;
-    editSignalCalculationDefinition(definition, { functions }).replaceFunction(0, func);
+    definition.attempt(() => editSignalCalculationDefinition(definition, { functions }).replaceFunction(0, func));
     if (isNew && func?.name === 'CyclicMeasurement') this.suitPreset();
     this.autoscaler?.onGraphChangedSignificantly();
   }
 
   /** The general preset would count the T waves of an ECG too. */
   private suitPreset(): void {
-    const preset = presetForSignal(this.sourceContents.signalName ?? '');
+    const { signal } = this.sourceContents;
+    const preset = signal && presetForSignal(recordedSignalBehind(signal)?.displayName ?? '');
     if (preset) this.funcContents?.onParameterValueChanged('Preset', preset);
   }
 

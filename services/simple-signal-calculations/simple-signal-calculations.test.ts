@@ -5,7 +5,10 @@ import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import { Size2d } from 'libs/geometry';
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
-import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import {
+  defineSignalCalculation,
+  editSignalCalculationDefinition,
+} from 'libs/signal-calculation-api/signal-calculation-builder';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
@@ -64,7 +67,7 @@ test('a calculation is tried in a copy, then added, changed and deleted in one s
   const { dataset: copy } = add.state.discardable;
   add.apply();
   await engine.settle();
-  expect([names(), copy.disposed, panels.closed]).toEqual([['ECG low-pass'], true, 2]);
+  expect([names(), copy.disposed, panels.closed]).toEqual([['ECG low-pass'], true, 3]);
 
   const [filtered] = dataset.signals.calculated;
   const edit = makeEditCalculationViewModel(channelSignal(filtered), functions, {});
@@ -74,7 +77,7 @@ test('a calculation is tried in a copy, then added, changed and deleted in one s
   change.selectCalculationType('Rectify');
   edit.apply();
   await engine.settle();
-  expect([names(), panels.closed]).toEqual([['ECG rectified'], 3]);
+  expect([names(), panels.closed]).toEqual([['ECG rectified'], 4]);
 
   const remove = makeEditCalculationViewModel(channelSignal(filtered), functions, {});
   const deletion = remove.accessExtension<DeleteCalculationModel>(kDeleteCalculationExtension);
@@ -88,6 +91,55 @@ test('a calculation is tried in a copy, then added, changed and deleted in one s
     await engine.settle();
     expect(names()).toEqual(expected);
   }
+});
+
+test('a chosen function replaces the whole calculation, with what the former one alone needed', async () => {
+  const { channelSignal, functions, dataset } = await open();
+  const [ecg, respiration] = dataset.signals.recorded;
+  const custom = defineSignalCalculation().simple('Scale', [ecg!], [2]).customize();
+  const { customDefinition } = custom;
+  const added = customDefinition!.addFunction(functions.byName('Add'));
+  const second = customDefinition!.addSource('Other', respiration!.id);
+  customDefinition!.batch(() => {
+    customDefinition!.connect(customDefinition!.graph.sourceNodes[0]!, 0, added, 0);
+    customDefinition!.connect(second, 0, added, 1);
+    customDefinition!.connect(added, 0, customDefinition!.addOutput('Sum'), 0);
+  });
+  editSignalCalculationDefinition(custom.definition).customize();
+  const { lastCalc } = await custom.build(dataset).commit();
+  await engine.settle();
+  const [scaled] = dataset.signals.calculated;
+  expect([lastCalc.outputSignals.length, lastCalc.sourceSignals.length]).toEqual([2, 2]);
+  const difference = () => {
+    const read = ({ id }: { id: { zorbelId?: string | undefined } }) =>
+      dataset.datasetSys.getSignalValue(0, id.zorbelId ?? '', 0, 100);
+    return read(scaled!) - read(ecg!);
+  };
+  expect(difference()).not.toBeCloseTo(0, 6);
+
+  const panel = makeEditCalculationViewModel(channelSignal(scaled), functions, {});
+  const editor = panel.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+  const shown = [];
+  for (const name of ['EventRate', 'Scale', 'CyclicMeasurement', 'SmoothSeconds', 'No calculation']) {
+    editor.selectCalculationType(name);
+    await engine.settle();
+    const { graph } = editor.definition;
+    const nodes = graph.nodes.map(({ state, inputs }) =>
+      [state.displayName, ...inputs.map(({ node }) => node.state.displayName)].join('<'),
+    );
+    shown.push([nodes.join(' '), editor.error]);
+  }
+  expect(shown).toEqual([
+    ['Source EventRate<Source Output<EventRate', expect.stringMatching(/needs a signal with events/)],
+    ['Source Scale<Source Output<Scale', undefined],
+    ['Source CyclicMeasurement<Source Output<CyclicMeasurement', undefined],
+    ['Source SmoothSeconds<Source Output<SmoothSeconds', undefined],
+    ['Source Output<Source', undefined],
+  ]);
+  panel.apply();
+  await engine.settle();
+  expect([lastCalc.outputSignals, lastCalc.sourceSignals]).toEqual([[scaled], [ecg]]);
+  expect(difference()).toBe(0);
 });
 
 test('a cyclic measurement begins with the preset that suits the signal', async () => {
@@ -106,6 +158,52 @@ test('a cyclic measurement begins with the preset that suits the signal', async 
     'Square wave: General - Peaks',
     'Sine wave: General - Peaks',
   ]);
+});
+
+test('a signal far down a chain is the source of what is added to it, and known for what it was recorded as', async () => {
+  const { channelSignal, functions, dataset } = await open();
+  const last = () => dataset.signals.all.at(-1)!;
+  const add = (name: string) => defineSignalCalculation().simple(name, [last()]).build(dataset).commit();
+  await defineSignalCalculation().simple('HighPass', dataset.signals.recorded).build(dataset).commit();
+  await add('SmoothSeconds');
+  const choose = (name: string) => {
+    const panel = makeAddCalculationViewModel(channelSignal(last()), functions, {});
+    const editor = panel.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+    editor.selectCalculationType(name);
+    const { signalName } = editor.sourceContents;
+    const preset = editor.funcContents?.getParameterValue('Preset');
+    return { panel, editor, shown: [signalName, preset] };
+  };
+  const measured = choose('CyclicMeasurement');
+  expect(measured.shown).toEqual(['ECG high-pass smoothed', 'Heart - ECG']);
+  measured.panel.cancel();
+  await add('CyclicMeasurement');
+  const again = choose('EventRate');
+  expect(again.shown[0]).toBe(last().displayName);
+  await engine.settle();
+  expect([again.editor.error, again.editor.mainChannel?.signals.length]).toEqual([undefined, 2]);
+  again.panel.cancel();
+});
+
+test('a saved calculation of two signals has a source for each', async () => {
+  const { channelSignal, functions } = await open();
+  const { definition } = defineSignalCalculation().empty();
+  const divide = definition.addFunction(functions.byName('Divide'));
+  definition.batch(() => {
+    for (const input of [0, 1]) definition.connect(definition.addSource(), 0, divide, input);
+    definition.connect(divide, 0, definition.addOutput(), 0);
+  });
+  functions.add(definition.toFunction('Ratio').func);
+  const panel = makeAddCalculationViewModel(channelSignal(), functions, {});
+  const editor = panel.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+  editor.selectCalculationType('Ratio');
+  await engine.settle();
+  expect([editor.error, editor.definition.graph.sourceNodes.map(({ state }) => state.signalName)]).toEqual([
+    undefined,
+    ['ECG', 'ECG'],
+  ]);
+  panel.cancel();
+  functions.remove('Ratio');
 });
 
 test('a calculation that others need cannot be deleted', async () => {

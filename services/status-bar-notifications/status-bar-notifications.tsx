@@ -11,6 +11,7 @@ import type { NotificationDefinition, Service } from 'libs/service-api/service-a
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 
 const kArea = 'status bar';
 const kPopupId = 'notification-popup';
@@ -50,13 +51,14 @@ const NotificationButton = observer(function NotificationButton({
 }: ShownNotifications & { store: NotificationsStore; popupId: string }) {
   const { warning } = useTheme();
   const isShowing = store.showingNotifications(kArea);
+  const [isAskedFor, setIsAskedFor] = useState(false);
+  const toggle = () => {
+    setIsAskedFor(!isShowing);
+    store.toggleShowingNotifications(kArea);
+  };
   return (
     <Anchor>
-      <StatusBarButton
-        toggledOn={isShowing}
-        aria-controls={isShowing ? popupId : undefined}
-        onClick={() => store.toggleShowingNotifications(kArea)}
-      >
+      <StatusBarButton toggledOn={isShowing} aria-controls={isShowing ? popupId : undefined} onClick={toggle}>
         <StatusBarIcon iconId="vki-warning" style={{ color: warning }} />
         <StatusBarButtonTextOnRight style={{ color: warning }}>{title}</StatusBarButtonTextOnRight>
       </StatusBarButton>
@@ -64,6 +66,8 @@ const NotificationButton = observer(function NotificationButton({
       <AppThemeProvider>
         <NotificationPopup
           show={isShowing}
+          // Messages that come by themselves must not cost the press that stops a recording.
+          passthroughMouseEvents={!isAskedFor}
           component={component}
           minWidth={280}
           notificationInfos={notificationInfos}

@@ -8,7 +8,6 @@ import {
   type PhysicalOutputDescriptor,
   proxyIdsAreEqual,
 } from 'libs/zorbel-sys/zorbel-types';
-import { observable, runInAction } from 'mobx';
 import { OutputCompatibilityErrorMessages } from './output-compatibility-messages';
 import { readInfo, type StoredOutputProxy, writeInfo } from './output-proxy-record';
 import type { StimulatorProtocolOutputs } from './protocol-outputs';
@@ -39,12 +38,8 @@ export class OutputProxy implements OutputProxyInfo {
   readonly lastUsedPhysicalOutputDescriptor: PhysicalOutputDescriptor;
   readonly outputIndex: number;
   readonly internalIsoStim: boolean;
-  /** As of the last look. */
-  @observable accessor isStimulating = false;
   /** It has what its protocol wants; before that, it may have what another protocol wanted. */
   isPrepared = false;
-  /** Milliseconds. */
-  playingSince: number | undefined;
 
   constructor(
     info: OutputProxyInfo,
@@ -151,16 +146,16 @@ export class OutputProxy implements OutputProxyInfo {
       : { status: 'Connected' };
   }
 
-  // What is done to it
-
   /** Also of one that is not active any more: it plays on until it is stopped. */
-  updateIsStimulatingCachedState(): void {
-    const isStimulating = this.isEnabled() && this.outputManager.isOutputStimulating(this);
-    this.playingSince = isStimulating ? (this.playingSince ?? Date.now()) : undefined;
-    runInAction(() => {
-      this.isStimulating = isStimulating;
-    });
+  get isStimulating(): boolean {
+    return this.isEnabled() && this.outputManager.isOutputStimulating(this);
   }
+  /** Milliseconds since 1970. */
+  get playingSince(): number | undefined {
+    return this.isStimulating ? this.outputManager.getOutputState(this).startedAt : undefined;
+  }
+
+  // What is done to it
 
   updateRangeInHardware(rangeIndex: number): void {
     const device = this.connectedDeviceProxy;

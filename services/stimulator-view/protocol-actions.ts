@@ -68,20 +68,29 @@ export const createStageAction = recordingActionAsync({
   ...kStimulator,
   actionUuid: '7e172cbb-cac4-41f6-b1f8-d92e365b7e3a',
   actionName: 'CreateStage',
-  schema: z.object({ id: z.string(), name: z.string(), ...kProtocolId, mostHeight: z.number().optional() }),
+  schema: z.object({
+    id: z.string(),
+    name: z.string(),
+    ...kProtocolId,
+    mostHeight: z.number().optional(),
+    /** Of the stage that was active. */
+    activeIndex: z.number().optional(),
+  }),
   store(this: StimulatorProtocol, wantedName?: string) {
     const name = this.createStageName(wantedName);
     if (name === undefined) {
       throw new Error('Attempted to create stage with invalid name. Aborting the create operation.');
     }
-    return given(this, { id: this.createStageId(), name, mostHeight: this.activeStage.playedHeight });
+    const { activeStage, stages } = this;
+    const activeIndex = stages.indexOf(activeStage);
+    return given(this, { id: this.createStageId(), name, mostHeight: activeStage.playedHeight, activeIndex });
   },
   do: async ({ target, id, name, mostHeight }) => {
     target.restoreStageId(id, false);
     await target.createNewStage(id, name, mostHeight);
   },
-  undo: async ({ target, id }) => {
-    await target.removeStage(target.getStageOrThrow(id));
+  undo: async ({ target, id, activeIndex }) => {
+    await target.removeStage(target.getStageOrThrow(id), activeIndex);
     target.restoreStageId(id, true);
   },
   getDescriptions: ({ target, name }) => ({

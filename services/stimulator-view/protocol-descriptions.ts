@@ -11,6 +11,11 @@ import type { WaveformParameter } from './waveform-parameter';
 
 /** What the engine writes into annotations. */
 export function describeStimulus({ name, activeStage, waveformCalculationFunction }: StimulatorProtocol): object {
+  // What is played, which is not what the user has typed when that is out of range.
+  const playedValue = (parameter: WaveformParameter): number => {
+    const played = waveformCalculationFunction.getValue(parameter.name);
+    return typeof played === 'number' ? parameter.convertRawToDisplay(played) : parameter.displayValue;
+  };
   const entries: Record<string, object> = {
     'Protocol name': { prefixedValue: name },
     'Protocol stage': { prefixedValue: activeStage.name },
@@ -18,16 +23,16 @@ export function describeStimulus({ name, activeStage, waveformCalculationFunctio
   };
   for (const parameter of activeStage.activeWaveformSettings?.values() ?? []) {
     const { description, controlledByCode } = parameter;
-    if (description && !controlledByCode) entries[description] = describeValue(parameter);
+    if (description && !controlledByCode) entries[description] = describeValue(parameter, playedValue(parameter));
   }
   const metadata = { [kMetadataCategoryStimulator]: entries };
   return { properties: { metadata, colorIndex: kDefaultStimAnnotationColor, source: 'stimulator' } };
 }
 
-function describeValue(parameter: WaveformParameter): object {
-  const { name, displayValue, displayUnprefixedUnit: units, unitPrefix, usePeriod } = parameter;
-  if (name === 'commonRepeats' && displayValue === kRepeatInfiniteValue) return { prefixedValue: kInfiniteRepeats };
-  return { prefixedValue: String(displayValue), units, prefix: usePeriod ? UnitPrefix.kMilli : unitPrefix };
+function describeValue(parameter: WaveformParameter, value: number): object {
+  const { name, displayUnprefixedUnit: units, unitPrefix, usePeriod } = parameter;
+  if (name === 'commonRepeats' && value === kRepeatInfiniteValue) return { prefixedValue: kInfiniteRepeats };
+  return { prefixedValue: String(value), units, prefix: usePeriod ? UnitPrefix.kMilli : unitPrefix };
 }
 
 /** Nothing when every stage can be played on all outputs. */

@@ -152,7 +152,6 @@ export class StimulatorProtocolOutputs {
   get liveOutputProxies(): OutputProxy[] {
     return this.reachableOutputProxies.filter(one => one.isActive || this.outputManager.isOutputStimulating(one));
   }
-  /** As of the last look. */
   get isStimulating(): boolean {
     return this.outputs.some(({ isStimulating }) => isStimulating);
   }
@@ -460,7 +459,7 @@ export class StimulatorProtocolOutputs {
       throw new Error('The output is in use by another enabled protocol.');
     }
     const device = this.createOutputProxy(connected).connectedDeviceProxy;
-    device?.prepareToReconnectOutput(disconnected.outputIndex);
+    if (this.outputManager.isInUse) device?.prepareToReconnectOutput(disconnected.outputIndex);
     this.removeOutput(disconnected);
     await this.tieOutput(connected);
   }
@@ -535,6 +534,7 @@ export class StimulatorProtocolOutputs {
     }
   }
   private applySettings(): void {
+    if (!this.outputManager.isInUse) return;
     this.hardwareHasRefused = true;
     this.applyOutputModes();
     this.applyOutputRangesToDevices();
@@ -554,6 +554,7 @@ export class StimulatorProtocolOutputs {
     }
   }
   applyOutputCurrentLimit(): void {
+    if (!this.outputManager.isInUse) return;
     const chosen = this.protocol.getCurrentLimit();
     const { type, amperes } =
       chosen && this.activeOutputMode !== OutputMode.Current

@@ -27,7 +27,7 @@ export enum ProtocolStageVersions {
 export const ProtocolStageSchema = z.object({
   id: z.string(),
   name: z.string(),
-  /** By waveform and parameter. Those of waveforms that are not installed are kept as they are. */
+  /** By waveform and parameter. Those of waveforms that are not installed wait as they are, also for one that comes later. */
   waveformSettings: z.record(z.string(), z.record(z.string(), z.unknown())),
   selectedWaveformId: z.string(),
   version: z.literal(ProtocolStageVersions.Latest),
@@ -96,13 +96,8 @@ export class ProtocolStage implements WaveformProvider {
   static read(record: unknown, links: StageLinks): ProtocolStage {
     const { id, name, selectedWaveformId, waveformSettings } = ProtocolStageSchema.parse(record);
     const stage = new ProtocolStage(id, name, links, selectedWaveformId);
-    const unloaded = { ...waveformSettings };
-    for (const [waveformId, stored] of Object.entries(waveformSettings)) {
-      if (!getScriptWaveform(waveformId)) continue;
-      stage.createWaveformSettings(waveformId, stored);
-      delete unloaded[waveformId];
-    }
-    stage.unloadedWaveformSettings = unloaded;
+    stage.unloadedWaveformSettings = waveformSettings;
+    for (const waveformId of Object.keys(waveformSettings)) stage.createWaveformSettings(waveformId);
     return stage;
   }
   write(): StoredProtocolStage {
@@ -141,6 +136,10 @@ export class ProtocolStage implements WaveformProvider {
 
   get supportsCapabilities(): SupportsCapabilities {
     return getScriptWaveform(this.selectedWaveformId)?.supportsCapabilities ?? kSupportsAll;
+  }
+  /** Its plug-in is not installed, or has yet to be authorised. */
+  get isWaveformMissing(): boolean {
+    return getScriptWaveform(this.selectedWaveformId) === undefined;
   }
   get unloadedWaveformNames(): string[] {
     return Object.keys(this.unloadedWaveformSettings);
@@ -205,12 +204,10 @@ export class ProtocolStage implements WaveformProvider {
   }
 
   /** One parameter for each input, whatever was stored: a waveform may have got another since. */
-  @action createWaveformSettings(
-    waveformId: string,
-    stored: Readonly<Record<string, unknown>> = {},
-  ): WaveformSettings | undefined {
+  @action createWaveformSettings(waveformId: string): WaveformSettings | undefined {
     const waveform = getScriptWaveform(waveformId);
     if (!waveform) return undefined;
+    const { [waveformId]: stored = {}, ...unloaded } = this.unloadedWaveformSettings;
     const settings: WaveformSettings = new Map();
     const links = this.makeParameterLinks(waveform, settings);
     waveform.inputs.forEach((input, index) => {
@@ -221,6 +218,7 @@ export class ProtocolStage implements WaveformProvider {
       settings.set(input.name, parameter);
     });
     this.waveformSettings.set(waveformId, settings);
+    this.unloadedWaveformSettings = unloaded;
     return settings;
   }
 
@@ -241,6 +239,7 @@ export class ProtocolStage implements WaveformProvider {
         onInputValueChanged: info => {
           if (this.selectedWaveformId === name) this.onInputValueChanged(info);
         },
+        syncMetadata: () => this.syncMetadata(),
       },
       getStoreAllOtherWaveformValues: () => storeAll,
       getParentContext: (): WaveformContext => ({

@@ -36,6 +36,8 @@ export class StimulatorProtocolWaveform {
   currentProvider: WaveformProvider | undefined;
   /** The outputs still have the one before. */
   isRefused = false;
+  /** A silent one plays in its place. */
+  private isMissing = false;
   readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
     fullChange: async (provider, info) => {
       if (provider === this.currentProvider) await this.setWaveformCalculation(info);
@@ -93,6 +95,7 @@ export class StimulatorProtocolWaveform {
     await this.apply();
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
+    this.isMissing = !getScriptWaveform(id);
     this.take(() => {
       const calculation = makeWaveformCalculation(id, this.fireStimAction);
       if (!calculation) return makeZeroWaveformCalc(this.fireStimAction);
@@ -101,6 +104,11 @@ export class StimulatorProtocolWaveform {
       return calculation;
     });
     await this.apply();
+  }
+  /** After a plug-in has brought waveforms. */
+  async takeMissing(): Promise<void> {
+    const info = this.currentProvider?.getWaveformInfo();
+    if (info && this.isMissing && getScriptWaveform(info.id)) await this.setWaveformCalculation(info);
   }
   private take(build: () => StimulatorCalculationFunctionModel): void {
     runInAction(() => {

@@ -56,7 +56,7 @@ test('what changes goes to the outputs by the quickest way', () => {
   model.setIsOutputSampling(true);
   const playing = model.previewCalculation;
   model.onInputValueChanged('pulseWidth', 1, 0.3);
-  const segment = model.calcDefinition.graph.functionNodes.find(({ state }) => state.displayName === 'Segment')!;
+  const segment = model.calcDefinition.graph.functionNodes.find(({ state }) => state.displayName === 'Segment1')!;
   model.calcDefinition.setFunctionParameterValueByIndex(segment.state, 0, 0.5);
   expect([model.previewCalculation === playing, play(playing, 4), model.getLastError()]).toEqual([
     true,

@@ -9,17 +9,12 @@ import {
   TStimOutputStateFlags,
   TStimState,
 } from 'engine/protocol/enums';
-import type { StimOutputEntry, StimOutputRef } from 'engine/protocol/types';
+import type { StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/protocol/types';
 import { ClearAllDevicesAction } from 'libs/device-manager/device-manager-actions';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { actionExtender } from 'libs/undohistory/action-extender';
-import {
-  type HowToHandle,
-  handleError,
-  handleErrorAsync,
-  kProjectErrorNotificationId,
-} from 'libs/varn-errors/handle-error';
+import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import {
@@ -29,7 +24,7 @@ import {
   outputIdsAreEqual,
   proxyIdsAreEqual,
 } from 'libs/zorbel-sys/zorbel-types';
-import { action, observable, reaction, runInAction } from 'mobx';
+import { action, createAtom, observable } from 'mobx';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
@@ -53,11 +48,11 @@ interface ReadbackSettings {
   updateRange(value: number): void;
 }
 
-const kStimulatorError: HowToHandle = {
+export const kStimulatorError = {
   type: 'notify and log',
   id: kProjectErrorNotificationId,
   title: 'Stimulator Error',
-};
+} as const;
 
 const ClearedOutputsSchema = z.object({
   protocols: z.array(z.object({ id: z.string(), allOutputProxies: z.array(z.unknown()) })),
@@ -65,29 +60,24 @@ const ClearedOutputsSchema = z.object({
 
 /**
  * Where the stimulator of a recording meets the hardware. It sends what protocols want of their outputs to the engine, starts
- * and stops them with sampling, and tells which enabled protocol has which output.
+ * and stops them with sampling, and tells which enabled protocol has which output. What plays it asks the engine.
+ *
+ * Only between `begin` and `dispose` it touches outputs. What is still being read, with the steps that are done again after a
+ * crash, or has been replaced, does not.
  */
 export class StimulatorDevices {
   @observable accessor startMode = StimulatorStartMode.WhenSamplingStarts;
-  @observable accessor anyProtocolsAreStimulating = false;
+  @observable private accessor life: 'unread' | 'ready' | 'ended' = 'unread';
+  private readonly whatPlays = createAtom('stimulator outputs');
   private applyWaveformSuppressed = false;
   private readonly waveformChanges = new WaveformChanges();
-  private initialised = false;
-  private endFollowingClear: (() => void) | undefined;
-  private endFollowingAlerts: (() => void) | undefined;
+  private readonly endFollowingClear: () => void;
 
   constructor(
     readonly recording: Recording,
     private readonly protocolsAccess: () => ReadonlyMap<string, StimulatorProtocol>,
   ) {
-    this.init();
-  }
-
-  init(): void {
-    if (this.initialised) return;
-    const { deviceManager, dataset } = this.recording;
-    deviceManager.register(this.onDeviceManagerEvent);
-    this.endFollowingClear = actionExtender.registerSubscriber(deviceManager, {
+    this.endFollowingClear = actionExtender.registerSubscriber(recording.deviceManager, {
       actionUuid: (ClearAllDevicesAction as unknown as { _typeId_: string })._typeId_,
       persistenceKey: 'StimulatorDevices',
       schema: ClearedOutputsSchema,
@@ -104,21 +94,32 @@ export class StimulatorDevices {
         }
       },
     });
-    dataset.registerSysEventObserver(this.onSysEvent);
-    // An output that shuts down, or is made to work again, tells only its device.
-    this.endFollowingAlerts = reaction(
-      () =>
-        JSON.stringify(this.deviceProxies.map(device => device.outputIndices.map(one => device.getOutputAlerts(one)))),
-      () => this.updateAnyProtocolsAreStimulating(),
-    );
-    this.initialised = true;
   }
-  dispose(): void {
-    if (!this.initialised) return;
-    this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
-    this.endFollowingClear?.();
-    this.endFollowingAlerts?.();
-    this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
+
+  @action begin(): void {
+    if (this.life !== 'unread') return;
+    this.life = 'ready';
+    const { deviceManager, dataset } = this.recording;
+    deviceManager.register(this.onDeviceManagerEvent);
+    dataset.registerSysEventObserver(this.onSysEvent);
+    for (const protocol of this.enabledProtocols) protocol.takeOver();
+    void this.synchroniseWithDevices();
+  }
+  /** It leaves its outputs at rest. */
+  @action dispose(): void {
+    this.endFollowingClear();
+    if (this.isInUse) {
+      if (this.anyProtocolsAreStimulating) this.stopStimulus();
+      this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
+      this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
+    }
+    this.life = 'ended';
+  }
+  get isInUse(): boolean {
+    return this.life === 'ready';
+  }
+  get hasEnded(): boolean {
+    return this.life === 'ended';
   }
 
   // Protocols and devices
@@ -177,7 +178,6 @@ export class StimulatorDevices {
   /** Its failures lead to a fresh look at the devices, and keep nothing from the other protocols. */
   async synchroniseWithDevices(): Promise<void> {
     for (const protocol of this.protocols) await protocol.followHardware();
-    this.updateAnyProtocolsAreStimulating();
   }
 
   // What the engine is told
@@ -185,7 +185,7 @@ export class StimulatorDevices {
   /** False when nothing was done: there was no output, or the engine has refused. */
   stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: object = {}): boolean {
     const list = toEntries(outputs, fields);
-    if (list.length === 0) return false;
+    if (list.length === 0 || !this.isInUse) return false;
     const { sys } = this.recording.deviceManager;
     return handleError(() => sys.stimulatorAction(kind, list), kStimulatorError) ?? false;
   }
@@ -208,7 +208,6 @@ export class StimulatorDevices {
 
   startStimulus(outputs: readonly OutputProxy[] = this.outputsToStart()): void {
     this.stimulatorAction(TStimAction.kStart, this.waveformChanges.start(outputs));
-    this.updateAnyProtocolsAreStimulating();
   }
   /** Of protocols that can be played as they are shown. */
   private outputsToStart(protocols = this.activeProtocols): OutputProxy[] {
@@ -221,7 +220,6 @@ export class StimulatorDevices {
   stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
     this.waveformChanges.stop(outputs);
     this.stimulatorAction(TStimAction.kStop, outputs);
-    this.updateAnyProtocolsAreStimulating();
   }
   restartStimulus(outputs?: readonly OutputProxy[]): void {
     const stimulating = this.activeProtocols.filter(({ isStimulating }) => isStimulating);
@@ -257,7 +255,7 @@ export class StimulatorDevices {
    * the engine refuses a waveform they stay stopped: the old one would contradict what the protocol shows.
    */
   async applyWaveform(given: StimulatorProtocolWaveform | readonly StimulatorProtocolWaveform[]): Promise<boolean> {
-    if (this.applyWaveformSuppressed) return false;
+    if (this.applyWaveformSuppressed || !this.isInUse) return false;
     const waveforms = [given].flat() as StimulatorProtocolWaveform[];
     const outputsOf = (some: readonly StimulatorProtocolWaveform[]) =>
       some.flatMap(({ activeOutputs }) => activeOutputs);
@@ -286,31 +284,31 @@ export class StimulatorDevices {
       playing.filter(output => heard.includes(output)),
     );
     this.stimulatorAction(TStimAction.kStart, goingOn);
-    if (playing.length + goingOn.length > 0) this.updateAnyProtocolsAreStimulating();
     return isSet;
   }
 
   // Stimulation
 
   getStimOutputInhibitedFlag(output: OutputProxy): InhibitFlags {
+    return this.getOutputState(output).inhibited;
+  }
+  /** As the engine knows it. */
+  getOutputState(output: OutputProxy): StimOutputState {
+    this.whatPlays.reportObserved();
     const { sys } = this.recording.deviceManager;
-    const { inhibited } = sys.getStimulatorState(toEngineOutput(output), TStimState.kInhibitedState);
-    if (inhibited === undefined) throw new Error('The engine did not tell the inhibited state of an output');
-    return inhibited;
+    const state = sys.getStimulatorState(toEngineOutput(output), TStimState.kInhibitedState);
+    if (state.inhibited === undefined) throw new Error('The engine did not tell the inhibited state of an output');
+    return state;
   }
   /** Also while it is muted, and while it waits for another waveform. */
   isOutputStimulating(output: OutputProxy): boolean {
     if (this.waveformChanges.willPlay(output)) return true;
     if (!output.potentialDeviceProxyToReconnectTo) return false;
-    const state = this.getStimOutputInhibitedFlag(output);
-    return state === InhibitFlags.kNotInhibited || state === InhibitFlags.kMuted;
+    const inhibited = this.getStimOutputInhibitedFlag(output);
+    return inhibited === InhibitFlags.kNotInhibited || inhibited === InhibitFlags.kMuted;
   }
-  updateAnyProtocolsAreStimulating(): void {
-    const { enabledProtocols } = this;
-    for (const protocol of enabledProtocols) protocol.updateIsStimulatingCachedState();
-    runInAction(() => {
-      this.anyProtocolsAreStimulating = enabledProtocols.some(({ isStimulating }) => isStimulating);
-    });
+  get anyProtocolsAreStimulating(): boolean {
+    return this.enabledProtocols.some(({ isStimulating }) => isStimulating);
   }
 
   // Sampling
@@ -338,6 +336,7 @@ export class StimulatorDevices {
   }
 
   private readonly onSysEvent = (_error: Error | null, type: SysEventType): void => {
+    if (type === SysEventType.kOnOutputsChanged) this.whatPlays.reportChanged();
     if (type === SysEventType.kOnSamplingStopped) this.stopStimulus();
     const isBefore = type === SysEventType.kOnPrepareForSampling;
     if (isBefore || type === SysEventType.kOnCleanupAfterSampling) {

@@ -3,11 +3,12 @@ import { generateUniqueName, kAppendParenthesesPolicy } from 'libs/chart-dataset
 import { localise } from 'libs/localisation/localise';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { requireExists } from 'libs/utility/assert';
+import { doHandleError, getErrorObject } from 'libs/varn-errors/handle-error';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { outputIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable } from 'mobx';
 import { z } from 'zod';
-import { StimulatorDevices } from './stimulator-devices';
+import { kStimulatorError, StimulatorDevices } from './stimulator-devices';
 import {
   createProtocolAction,
   deleteProtocolAction,
@@ -15,7 +16,7 @@ import {
   selectStageOnEnabledProtocolsAction,
 } from './stimulator-model-actions';
 import { type ProtocolNameValidator, StimulatorProtocol } from './stimulator-protocol';
-import { getStimulatorModel } from './util/stimulator-model-access';
+import { getStimulatorModel, kUnreadableStimulator } from './util/stimulator-model-access';
 import type { NameCheck, ProtocolNameError } from './util/stimulator-types-and-utilities';
 
 /** Stored: never change it. */
@@ -39,7 +40,7 @@ export const StimulatorModelSchema = z.object({
 });
 export type StoredStimulatorModel = z.infer<typeof StimulatorModelSchema>;
 
-/** The stimulus protocols of one recording. */
+/** The stimulus protocols of one recording, which has one such model at a time. `devices` tells where its life stands. */
 export class StimulatorModel implements ProtocolNameValidator {
   readonly id = '0';
   readonly _typeId_ = kTypeId;
@@ -69,14 +70,16 @@ export class StimulatorModel implements ProtocolNameValidator {
     const model = new StimulatorModel(recording, !isNew, stored.protocolIdCounter);
     const { devices } = model;
     devices.setStartMode(stored.startMode);
-    for (const [id, protocol] of protocols) {
-      model.putProtocol(id, StimulatorProtocol.read(protocol, recording, devices, devices, devices, model));
+    try {
+      for (const [id, protocol] of protocols) model.putProtocol(id, model.readProtocol(protocol));
+    } catch (error) {
+      model.dispose();
+      throw error;
     }
     if (stored.version < StimulatorModelVersions.ConflictOnDisconnectedOutputs) {
       model.disableConflictingProtocolsWhenUpgrading();
     }
     if (isNew) void model.createInitialProtocol();
-    void devices.synchroniseWithDevices();
     return model;
   }
   /** Found through its recording: every model has the same id. */
@@ -208,7 +211,18 @@ function withUniqueNames(stored: StoredStimulatorModel): StoredStimulatorModel {
   return { ...stored, protocolMap: Object.fromEntries(protocols) };
 }
 
+/** The record stays with the recording. The failure is told in a later turn, when the recording has its name. */
+function readOrReport(recording: Recording, record: unknown): StimulatorModel {
+  try {
+    return StimulatorModel.read(recording, record);
+  } catch (error) {
+    const where = () => `"${recording.name}": ${kUnreadableStimulator}`;
+    setTimeout(() => doHandleError(getErrorObject(error), { ...kStimulatorError, errorMessage: where }));
+    throw error;
+  }
+}
+
 registerRecordingPlugin<Recording, StimulatorModel>(kTypeId, {
-  read: (recording, record) => StimulatorModel.read(recording, record),
+  read: readOrReport,
   write: model => model.write(),
 });

@@ -17,9 +17,6 @@ export class FollowingRecordingTicksUpdater implements RecordingTicksUpdater {
   onRecordUpdate(): void {
     this.ticks = this.source.blockLength;
   }
-  onRecordStop(): void {
-    this.onRecordUpdate();
-  }
   getTicks(): number {
     return this.ticks;
   }

@@ -8,6 +8,7 @@ import {
 import type { CalcSymbolSys } from 'engine/protocol/types';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import type { DatasetSamplingState } from 'libs/chart-dataset/dataset-sampling-state';
 import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
 import { SignalId } from 'libs/chart-dataset/signal-id';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
@@ -19,6 +20,7 @@ import {
   UnitSysImpl,
 } from 'libs/zorbel/index';
 import { settle } from 'libs/zorbel/settle';
+import { observable } from 'mobx';
 import type { StimulatorProtocol } from './stimulator-protocol';
 
 export type PreviewedProtocol = Pick<
@@ -38,10 +40,11 @@ const getUniqueDatasetId = ({ id }: PreviewedProtocol): string => `StimulatorPre
 
 /**
  * What a protocol plays, as a recording in memory with one signal. No time passes in it by itself: it has as many samples as were
- * asked for, and gets new ones when the waveform changes.
+ * asked for, and gets new ones when the waveform changes. Lanes follow it like a recording that goes on only while it is played.
  */
 export class StimulatorPreviewDataset extends Dataset {
   readonly signalId = new SignalId(kSignalId);
+  @observable accessor isPlaying = false;
   private readonly samplingControl: ISetDatasetSamplingFakeSys;
   private readonly channelCalcs: IChannelCalcs;
   private readonly datasetServices: IDatasetServices;
@@ -76,6 +79,9 @@ export class StimulatorPreviewDataset extends Dataset {
 
   // The samples
 
+  override get fillingBlock(): DatasetSamplingState | undefined {
+    return this.isPlaying ? super.fillingBlock : undefined;
+  }
   get isSampling(): boolean {
     return this.samplingControl.isSampling();
   }

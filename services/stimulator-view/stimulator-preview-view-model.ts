@@ -1,4 +1,4 @@
-import { kDefaultStimOutputSamplesPerSec, SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
+import { kDefaultStimOutputSamplesPerSec, SysEventType } from 'engine/protocol/enums';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { action, autorun, observable, reaction, runInAction, untracked, when } from 'mobx';
 import { StimulatorPreviewBase } from './stimulator-preview-base';
@@ -23,7 +23,6 @@ export class StimulatorPreviewViewModel {
   readonly preview: StimulatorPreviewBase;
   /** Data can be shown and played. */
   @observable accessor datasetReady = false;
-  @observable accessor isPlaying = false;
   /** Of 2: how many times as fast as the clock it is played. */
   @observable accessor exponent = 0;
   private cancelPlayback = false;
@@ -64,6 +63,9 @@ export class StimulatorPreviewViewModel {
 
   // For the controls
 
+  get isPlaying(): boolean {
+    return this.dataset.isPlaying;
+  }
   get playbackSpeed(): number {
     return 2 ** this.exponent;
   }
@@ -124,10 +126,9 @@ export class StimulatorPreviewViewModel {
     const { dataset, recordingUpdates: lanes } = this;
     if (!lanes) return;
     runInAction(() => {
-      this.isPlaying = true;
+      dataset.isPlaying = true;
+      this.scrollable?.setAutoScroll(true);
     });
-    lanes.onRecordingStarted(dataset.samplingTickSource, SamplingRecordFlags.kOnlineRecordFlagsNil);
-    // Lanes take a recording to begin at its first tick.
     lanes.onRecordingUpdate();
     while (!this.cancelPlayback) {
       try {
@@ -140,14 +141,9 @@ export class StimulatorPreviewViewModel {
       await new Promise(done => setTimeout(done, 1000 / kRefreshRateHz));
       lanes.onRecordingUpdate();
     }
-    const { datasetSys, id: datasetId } = dataset;
-    const recordedBlockIndex = datasetSys.numberOfBlocksSys - 1;
-    const recordedTicks = recordedBlockIndex < 0 ? 0 : datasetSys.getBlockLengthTicks(recordedBlockIndex);
-    const info = { datasetId, isHardwareFailure: false, recordedBlockIndex, recordedTicks };
-    lanes.onRecordEnd(dataset, info);
-    lanes.onRecordingStopped(dataset, info);
     runInAction(() => {
-      this.isPlaying = false;
+      dataset.isPlaying = false;
+      lanes.lookAgain();
     });
   }
 

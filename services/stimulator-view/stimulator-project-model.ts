@@ -18,7 +18,11 @@ import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorModel } from './stimulator-model';
-import { getStimulatorModel, kStimulatorModelExtensionId } from './util/stimulator-model-access';
+import {
+  getStimulatorModel,
+  hasUnreadableStimulator,
+  kStimulatorModelExtensionId,
+} from './util/stimulator-model-access';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
 /** Stored: never change it. */
@@ -56,6 +60,8 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   readonly name = kStimulatorViewTitle;
   readonly viewType = kStimulatorViewIdentifier;
   private component: ComponentType | undefined;
+  /** Nothing is done again any more that was done before a crash. */
+  private isProjectReady = false;
 
   constructor(readonly project: FullProject) {
     super();
@@ -91,30 +97,24 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
 
   // The models of the recordings
 
-  /** Not while drawing: it changes the recording. */
+  /** The recording's stimulator, or a new one where there is none, or only the ended one. Not while drawing: it changes the recording. */
   @action createStimulatorModelIfNeeded(recording: Recording): StimulatorModel {
     if (!isExtensible(recording)) throw new Error('recording not extensible');
-    const existing = this.findStimulatorModel(recording);
-    if (existing) return existing;
-    const model = StimulatorModel.create(recording);
-    recording.addExtension(kStimulatorModelExtensionId, model);
+    const existing = recording.hasExtension(kStimulatorModelExtensionId) ? getStimulatorModel(recording) : undefined;
+    const model = existing?.devices.hasEnded === false ? existing : makeStimulator(recording, existing);
+    if (model !== existing) {
+      recording.removeExtension(kStimulatorModelExtensionId);
+      recording.addExtension(kStimulatorModelExtensionId, model);
+    }
+    if (this.isProjectReady) model.devices.begin();
     return model;
   }
   findStimulatorModel(recording: Recording): StimulatorModel | undefined {
-    return recording.hasExtension(kStimulatorModelExtensionId) ? getStimulatorModel(recording) : undefined;
+    const isThere = recording.hasExtension(kStimulatorModelExtensionId) && !hasUnreadableStimulator(recording);
+    return isThere ? getStimulatorModel(recording) : undefined;
   }
   disposeStimulatorModel(recording: Recording): void {
     this.findStimulatorModel(recording)?.dispose();
-  }
-  @action private rebuildStimulatorModel(recording: Recording): void {
-    const former = this.findStimulatorModel(recording);
-    if (!former) {
-      this.createStimulatorModelIfNeeded(recording);
-      return;
-    }
-    const model = StimulatorModel.read(recording, former.write());
-    recording.removeExtension(kStimulatorModelExtensionId);
-    recording.addExtension(kStimulatorModelExtensionId, model);
   }
 
   onAction({ type, recording: subject }: RecordingAction, phase: ActionPhase): void {
@@ -123,8 +123,7 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (isRemoved) {
       this.disposeStimulatorModel(recording);
       this.closeViewOf(recording);
-    } else if (phase.type === 'do') this.createStimulatorModelIfNeeded(recording);
-    else this.rebuildStimulatorModel(recording);
+    } else if (!hasUnreadableStimulator(recording)) this.createStimulatorModelIfNeeded(recording);
   }
   private closeViewOf({ id }: Recording): void {
     const { stimulatorViewModel } = this;
@@ -134,17 +133,25 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   }
 
   onEvent(event: ProjectEvent): void {
+    if (event.type === 'ProjectDidFullyLoad' || event.type === 'ProjectDidFullyCreate') {
+      this.isProjectReady = true;
+      for (const recording of this.recordings) this.findStimulatorModel(recording)?.devices.begin();
+    }
     if (event.type !== 'ActiveItemDidClose' || event.handled || !this.viewVisible) return;
     showStimulatorProperties();
     event.handled = true;
   }
 
   dispose(): void {
-    for (const recording of this.project.recordings.openedRecordings) {
-      this.disposeStimulatorModel(recording as object as Recording);
-    }
+    for (const recording of this.recordings) this.disposeStimulatorModel(recording);
+  }
+  private get recordings(): readonly Recording[] {
+    return this.project.recordings.openedRecordings as readonly object[] as readonly Recording[];
   }
 }
+
+const makeStimulator = (recording: Recording, former: StimulatorModel | undefined): StimulatorModel =>
+  former ? StimulatorModel.read(recording, former.write()) : StimulatorModel.create(recording);
 
 const showStimulatorProperties = (): void => getUIStore()?.activeProperties?.set(kStimulatorViewKey);
 

@@ -1,4 +1,4 @@
-import { TStimAction, type UnitPrefix } from 'engine/protocol/enums';
+import { InhibitFlags, TStimAction, type UnitPrefix } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
 import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
@@ -79,6 +79,7 @@ export class StimulatorProtocol implements Stimulator {
   stageIdCounter: number;
   readonly waveform: StimulatorProtocolWaveform;
   private readonly endListeningForHardware: () => void;
+  private readonly endListeningForWaveforms: () => void;
   private endWaitingForSilence: (() => void) | undefined;
 
   private constructor(
@@ -96,6 +97,10 @@ export class StimulatorProtocol implements Stimulator {
     this.currentLimit = inputs.currentLimit;
     this.waveform = new StimulatorProtocolWaveform(this, protocolOutputs, outputManager, () => this.metadata);
     this.endListeningForHardware = this.listenForHardwareChange();
+    this.endListeningForWaveforms = reaction(
+      () => this.stages[this.selectedStageIndex]?.isWaveformMissing,
+      () => void this.waveform.takeMissing(),
+    );
   }
 
   // Making, reading and writing
@@ -274,8 +279,8 @@ export class StimulatorProtocol implements Stimulator {
   @action insertStage(stage: ProtocolStage, index = this.stages.length): void {
     this.stages.splice(index, 0, stage);
   }
-  /** The stage before it is played when it was the active one. */
-  async removeStage(stage: ProtocolStage): Promise<void> {
+  /** When it was the active one, another one is played at once: the stage before it, unless the caller knows better. */
+  async removeStage(stage: ProtocolStage, nextIndex?: number): Promise<void> {
     const index = this.stages.indexOf(stage);
     const wasSelected = index === this.selectedStageIndex;
     runInAction(() => {
@@ -283,7 +288,7 @@ export class StimulatorProtocol implements Stimulator {
       if (index <= this.selectedStageIndex) this.selectedStageIndex = Math.max(0, this.selectedStageIndex - 1);
     });
     stage.dispose();
-    if (wasSelected) await this.selectActiveStage(this.selectedStageIndex);
+    if (wasSelected) await this.selectActiveStage(nextIndex ?? this.selectedStageIndex);
   }
 
   async selectActiveStage(index: number): Promise<void> {
@@ -331,17 +336,18 @@ export class StimulatorProtocol implements Stimulator {
     return this.waveform.apply();
   }
 
+  /** With each change goes what is written about the stimuli from then on. */
   setOutputScaling(name: string, value: number): void {
-    this.actionFirer.stimulatorAction(TStimAction.kSetOutputScaling, this.protocolOutputs.liveOutputProxies, {
-      name,
-      value,
-    });
+    const { metadata, protocolOutputs } = this;
+    const change = { name, value, metadata };
+    this.actionFirer.stimulatorAction(TStimAction.kSetOutputScaling, protocolOutputs.liveOutputProxies, change);
   }
   /** What the engine cannot change in the waveform that is played needs a new one. */
   async setParamValue(name: string, value: number): Promise<void> {
     const { liveOutputProxies: outputs } = this.protocolOutputs;
     if (outputs.length === 0) return;
-    const isSet = this.actionFirer.stimulatorAction(TStimAction.kSetParameter, outputs, { name, value });
+    const { metadata } = this;
+    const isSet = this.actionFirer.stimulatorAction(TStimAction.kSetParameter, outputs, { name, value, metadata });
     if (!isSet) await this.applyWaveform();
   }
   syncMetadata(): void {
@@ -454,16 +460,12 @@ export class StimulatorProtocol implements Stimulator {
   get isActive(): boolean {
     return this.activeOutputProxies.length > 0;
   }
-  /** As of the last look. */
   get isStimulating(): boolean {
     return this.protocolOutputs.isStimulating;
   }
-  /** Milliseconds. */
+  /** Milliseconds since 1970. */
   get playingSince(): number | undefined {
     return this.allOutputProxies.find(({ isStimulating }) => isStimulating)?.playingSince;
-  }
-  updateIsStimulatingCachedState(): void {
-    for (const output of this.allOutputProxies) output.updateIsStimulatingCachedState();
   }
   /** Nobody knows yet which of its outputs are there. */
   get awaitingDevices(): boolean {
@@ -518,6 +520,29 @@ export class StimulatorProtocol implements Stimulator {
     this.viewState = { panelTileIsExpanded };
   }
 
+  /**
+   * After a crash of the window, which its stimulus has outlived. It goes on when it is the one that the protocol shows; what nobody
+   * can see is stopped.
+   */
+  takeOver(): void {
+    const playing = this.allOutputProxies.filter(({ isStimulating }) => isStimulating);
+    if (playing.length === 0) return;
+    const shown = describedAs(this.metadata);
+    const states = playing.map(output => this.outputManager.getOutputState(output));
+    if (states.every(({ properties }) => describedAs({ properties }) === shown)) {
+      this.protocolOutputs.setIsMuted(states.every(({ inhibited }) => inhibited === InhibitFlags.kMuted));
+      return;
+    }
+    this.stopStimulus();
+    this.actionFirer.reportError(
+      localise(
+        'protocol.unknown-stimulus',
+        'The stimulus of "${0}" was stopped: after the restart of the window it was not the one that the protocol shows.',
+        this.name,
+      ),
+    );
+  }
+
   // Devices that come and go
 
   /**
@@ -525,7 +550,6 @@ export class StimulatorProtocol implements Stimulator {
    * because somebody has moved a cable.
    */
   async followHardware(): Promise<void> {
-    this.updateIsStimulatingCachedState();
     if (!this.isStimulating) return this.protocolOutputs.syncWithDevice();
     this.endWaitingForSilence ??= when(
       () => !this.isStimulating,
@@ -600,6 +624,7 @@ export class StimulatorProtocol implements Stimulator {
     this.endWaitingForSilence?.();
     this.deviceSearchCompleteDisposer?.();
     this.endListeningForHardware();
+    this.endListeningForWaveforms();
   }
 
   // What the user does
@@ -633,6 +658,9 @@ export class StimulatorProtocol implements Stimulator {
   @actions.reconnectOutputsAction
   async uaReconnectOutputs(_outputs: readonly OutputProxy[]): Promise<void> {}
 }
+
+/** Names may have got other capitals since. */
+const describedAs = (metadata: object): string => JSON.stringify(metadata).toLowerCase();
 
 function onOutputs(later: Later<StimulatorProtocol>): OutputChangeCallbacks {
   return {

@@ -11,7 +11,7 @@ import {
   type PluginPreference,
   togglePluginPreference,
 } from 'libs/varn-plugins/plugins-preferences';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-toolbar-button';
 import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorViewProperties } from './components/stimulator-view-properties';
@@ -50,7 +50,12 @@ export class ServiceImpl extends ServiceBase {
   ];
   readonly toolbarTools = [{ component: StimulatorViewControls, order: 101 }];
   readonly propertiesPanels = [
-    { id: kStimulatorViewKey, title: kStimulatorSettingsTitle, component: StimulatorViewProperties },
+    {
+      id: kStimulatorViewKey,
+      title: kStimulatorSettingsTitle,
+      component: StimulatorViewProperties,
+      modelProvider: (project: unknown) => accessModel(queryFullProject(project)),
+    },
   ];
 
   getMenu(project?: FullProject): MenuItemTemplate[] {

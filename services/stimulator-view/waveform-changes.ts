@@ -1,3 +1,4 @@
+import { action, observable } from 'mobx';
 import type { OutputProxy } from './output-proxy';
 
 interface Change {
@@ -10,16 +11,16 @@ interface Change {
  * waits for the change, a stop holds, and of several changes of an output the latest decides.
  */
 export class WaveformChanges {
-  private readonly latest = new Map<OutputProxy, Change>();
+  private readonly latest = observable.map<OutputProxy, Change>(undefined, { deep: false });
 
   /** Those that are playing go on with the new waveform. */
-  begin(outputs: readonly OutputProxy[], playing: readonly OutputProxy[]): symbol {
+  @action begin(outputs: readonly OutputProxy[], playing: readonly OutputProxy[]): symbol {
     const id = Symbol('waveform change');
     for (const output of outputs) this.latest.set(output, { id, playsThen: playing.includes(output) });
     return id;
   }
   /** Answers those that are to play now. */
-  end(id: symbol): OutputProxy[] {
+  @action end(id: symbol): OutputProxy[] {
     const changed = [...this.latest].filter(([, change]) => change.id === id);
     for (const [output] of changed) this.latest.delete(output);
     return changed.flatMap(([output, { playsThen }]) => (playsThen ? output : []));
@@ -35,9 +36,9 @@ export class WaveformChanges {
   stop(outputs: readonly OutputProxy[]): void {
     for (const output of outputs) this.setPlaysThen(output, false);
   }
-  private setPlaysThen(output: OutputProxy, playsThen: boolean): boolean {
+  @action private setPlaysThen(output: OutputProxy, playsThen: boolean): boolean {
     const change = this.latest.get(output);
-    if (change) change.playsThen = playsThen;
+    if (change) this.latest.set(output, { ...change, playsThen });
     return change !== undefined;
   }
 }

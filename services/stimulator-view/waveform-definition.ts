@@ -87,12 +87,11 @@ export class WaveformDefinition extends CalculationDefinition {
   /** What the waveform is given, and what it gives, has to stay. */
   override readonly remove = (node: GraphNode, maintainConnections?: boolean): GraphNode => {
     if (!isFunctionNode(node)) return node;
-    this.editableGraph.removeNode(node, maintainConnections);
-    this.onChange({ type: 'graph changed' });
+    this.edit({ type: 'graph changed' }, graph => graph.removeNode(this.present(node), maintainConnections));
     return node;
   };
-  override refreshFromJs(): void {
-    super.refreshFromJs();
+  override refreshFromJs(nodeKeys?: readonly number[]): void {
+    super.refreshFromJs(nodeKeys);
     this.onJsRefresh?.();
   }
 
@@ -138,7 +137,7 @@ export class WaveformDefinition extends CalculationDefinition {
     const change: WaveformChange = { type: 'input changed', param, parameterName, value, funcNodeState: state };
     // A waveform that has no diagram is played by its own script.
     if (this.graph.isIncomplete) void this.emit(change);
-    else this.onChange(change);
+    else this.edit(change, () => {});
   }
 }
 

@@ -93,7 +93,11 @@ export interface ValueBefore {
 /** What a parameter knows of its surroundings. */
 export interface ParameterLinks {
   outputState: OutputState & { readonly isStimulating: boolean };
-  waveformCalcInputAccess: { onInputValueChanged(info: InputValueInfo): void };
+  waveformCalcInputAccess: {
+    onInputValueChanged(info: InputValueInfo): void;
+    /** The value is the same, in other words. */
+    syncMetadata(): void;
+  };
   variableManager: ProtocolVariables;
   getStoreAllOtherWaveformValues(): StoreAllOperation;
   getParentContext(): WaveformContext;
@@ -446,6 +450,7 @@ export class WaveformParameter implements VariableConsumer {
     this._usePeriod = usePeriod;
     // Its unit may fit again, and the variable have changed meanwhile.
     if (this.linkedVariable) this.onVariableUnitsChange(this.linkedVariable.name);
+    this.links.waveformCalcInputAccess.syncMetadata();
   }
   @setUsePeriodAction
   uaSetUsePeriod(_usePeriod: boolean): void {}

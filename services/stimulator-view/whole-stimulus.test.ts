@@ -3,18 +3,19 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { makeOutputProxyInfos } from 'libs/zorbel-sys/zorbel-types';
 import { openStudy } from 'services/device-recording/testing/open-study';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { StimulatorModel } from './stimulator-model';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { loadShippedWaveformsHere } from './testing/load-waveforms';
-import { getStimulatorModel, kStimulatorModelExtensionId } from './util/stimulator-model-access';
+import { kStimulatorService } from './testing/protocols';
+import { getStimulatorModel } from './util/stimulator-model-access';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
-const mainWindow = openProjectWindow();
+const mainWindow = openProjectWindow(kStimulatorService);
 beforeAll(async () => {
   loadShippedWaveformsHere();
   engine = await startEngineWithDevices();
@@ -55,9 +56,9 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   await deviceManager.uaAddDevices(
     deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'RSER-0002'),
   );
-  recording.addExtension(kStimulatorModelExtensionId, StimulatorModel.create(recording));
   await engine.settle();
   const protocol = getStimulatorModel(recording).protocols[0]!;
+  await protocol.uaTieOutput(makeOutputProxyInfos(deviceManager.deviceProxies[0]!)[0]!);
   expect([protocol.name, protocol.allOutputProxies.map(output => output.reconnectionStatus)]).toEqual([
     'Default protocol',
     [{ status: 'Connected' }],

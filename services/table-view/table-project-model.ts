@@ -4,6 +4,7 @@ import { ViewBase } from 'libs/persistence/persistable';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import type { Serialize } from 'libs/persistence/save';
 import { getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
+import { registerNameKeeper } from 'libs/undohistory/name-keepers';
 import type { LayoutRules } from 'libs/varn-layout/layout-rules';
 import { kTableViewPanelIndex } from 'libs/varn-layout/project-layout';
 import { getProject } from 'libs/varn-project/project-access';
@@ -14,6 +15,7 @@ import type { ProjectView } from 'libs/varn-project/views';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import type { ComponentType } from 'react';
 import { z } from 'zod';
+import { makeNameKeeper } from './table/follow-names';
 import { TableDataAccess } from './table/table-data-access';
 import { TableModel } from './table/table-model';
 import { kTableViewId, kTableViewProperties } from './table-view-interfaces';
@@ -58,6 +60,7 @@ export class TableProjectModel extends SingleViewHost {
   private model: TableModel | undefined;
   private _project: FullProject | undefined;
   private isShowing = false;
+  private stopFollowingNames: (() => void) | undefined;
   /** Absent where there is no window. */
   properties: TablePropertiesModels | undefined;
 
@@ -119,13 +122,19 @@ export class TableProjectModel extends SingleViewHost {
     this._project = requireFullProject(project);
     this.dataAccess = new TableDataAccess(project);
     this.model = new TableModel(this.dataAccess);
+    this.followNames(this.dataAccess);
     this.makeProperties();
   }
   onZorbelLoadComplete(project: FullProject): void {
     this._project = requireFullProject(project);
     this.requireDataAccess().setDependencies(project);
     this.table.onLoadDataAccess(this.requireDataAccess());
+    this.followNames(this.requireDataAccess());
     this.makeProperties();
+  }
+  private followNames(dataAccess: TableDataAccess): void {
+    this.stopFollowingNames?.();
+    this.stopFollowingNames = registerNameKeeper(makeNameKeeper(dataAccess));
   }
   private makeProperties(): void {
     this.disposeProperties();
@@ -138,8 +147,10 @@ export class TableProjectModel extends SingleViewHost {
   }
 
   onEvent(event: ProjectEvent): void {
-    if (event.type === 'ProjectWillClose') this.inCleanup = true;
-    else if (event.type === 'ProjectDidFullyLoad') this.dataAccess?.forgetGoneRecordings();
+    if (event.type === 'ProjectWillClose') {
+      this.inCleanup = true;
+      this.stopFollowingNames?.();
+    } else if (event.type === 'ProjectDidFullyLoad') this.dataAccess?.forgetGoneRecordings();
     else if (event.type === 'ActiveItemDidClose') {
       if (this.viewVisible && !event.handled && !this.inCleanup) this.showTableProperties();
     } else if (event.type === 'DatasetIdChanged') {

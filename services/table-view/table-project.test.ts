@@ -1,5 +1,6 @@
 import 'libs/varn-annotations/supply-annotations';
 import 'libs/varn-regions/supply-regions';
+import { findCyclePreset } from 'engine/functions/cycles/presets';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
@@ -292,7 +293,18 @@ test('cells follow their region', async () => {
   expect(session.shown).toHaveLength(2);
 });
 
-test('all of something is hidden also while the table is closed, as when actions are done again after a crash', async () => {
+test('a column keeps its default calculation when steps are done again before the table was shown, as after a crash', async () => {
+  await sample(3);
+  session.addRegion('a', 0);
+  const { calcDescriptors } = session.dataAccess;
+  void calcDescriptors.uaAdd('No type', 'ECG', 'V', 'Maximum');
+  session.show();
+  await session.load();
+  const classes = calcDescriptors.getArray('No type', 'ECG', 'V').map(({ className }) => className);
+  expect(classes).toEqual(['Mean', 'Maximum']);
+});
+
+test('all of something is hidden also while the table is closed', async () => {
   await showTwoRegions();
   const { dataAccess, tableProject } = session;
   tableProject.uaSetViewVisible(false);
@@ -337,6 +349,25 @@ test('a recording that was deleted, or left out, has no say in the units of a co
   await session.history.undo();
   await session.load();
   expect(session.shown[1]![0]).toBe(ofFirst);
+});
+
+test('a region without a value has no say in the units of its column', async () => {
+  await sample(2);
+  await sample(2);
+  const { dataset } = session.recording;
+  const addRegion = (id: string, ...ends: [[number, number], [number, number]]) => {
+    const [left, right] = ends.map(([block, tick]) => at(block, tick));
+    session.regions.createRegion(id, left!, right!, SignalSet.create(dataset, 'ECG'));
+  };
+  addRegion('over the end of a block', [0, 1500], [1, 200]);
+  addRegion('b', [1, 500], [1, 900]);
+  session.show();
+  await session.load();
+  session.dataAccess.calcDescriptors.add('No type', 'ECG', 'V', 'Slope');
+  await session.load();
+  void session.units; // asks for the first region of each column
+  await session.load();
+  expect(session.units).toEqual(['mV', 'mV/s']);
 });
 
 test('a signal keeps its place when its last calculation is gone', async () => {
@@ -445,7 +476,7 @@ test('every block of columns has the same rows, however few regions a type has',
     ['', '1', '3'],
   ]);
   const { columnWidths, rowHeights } = session.table.table2D;
-  expect([columnWidths, new Set(rowHeights)]).toEqual([[84, 84, 84], new Set([24])]);
+  expect([columnWidths, new Set(rowHeights)]).toEqual([[112, 112, 112], new Set([24])]);
   expect(session.shown[0]!.slice(1)).toEqual(['', '']); // nobody in the group has these signals
 
   dataAccess.groupDisplayOptions.uaSetGroupExpanded('Group', false);
@@ -475,7 +506,6 @@ test('cycles are found as the settings of their signal say', async () => {
     return Number(session.shown[1]![1]);
   };
   const beats = await count();
-  expect(beats).toBeGreaterThan(5);
   const settings = calcDescriptors.settingsDescriptors.all.find(
     ({ descriptor }) => descriptor.category !== 'Statistics',
   )!.settings as TableCyclicMeasurementsSettings;
@@ -483,6 +513,8 @@ test('cycles are found as the settings of their signal say', async () => {
     await engine.settle();
     await change;
   };
+  // The general preset would count the T waves, too.
+  expect([settings.activePreset, settings.value, beats]).toEqual(['Heart - ECG', 3, 11]);
   await apply(settings.uaUpdatePreset('General - Simple threshold'));
   await apply(settings.uaUpdateValue(100));
   await apply(settings.uaUpdateValue(1000));
@@ -491,6 +523,15 @@ test('cycles are found as the settings of their signal say', async () => {
   expect([settings.value, session.history.currentPositionIndex]).toEqual([0, 1]);
   await apply(session.history.undo());
   expect(await count()).toBe(beats);
+
+  await apply(settings.uaUpdateValue(4));
+  await apply(settings.uaUpdatePreset('General - Peaks'));
+  await apply(settings.uaUpdateValue(2.5));
+  await apply(session.history.undo());
+  await apply(settings.uaUpdatePreset('Heart - Pulse'));
+  const { value } = settings;
+  await apply(settings.uaUpdatePreset('Heart - ECG'));
+  expect([value, settings.value]).toEqual([findCyclePreset('Heart - Pulse').value, 4]);
 });
 
 test('a recording that gets another name keeps its place in the table', async () => {

@@ -1,3 +1,4 @@
+import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
@@ -42,7 +43,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         text={text}
         straightRightEdge
         style={{ minWidth: 74 }}
-        onClick={() => void vm.recording.toggleRecording()}
+        onClick={oncePerGesture(() => void vm.recording.toggleRecording())}
       />
     </Wrapper>
   );

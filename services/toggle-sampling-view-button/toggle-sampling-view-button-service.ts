@@ -2,7 +2,6 @@
 import 'modules/sampling/sampling-control/sampling-control-window';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { ChartViewToolBarRightPriorities, defineViewPlugin } from 'libs/service-api/service-api-interfaces';
-import { isDevelopment } from 'libs/varn-config/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { enableMultipleMockSerialPorts } from 'libs/zorbel';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
@@ -33,9 +32,9 @@ export class ServiceImpl extends ServiceBase {
     }),
   ];
 
-  /** Developers try out devices that are not there. Nobody else is to find any. */
+  /** The devices for testing answer from the start, as their menu shows them. They need a plug-in that brings their class. */
   init(): void {
-    if (isDevelopment()) enableMultipleMockSerialPorts();
+    enableMultipleMockSerialPorts();
   }
 }
 

@@ -46,6 +46,19 @@ it('each place has a button for every kind of its notifications, and they open a
   expect(screen.getAllByText('Low')).toHaveLength(1);
 });
 
+it('a list that opens by itself covers nothing; one that was asked for catches the press beside it', () => {
+  store.showNotification('b', { location: 'toolbar' });
+  renderInTheme(<ToolbarNotifications notificationPlugins={plugins} />);
+  const button = screen.getByRole('button', { name: 'Battery' });
+  button.focus();
+  const covers = () => document.querySelectorAll('[style*="pointer-events: auto"][style*="opacity"]').length;
+  expect([covers(), document.activeElement]).toEqual([0, button]);
+  fireEvent.mouseDown(document.body);
+  expect(document.querySelector('dialog')).toBeNull();
+  fireEvent.click(button);
+  expect([covers(), document.activeElement]).toEqual([1, document.querySelector('dialog')]);
+});
+
 it('a popup of the dark status bar has the theme of the window, also when that changes', () => {
   const themes = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
   setUIStore(themes);

@@ -12,6 +12,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 
 const kArea = 'toolbar';
 const kPopupId = 'toolbar-notification-popup';
@@ -52,6 +53,11 @@ const NotificationButton = observer(function NotificationButton({
   popupId,
 }: ShownNotifications & { store: NotificationsStore; popupId: string }) {
   const isShowing = store.showingNotifications(kArea);
+  const [isAskedFor, setIsAskedFor] = useState(false);
+  const toggle = () => {
+    setIsAskedFor(!isShowing);
+    store.toggleShowingNotifications(kArea);
+  };
   return (
     <>
       <Anchor>
@@ -63,10 +69,12 @@ const NotificationButton = observer(function NotificationButton({
           aria-label={title}
           aria-pressed={isShowing}
           aria-controls={isShowing ? popupId : undefined}
-          onClick={() => store.toggleShowingNotifications(kArea)}
+          onClick={toggle}
         />
         <NotificationPopup
           show={isShowing}
+          // Messages that come by themselves must not cost the press that stops a recording.
+          passthroughMouseEvents={!isAskedFor}
           component={component}
           minWidth={350}
           notificationInfos={notificationInfos}

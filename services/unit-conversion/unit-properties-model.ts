@@ -14,7 +14,7 @@ import type { Selection } from 'libs/varn-selection/selection';
 import { UnitSysImpl } from 'libs/zorbel/index';
 import type { ZorbelProjectImpl } from 'libs/zorbel/zorbel-project';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
-import { action, observable, observableRef } from 'mobx';
+import { action, compareStructural, observable, observableRef, reaction } from 'mobx';
 import { ApplyUnitsConversionAction } from './apply-units-conversion-action';
 import { DefineUnitPopupModel } from './define-unit-popup-model';
 import { kNewUnit, kNoUnitText, type UnitMode } from './unit-conversion-interfaces';
@@ -32,6 +32,8 @@ interface BlockRange {
 interface Clone {
   dataset: Dataset;
   signal: Signal;
+  /** Of the blocks with the edited unit. */
+  range?: BlockRange | undefined;
 }
 
 /**
@@ -55,6 +57,7 @@ export class UnitPropertiesModel {
   private previewDescriptors: DatasetChannelDescriptors | undefined;
   private focusCallback: ((point: 'point1' | 'point2') => void) | undefined;
   private container: PropertiesPanelsContainer | undefined;
+  private stopFollowingRange: (() => void) | undefined;
 
   constructor(
     private readonly project: ProjectWithUnits,
@@ -63,10 +66,13 @@ export class UnitPropertiesModel {
     this.signalHasData = this.signal.hasData();
     this.refreshUnitListFromZorbel();
     const hasSeveralUnits = this.isSelectionInChannel ? this.selectionHasMultipleUnits : this.channelHasMultipleUnits;
-    const unit = hasSeveralUnits
-      ? undefined
-      : this.signal.getUnit(this.blockIndexWithUnits ?? kPrototypeBlock).unwrapOrUndefined();
-    this.unitCreator = new UnitCreator(unit?.createUnitSys() ?? new UnitSysImpl(), () => this.updateCloneWithUnit());
+    const unit = this.signal.getUnit(this.blockIndexWithUnits ?? kPrototypeBlock).unwrapOrUndefined();
+    const unitSys = unit?.createUnitSys() ?? new UnitSysImpl();
+    this.unitCreator = new UnitCreator(
+      // The points' values come in the base unit, whatever they are to be converted to.
+      hasSeveralUnits && unit ? UnitSysImpl.ofBase(unit.unprefixedBaseUnitName, unit.baseUnitPrefix) : unitSys,
+      () => this.updateCloneWithUnit(),
+    );
     this.unitCreator.setIsOn(true);
   }
 
@@ -164,7 +170,6 @@ export class UnitPropertiesModel {
 
   @action setUnitMode(mode: UnitMode): void {
     this.unitMode = mode;
-    this.updateCloneWithUnit();
   }
   @action setDisplayPreviewOfConversion(isConverted: boolean): void {
     this.displayPreviewOfConversion = isConverted;
@@ -212,17 +217,35 @@ export class UnitPropertiesModel {
   onDidFirstShow(container?: PropertiesPanelsContainer): void {
     this.container = container;
     this.createPreview();
+    this.stopFollowingRange = reaction(
+      () => this.rangeToConvert,
+      () => this.updateCloneWithUnit(),
+      { equals: compareStructural },
+    );
   }
 
   get unconvertedChannelClone(): Signal {
     return requireExists(this.unconverted, 'No recording clone exists').signal;
   }
 
+  /** Nothing while the blocks are still to be selected. */
+  private get rangeToConvert(): BlockRange | undefined {
+    return this.unitMode === 'Selected blocks' && !this.selection ? undefined : this.blockRange;
+  }
+
   updateCloneWithUnit(): void {
-    const { converted } = this;
-    if (!converted || (this.unitMode === 'Selected blocks' && !this.selection)) return;
-    const { start, end } = this.blockRange;
-    converted.dataset.setUnit(converted.signal.id, start, end, this.unitCreator.createUnit());
+    const { converted, rangeToConvert: range } = this;
+    if (!converted) return;
+    const { dataset, signal, range: former } = converted;
+    converted.range = range;
+    if (former) {
+      signal.iterateOverBlockRange(former.start, former.end, block => {
+        if (range && block >= range.start && block <= range.end) return;
+        const unit = this.signal.getUnit(block).unwrapOrUndefined();
+        if (unit) dataset.setUnit(signal.id, block, block, unit);
+      });
+    }
+    if (range) dataset.setUnit(signal.id, range.start, range.end, this.unitCreator.createUnit());
     this.preview?.autoscaleLanes();
   }
 
@@ -235,7 +258,7 @@ export class UnitPropertiesModel {
     const { dataset, signal } = requireExists(this.displayPreviewOfConversion ? this.converted : this.unconverted);
     this.previewDescriptors = new DatasetChannelDescriptors(dataset, [signal]);
     this.previewDescriptors.onCreate();
-    const setPoint = (point: 'point1' | 'point2', set: (value: string) => void) => (value: string) => {
+    const setPoint = (point: 'point1' | 'point2', set: (value: number) => void) => (value: number) => {
       set(value);
       this.focusCallback?.(point);
     };
@@ -283,6 +306,7 @@ export class UnitPropertiesModel {
   }
 
   @action dispose(): void {
+    this.stopFollowingRange?.();
     this.dropPreview();
     for (const clone of [this.converted, this.unconverted]) void clone?.dataset.dispose();
     this.converted = undefined;

@@ -13,6 +13,7 @@ import { Selection } from 'libs/varn-selection/selection';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApplyUnitsConversionAction } from './apply-units-conversion-action';
 import { DefineUnitPopupModel } from './define-unit-popup-model';
+import { UnitPropertiesModel } from './unit-properties-model';
 import { unitConversionSummary } from './unit-summary';
 import { SelectionUnitConversionPopupModel } from './with-set-units-from-selection';
 
@@ -106,7 +107,7 @@ test('each block gets its own unit back, and a later one that of new data', asyn
 
 test('a point is taken from the mean of a selection once that is known', async () => {
   const { main, dataset, channelDescriptors } = await openWithBlocks(1);
-  const points: string[] = [];
+  const points: number[] = [];
   const popup = new SelectionUnitConversionPopupModel(main, {
     onSetPoint1: value => points.push(value),
     onSetPoint2: value => points.push(value),
@@ -120,9 +121,46 @@ test('a point is taken from the mean of a selection once that is known', async (
   await engine.settle();
   await vi.waitUntil(() => !popup.isCalculating);
   popup.onSetPoint2();
-  expect(points).toEqual([popup.value]);
-  expect(Number(popup.value)).not.toBeNaN();
+  const [point] = points;
+  expect(points).toHaveLength(1);
+  expect(point).toBeCloseTo(Number(popup.value), 4);
+  expect(String(point).length).toBeGreaterThan(popup.value.length);
   popup.dispose();
+});
+
+test('the conversion starts from the unit of the hardware, and is tried in the chosen blocks alone', async () => {
+  const { dataset, signal, main, channelDescriptors } = await openWithBlocks(3);
+  const base = signal.getUnit(0).unwrap();
+  dataset.setUnit(signal.id, 1, 1, unitNamed('kg', signal));
+  await engine.settle();
+  const project = { zorbelProject: { getAllUnits: () => [], addNewUnit: () => {} } };
+  const model = new UnitPropertiesModel(project, { signal, channelView: main.lanes[0]! });
+  expect([model.unitCreator.baseUnitName, model.unitCreator.unitValue2]).toEqual([base.baseUnitName, '1']);
+  model.onDidFirstShow();
+  model.setDisplayPreviewOfConversion(true);
+  model.unitCreator.setUnprefixedUnitName('bar');
+  const shown = async () => {
+    await engine.settle();
+    const copy = model.preview!.dataset.signals.get(signal.id)!;
+    return [0, 1, 2].map(block => copy.getUnit(block).unwrap().unitName);
+  };
+  const select = (block: number) => {
+    const [left, right] = [new TickPosition(block, 100), new TickPosition(block, 300)];
+    main.setSelection(new Selection(dataset, channelDescriptors, left, right, [channelDescriptors.all[0]!]));
+  };
+  const name = base.unitName;
+  const steps = [await shown()];
+  for (const step of [() => model.setUnitMode('Selected blocks'), () => select(0), () => select(2)]) {
+    step();
+    steps.push(await shown());
+  }
+  expect(steps).toEqual([
+    ['bar', 'bar', 'bar'],
+    [name, 'kg', name],
+    ['bar', 'kg', name],
+    [name, 'kg', 'bar'],
+  ]);
+  model.dispose();
 });
 
 test('a prefix alone makes no unit', () => {

@@ -2,8 +2,8 @@ import type { Constructor } from 'libs/varn-mixins/constructor';
 import { type HasSelection, SelectionPropertiesModel } from 'services/chart/properties/selection-properties-model';
 
 export interface UnitConversionCallbacks {
-  onSetPoint1(value: string): void;
-  onSetPoint2(value: string): void;
+  onSetPoint1(value: number): void;
+  onSetPoint2(value: number): void;
 }
 
 /** The mean of what is selected, for the two points of a unit conversion. */
@@ -28,12 +28,16 @@ export class SelectionUnitConversionPopupModel {
   get isCalculating(): boolean {
     return this.calculation?.mIsCalculating ?? true;
   }
+  /** The text is rounded. */
+  private get exactValue(): number | undefined {
+    return this.isCalculating ? undefined : this.calculation?.exactValue;
+  }
 
   onSetPoint1(): void {
-    if (!this.isCalculating) this.callbacks.onSetPoint1(this.value);
+    if (this.exactValue !== undefined) this.callbacks.onSetPoint1(this.exactValue);
   }
   onSetPoint2(): void {
-    if (!this.isCalculating) this.callbacks.onSetPoint2(this.value);
+    if (this.exactValue !== undefined) this.callbacks.onSetPoint2(this.exactValue);
   }
   dispose(): void {
     this.properties.dispose();

@@ -131,8 +131,8 @@ async function places(facts: Facts): Promise<Awaited<ReturnType<Host['places']>>
   const home = facts.environment.HOME ?? path.dirname(facts.documents);
   const folders = [
     { name: 'Documents', path: facts.documents },
-    { name: 'Desktop', path: path.join(home, 'Desktop') },
-    { name: 'Downloads', path: path.join(home, 'Downloads') },
+    { name: 'Desktop', path: facts.desktop },
+    { name: 'Downloads', path: facts.downloads },
     { name: 'Home', path: home },
   ];
   const found = [];

@@ -126,6 +126,9 @@ export interface Facts {
   >;
   /** The user's documents folder; exists. */
   documents: Path;
+  /** Like `documents`, wherever this user has them; they need not exist. */
+  desktop: Path;
+  downloads: Path;
   /** The folder of the program's package.json. */
   program: Path;
   current: Path;

@@ -17,6 +17,8 @@ export function factsIn(folder: Path): Facts {
       ...(process.platform === 'win32' && { LOCALAPPDATA: home, ProgramData: home }),
     },
     documents,
+    desktop: path.join(home, 'Desktop'),
+    downloads: path.join(home, 'Downloads'),
     program: programFolder(),
     current: folder,
     executable: process.execPath,

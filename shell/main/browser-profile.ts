@@ -30,23 +30,16 @@ export function profileFolder(browser: Path, dataFolder: Path, home = os.homedir
 }
 
 /**
- * Makes a profile free that a crash left locked. The browser of a killed program ends by itself, a moment later: until
- * then the profile is still written to. Throws when another computer has it, as with a home folder on a server.
+ * Makes a profile free that a crash left locked; for the owner of the data folder alone. The browser of a killed program
+ * ends by itself, a moment later: until then the profile is still written to.
  */
 export async function unlockProfile(profile: Path): Promise<void> {
-  const lock = path.join(profile, locks[0]);
   const started = readStarted(profile);
+  const holder = readHolder(profile);
   // Once it found the next browser in its profile, it would hand its window over to that one, which would have two.
-  if (started !== readLock(lock)?.processId && runsWith(started, profile)) end(started);
-  const owner = readLock(lock);
-  if (!owner) return;
-  if (owner.computer !== os.hostname() && !runsWith(owner.processId, profile)) {
-    throw new Error(
-      `Varnel Tarvix is in use on the computer "${owner.computer}". Close it there, or remove ${lock} if it has crashed.`,
-    );
-  }
-  for (const patience = Date.now() + 5000; runsWith(owner.processId, profile); await wait(50)) {
-    if (Date.now() > patience) end(owner.processId);
+  if (started !== holder && runsWith(started, profile)) end(started);
+  for (const patience = Date.now() + 5000; runsWith(holder, profile); await wait(50)) {
+    if (Date.now() > patience) end(holder);
   }
   for (const name of locks) fs.rmSync(path.join(profile, name), { force: true });
 }
@@ -67,13 +60,12 @@ function readStarted(profile: Path): number {
   }
 }
 
-/** On Windows the browser locks a file, which its end always frees. */
-function readLock(lock: Path): { computer: string; processId: number } | undefined {
+/** The browser that has locked the profile. On Windows it locks a file, which its end always frees. */
+function readHolder(profile: Path): number {
   try {
-    const [, computer = '', processId] = /^(.*)-(\d+)$/.exec(fs.readlinkSync(lock)) ?? [];
-    return { computer, processId: Number(processId) };
+    return Number(/-(\d+)$/.exec(fs.readlinkSync(path.join(profile, locks[0])))?.[1] ?? 0);
   } catch {
-    return undefined;
+    return 0;
   }
 }
 

@@ -19,7 +19,9 @@ export interface CommandLine {
 }
 
 /** An option that does not exist or lacks its value. */
-export class WrongOption extends Error {}
+export class WrongOption extends Error {
+  readonly exitCode = 2;
+}
 
 /** `words` come after the program's name; relative paths are resolved against the caller's folder. */
 export function readCommandLine(words: readonly string[], callerFolder: Path, development: boolean): CommandLine {

@@ -46,12 +46,13 @@ test('the service hears of every page and outlives it', async () => {
   expect([...(bytes ?? [])]).toEqual([1, 2]);
 });
 
-test('a page that waits for an answer is set free when the service dies, and the next page has a new one', async () => {
+test('a page that waits for an answer is set free when the service dies, and the next page has a new one with all plug-ins', async () => {
   const { road, lost, ask } = startService();
   road.connect(() => {});
+  road.offerPlugin('device.js', '');
   expect(await ask('die')).toEqual([undefined]);
   await vi.waitFor(() => expect(lost).toEqual([3]));
   expect(await ask('anybody?')).toEqual([undefined]);
   road.connect(() => {});
-  expect(await ask('?')).toEqual(['start began message', undefined]);
+  expect(await ask('?')).toEqual(['start plug-in began message', undefined]);
 });

@@ -25,6 +25,8 @@ export class EngineServiceRoad implements EngineRoad {
   private service: ChildProcess | undefined;
   private readonly asking = new Map<number, EngineAnswer>();
   private lastAsk = 0;
+  /** Every service gets them, since the page offers them only once. */
+  private readonly offeredPlugins = new Map<Path, string>();
   private pageIsOpen = false;
   private ending = false;
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
@@ -50,6 +52,7 @@ export class EngineServiceRoad implements EngineRoad {
       if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
     this.post({ kind: 'start', facts });
+    for (const [file, text] of this.offeredPlugins) this.post({ kind: 'plug-in', file, text });
     if (service.pid) onStarted?.(service.pid);
   }
 
@@ -85,6 +88,7 @@ export class EngineServiceRoad implements EngineRoad {
   }
 
   offerPlugin(file: Path, text: string): void {
+    this.offeredPlugins.set(file, text);
     this.post({ kind: 'plug-in', file, text });
   }
 

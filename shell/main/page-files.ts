@@ -1,6 +1,5 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Path } from 'shell/host/host';
 
 export interface PageFile {
@@ -41,13 +40,4 @@ export function listPageFiles(folder: Path): Map<string, PageFile> {
     });
   }
   return files;
-}
-
-/** Reads what a page may load later, piece by piece: by then a newer build may have taken the place of this one. */
-export async function readAhead(files: ReadonlyMap<string, PageFile>): Promise<void> {
-  for (const [address, file] of files) {
-    if (address.endsWith('.map')) continue;
-    await nextTurn();
-    file.read();
-  }
 }

@@ -1,7 +1,6 @@
 /** What the main page may ask of the main process by message, and what it is told on its own account. */
 import type { Path } from 'shell/host/host';
 import type { Program } from './program';
-import { userFolder } from './run-facts';
 import { Updates } from './updates';
 
 /** `files` are those of the command line. */
@@ -36,7 +35,7 @@ export function answerPage(program: Program, files: readonly Path[], dataFolder:
   const updates = new Updates({
     version,
     dataFolder,
-    downloads: () => userFolder('downloads', host.facts.environment),
+    downloads: host.facts.downloads,
     send: (name, ...args) => bridge.send(name, ...args),
   });
   for (const name of ['launch-update-check', 'check-for-updates']) {

@@ -19,7 +19,7 @@ import { Drops } from './drops';
 import { EngineServiceRoad } from './engine-road';
 import type { LocalPort } from './local-port';
 import { LocalServer } from './local-server';
-import { listPageFiles, readAhead } from './page-files';
+import { listPageFiles } from './page-files';
 import { answerPage } from './page-requests';
 import type { SingleInstance } from './single-instance';
 import { watchSleep } from './sleep-watch';
@@ -53,8 +53,8 @@ export class Program {
   private sessionEnds = false;
   private isFirstPage = true;
   private restarted: Pick<Facts, 'restartedAfter' | 'openNothing'> = {};
-  private end: (code: number) => void = () => {};
-  private readonly ended = new Promise<number>(resolve => {
+  private end: (failure?: Error) => void = () => {};
+  private readonly ended = new Promise<Error | undefined>(resolve => {
     this.end = resolve;
   });
 
@@ -67,7 +67,7 @@ export class Program {
     const facts = this.host.facts;
     facts.logFileName = configureLogFileName();
     this.engine = new EngineServiceRoad({
-      entry: path.join(facts.program, 'dist', 'node', 'engine-service.js'),
+      entry: path.join(facts.program, 'node', 'engine-service.js'),
       facts,
       onStarted: processId => {
         this.host.facts.processId = processId;
@@ -83,11 +83,11 @@ export class Program {
     this.state = readWindowState(dataFolder);
   }
 
-  /** Resolves with the exit code. */
-  async run(): Promise<number> {
+  /** Resolves when everything is written and closed. Throws when there is no window to be had. */
+  async run(): Promise<void> {
     const { commandLine, dataFolder, facts, instance, port } = this.options;
     const drops = new Drops();
-    const files = listPageFiles(path.join(facts.program, 'dist', 'pages'));
+    const files = listPageFiles(path.join(facts.program, 'pages'));
     const server = new LocalServer(port, {
       files,
       admission: () => this.browser.admission,
@@ -101,9 +101,6 @@ export class Program {
       devServer: commandLine.devServer,
     });
     this.takeBrowser(this.options.firstBrowser, server);
-    setTimeout(() => {
-      readAhead(files).catch(error => report('The pages could not be read:', error));
-    }, 5000).unref();
     answerPage(this, commandLine.files, dataFolder);
     server.open();
     instance.onFiles(files => this.openFromOutside(files));
@@ -113,7 +110,7 @@ export class Program {
     // Whatever fails here, the page and its recordings go on.
     process.on('uncaughtException', error => report('Unexpected error in the main process:', error));
 
-    const code = await this.ended;
+    const failure = await this.ended;
     instance.closing = true;
     stopWatchingSleep?.();
     await this.closeWindows();
@@ -123,8 +120,7 @@ export class Program {
     await Promise.all([this.engine.end(enginePatience), this.session?.ended]);
     server.close();
     drops.clear();
-    await instance.release();
-    return code;
+    if (failure) throw failure;
   }
 
   get browser(): BrowserSession {
@@ -134,7 +130,7 @@ export class Program {
 
   /** Without a question: the page has saved. */
   close(): void {
-    this.end(0);
+    this.end();
   }
 
   refuseFiles(): void {
@@ -163,7 +159,7 @@ export class Program {
       cookie: server.cookie,
       bounds: this.state.main,
       onCrash: after => this.noteCrash(after),
-      onClosed: () => this.end(0),
+      onClosed: () => this.end(),
       onDevTools: areOpen => this.bridge.send(areOpen ? 'dev-tools-opened' : 'dev-tools-closed'),
       showLog: () => this.host.reveal(logFilePath()).catch(error => report('The log could not be shown:', error)),
     });
@@ -179,13 +175,15 @@ export class Program {
   /** A click on close before the first page stands ends the browser too, in good order. */
   private browserEnded({ code, lastWords }: BrowserEnd, server: LocalServer): void {
     if (code === 0 || this.sessionEnds) {
-      this.end(0);
+      this.end();
       return;
     }
     report(`The browser has ended unexpectedly (${code}).`, lastWords);
     if (Date.now() - this.browserRestartedAt < patience) {
-      report(`The browser ${this.options.browser.program} does not stay open.`);
-      this.end(1);
+      const { program } = this.options.browser;
+      this.end(
+        new Error(`The browser ${program} does not stay open. Install it anew, or another one, and start again.`),
+      );
       return;
     }
     this.browserRestartedAt = Date.now();
@@ -224,12 +222,12 @@ export class Program {
     if (this.sessionEnds) return; // a closed terminal and a closed session send several signals
     this.sessionEnds = true;
     if (!this.bridge.connected) {
-      this.end(0);
+      this.end();
       return;
     }
     this.refuseFiles();
     this.bridge.send('end-session');
-    setTimeout(() => this.end(0), patience).unref();
+    setTimeout(() => this.end(), patience).unref();
   }
 
   private async readBounds() {

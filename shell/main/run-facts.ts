@@ -7,7 +7,7 @@ import type { Facts, Path } from 'shell/host/host';
 import { factsIn } from 'shell/host/test-facts';
 import type { CommandLine } from './command-line';
 
-/** The folder that holds the program's package.json, wherever the program is called from. */
+/** The folder of this build. Nothing changes it as long as the program runs, nor does an update. */
 export const programFolder: Path = (() => {
   let folder = path.dirname(fileURLToPath(import.meta.url));
   while (!fs.existsSync(path.join(folder, 'package.json')) && path.dirname(folder) !== folder)
@@ -17,7 +17,7 @@ export const programFolder: Path = (() => {
 
 /** Written by the program's own build. */
 export function readBuild(): Omit<Facts['build'], 'test'> {
-  return JSON.parse(fs.readFileSync(path.join(programFolder, 'dist', 'build.json'), 'utf8'));
+  return JSON.parse(fs.readFileSync(path.join(programFolder, 'build.json'), 'utf8'));
 }
 
 const environmentNames = [
@@ -44,7 +44,7 @@ export function readFacts(
     system,
     processor: process.arch,
     environment,
-    documents: data ? factsIn(data).documents : userFolder('documents', environment),
+    ...(data ? foldersOf(factsIn(data)) : findUserFolders(environment)),
     program: programFolder,
     current: process.cwd(),
     executable: process.execPath,
@@ -57,41 +57,55 @@ export function readFacts(
   };
 }
 
-const userFolders = {
-  documents: { usual: 'Documents', linux: 'XDG_DOCUMENTS_DIR', windows: 'Personal' },
-  downloads: { usual: 'Downloads', linux: 'XDG_DOWNLOAD_DIR', windows: '{374DE290-123F-4565-9164-39C4925E467B}' },
-};
+type UserFolders = Pick<Facts, 'documents' | 'desktop' | 'downloads'>;
 
-/** Where this user keeps documents or downloads; the desktop lets everyone move and rename these folders. */
-export function userFolder(kind: keyof typeof userFolders, environment: Facts['environment']): Path {
-  const { usual, linux, windows } = userFolders[kind];
-  const home = environment.HOME ?? process.env.USERPROFILE ?? process.cwd();
-  const chosen = { linux: () => xdgFolder(home, linux), win32: () => windowsFolder(windows) }[
-    process.platform as 'linux'
-  ];
-  return chosen?.() ?? path.join(home, usual);
+const foldersOf = ({ documents, desktop, downloads }: UserFolders): UserFolders => ({ documents, desktop, downloads });
+
+export const homeFolder = (environment: Facts['environment']): Path =>
+  environment.HOME ?? process.env.USERPROFILE ?? process.cwd();
+
+/** Everyone may move these folders, and the desktop names them in the user's language. */
+export function findUserFolders(environment: Facts['environment']): UserFolders {
+  const home = homeFolder(environment);
+  const find = { linux: xdgFolders, win32: windowsFolders }[process.platform as 'linux']?.(home);
+  const folder = (usual: string, linux: string, windows: string) =>
+    find?.(process.platform === 'win32' ? windows : linux) ?? path.join(home, usual);
+  return {
+    documents: folder('Documents', 'XDG_DOCUMENTS_DIR', 'Personal'),
+    desktop: folder('Desktop', 'XDG_DESKTOP_DIR', 'Desktop'),
+    downloads: folder('Downloads', 'XDG_DOWNLOAD_DIR', '{374DE290-123F-4565-9164-39C4925E467B}'),
+  };
 }
 
-/** As the tool `xdg-user-dir` finds it, without the time that starting it takes. */
-function xdgFolder(home: Path, name: string): Path | undefined {
-  try {
-    const settings = path.join(process.env.XDG_CONFIG_HOME || path.join(home, '.config'), 'user-dirs.dirs');
-    const value = new RegExp(`^\\s*${name}="(.*)"`, 'm').exec(fs.readFileSync(settings, 'utf8'))?.[1];
+type FindFolder = (name: string) => Path | undefined;
+
+/** As the tool `xdg-user-dir` finds them, without the time that starting it takes. */
+function xdgFolders(home: Path): FindFolder {
+  const settings = read(() =>
+    fs.readFileSync(path.join(process.env.XDG_CONFIG_HOME || path.join(home, '.config'), 'user-dirs.dirs'), 'utf8'),
+  );
+  return name => {
+    const value = new RegExp(`^\\s*${name}="(.*)"`, 'm').exec(settings)?.[1];
     const folder = value?.replace(/^\$HOME(?=\/|$)/, () => home).replace(/\/+$/, '');
     // Who has no such folder is given the home folder by the desktop.
     return folder && path.isAbsolute(folder) && folder !== home ? folder : undefined;
-  } catch {
-    return undefined;
-  }
+  };
 }
 
-function windowsFolder(name: string): Path | undefined {
-  try {
-    const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
-    const answer = execFileSync('reg', ['query', key, '/v', name], { encoding: 'utf8' });
-    const value = /REG_(?:EXPAND_)?SZ\s+(.*?)\s*$/m.exec(answer)?.[1];
+function windowsFolders(): FindFolder {
+  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
+  const settings = read(() => execFileSync('reg', ['query', key], { encoding: 'utf8' }));
+  return name => {
+    const exactName = name.replace(/[{}]/g, '\\$&');
+    const value = new RegExp(`^\\s*${exactName}\\s+REG_(?:EXPAND_)?SZ\\s+(.*?)\\s*$`, 'm').exec(settings)?.[1];
     return value?.replace(/%([^%]+)%/g, (whole, variable: string) => process.env[variable] ?? whole);
+  };
+}
+
+function read(settings: () => string): string {
+  try {
+    return settings();
   } catch {
-    return undefined;
+    return '';
   }
 }

@@ -1,70 +1,94 @@
+import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { SingleInstance, socketName } from './single-instance';
+import { SingleInstance } from './single-instance';
 
-function temporaryName(): string {
+function makeDataFolder(): string {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'single-'));
   onTestFinished(() => fs.rmSync(folder, { recursive: true, force: true }));
-  return path.join(folder, 'socket');
+  return folder;
 }
 
-async function claimFirst(name: string): Promise<SingleInstance> {
-  const first = await SingleInstance.claim(name, []);
+async function claimFirst(dataFolder: string): Promise<SingleInstance> {
+  const first = await SingleInstance.claim(dataFolder, []);
   if (!first) throw new Error('Somebody else is first.');
   return first;
 }
 
-test('a second start hands its files over, also before the first one is ready for them', async () => {
-  const name = temporaryName();
-  const first = await claimFirst(name);
+/** What a killed program leaves behind, or one that runs elsewhere. */
+function writeNote(dataFolder: string, owner: object): void {
+  const note = { port: 1, secret: 'x', machine: 'this', computer: 'laboratory-7', ...owner };
+  fs.writeFileSync(path.join(dataFolder, 'running.json'), JSON.stringify(note));
+}
+
+/** Holds the lock as another process does. */
+async function lock(dataFolder: string): Promise<void> {
+  const hold = `
+    new (require('better-sqlite3'))(process.argv[1]).exec('begin exclusive');
+    console.log('locked');
+    setInterval(() => {}, 1000);`;
+  const holder = spawn(process.execPath, ['-e', hold, path.join(dataFolder, 'running.lock')]);
+  onTestFinished(() => void holder.kill('SIGKILL'));
+  await new Promise(done => holder.stdout.once('data', done));
+}
+
+test('a second start hands its files over, also before the first one is ready for them, and from any environment', async () => {
+  const dataFolder = makeDataFolder();
+  const first = await claimFirst(dataFolder);
   const received: string[][] = [];
-  expect(await SingleInstance.claim(name, ['/early'])).toBeUndefined();
+  expect(await SingleInstance.claim(dataFolder, ['/early'])).toBeUndefined();
   first.onFiles(files => received.push(files));
-  expect(await SingleInstance.claim(name, ['/a', '/b'])).toBeUndefined();
+  vi.stubEnv('XDG_RUNTIME_DIR', '');
+  vi.stubEnv('TMPDIR', dataFolder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await SingleInstance.claim(dataFolder, ['/a', '/b'])).toBeUndefined();
   expect(received).toEqual([['/early'], ['/a', '/b']]);
   await first.release();
+  expect(fs.readdirSync(dataFolder)).toEqual([]);
 });
 
 test('a start during the closing of the first program takes its place', async () => {
-  const name = temporaryName();
-  const first = await claimFirst(name);
+  const dataFolder = makeDataFolder();
+  const first = await claimFirst(dataFolder);
   first.closing = true;
   let now = 0;
   vi.spyOn(Date, 'now').mockImplementation(() => (now += 1000));
   onTestFinished(() => void vi.restoreAllMocks());
-  const second = SingleInstance.claim(name, ['/a']);
+  const second = SingleInstance.claim(dataFolder, ['/a']);
   await vi.waitUntil(() => now > 20_000); // it may take longer than a program without an answer is given
   await first.release();
   await (await second)?.release();
   expect(await second).toBeDefined();
 });
 
-test('of several starts that find a dead socket exactly one becomes the first', async () => {
-  const name = temporaryName();
-  const dead = net.createServer();
-  await new Promise<void>(done => dead.listen(`${name}-1`, done));
-  fs.linkSync(`${name}-1`, name); // survives the server's end, as after a crash
-  await new Promise(done => dead.close(done));
-  const claims = await Promise.all(Array.from({ length: 6 }, () => SingleInstance.claim(name, [])));
+test('of several starts after a crash exactly one becomes the first, whatever the computer is called by now', async () => {
+  const dataFolder = makeDataFolder();
+  writeNote(dataFolder, { computer: 'former-name' });
+  const claims = await Promise.all(
+    Array.from({ length: 6 }, () => SingleInstance.claim(dataFolder, [], { machine: 'this' })),
+  );
   const [first, ...others] = claims.filter(claim => claim !== undefined);
   expect(others).toEqual([]);
   await first?.release();
 });
 
-test('a program that never answers ends the wait with an error', async () => {
-  const name = temporaryName();
-  const silent = net.createServer(socket => socket.resume());
-  await new Promise<void>(done => silent.listen(name, done));
-  await expect(SingleInstance.claim(name, [], 100)).rejects.toThrow('does not answer');
-  silent.close();
+test('a data folder in use on another computer is left alone', async () => {
+  const dataFolder = makeDataFolder();
+  writeNote(dataFolder, { machine: 'another' });
+  await expect(SingleInstance.claim(dataFolder, [])).rejects.toThrow('in use on the computer "laboratory-7"');
+  expect(fs.readdirSync(dataFolder)).toEqual(['running.json']);
 });
 
-test('names stay short and differ by data folder', () => {
-  const name = socketName(`/home/${'x'.repeat(200)}`, 'linux', { XDG_RUNTIME_DIR: os.homedir() });
-  expect(name.length).toBeLessThan(100);
-  expect(name).not.toBe(socketName('/home/y', 'linux', { XDG_RUNTIME_DIR: os.homedir() }));
-  expect(socketName('C:\\x', 'win32', {})).toMatch(/^\\\\\.\\pipe\\varnel-tarvix-/);
+test('a program that never answers ends the wait with an error', async () => {
+  const dataFolder = makeDataFolder();
+  const silent = net.createServer(socket => socket.resume());
+  await new Promise<void>(done => silent.listen(0, '127.0.0.1', done));
+  writeNote(dataFolder, { port: (silent.address() as net.AddressInfo).port });
+  await lock(dataFolder);
+  const claim = SingleInstance.claim(dataFolder, [], { patience: 100, machine: 'this' });
+  await expect(claim).rejects.toThrow('does not answer');
+  silent.close();
 });

@@ -1,31 +1,28 @@
 /**
- * One program for each data folder: two would overwrite each other's preferences, workspace and browser profile.
- * The first one listens on a local socket; a later one hands its files over to it and ends.
+ * One program for each data folder: two would overwrite each other's preferences, workspace and browser profile. The folder
+ * itself says whose it is, by a lock that the system holds for as long as the program lives. Beside it stands where that
+ * program listens, so a later start finds it from any environment, hands its files over and ends.
  */
-import { createHash } from 'node:crypto';
-import { accessSync, constants } from 'node:fs';
-import fs from 'node:fs/promises';
+import { randomBytes } from 'node:crypto';
+import fs from 'node:fs';
 import net from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { ZorbelError } from 'engine/protocol/error';
+import { FileLock } from 'engine/service/storage/file-lock';
 import type { Path } from 'shell/host/host';
+import { machineId } from './machine-id';
 
-/** A digest keeps the name below the system's limit, however long the data folder's path is. */
-export function socketName(dataFolder: Path, system = process.platform, environment = process.env): string {
-  const name = `varnel-tarvix-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 24)}`;
-  if (system === 'win32') return `\\\\.\\pipe\\${name}`;
-  return path.join(socketFolder(environment.XDG_RUNTIME_DIR), name);
-}
-
-/** Who became another user in a terminal still has the variable of the first one, whose folder is closed to him. */
-function socketFolder(runtimeFolder = ''): Path {
-  try {
-    accessSync(runtimeFolder, constants.W_OK);
-    return runtimeFolder;
-  } catch {
-    return os.tmpdir();
-  }
+/** What the owner of a data folder says of itself there. */
+interface Owner {
+  /** On 127.0.0.1 */
+  port: number;
+  /** Whoever may read it is the same user. */
+  secret: string;
+  machine: string;
+  /** For people */
+  computer: string;
 }
 
 const longestLine = 1 << 20;
@@ -35,24 +32,42 @@ export class SingleInstance {
   closing = false;
   private receive: ((files: Path[]) => void) | undefined;
   private readonly waiting: Path[][] = [];
+  private readonly secret = randomBytes(16).toString('hex');
   private readonly server = net.createServer(socket => this.answer(socket));
 
-  private constructor(private readonly name: string) {}
+  private constructor(
+    private readonly lock: FileLock,
+    private readonly note: Path,
+  ) {}
 
   /** The place of the first program, or nothing when a running one has taken the files. Throws when neither is possible. */
-  static async claim(name: string, files: readonly Path[], patience = 10_000): Promise<SingleInstance | undefined> {
-    const instance = new SingleInstance(name);
-    let until = Date.now() + patience;
-    while (!(await instance.listen())) {
-      const answer = await handOver(name, files, until - Date.now());
+  static async claim(
+    dataFolder: Path,
+    files: readonly Path[],
+    { patience = 10_000, machine = machineId() } = {},
+  ): Promise<SingleInstance | undefined> {
+    const place = path.join(dataFolder, 'running');
+    const note = `${place}.json`;
+    for (let until = Date.now() + patience; ; await wait(50)) {
+      const owner = readOwner(note);
+      // Where files are shared, locks may not be.
+      if (owner && owner.machine !== machine) {
+        throw new Error(
+          `Varnel Tarvix is in use on the computer "${owner.computer}". Close it there, or remove ${note} if it has crashed.`,
+        );
+      }
+      const lock = takeLock(place);
+      if (lock) return new SingleInstance(lock, note).listen(machine);
+      const answer = owner && (await handOver(owner, files, until - Date.now()));
       if (answer === 'ok') return undefined;
       // It does answer, and may have much to save.
       if (answer === 'closing') until = Date.now() + patience;
-      if (answer === 'nobody') await removeDeadSocket(name);
-      else await wait(50);
-      if (Date.now() > until) throw new Error('Varnel Tarvix is already running, but does not answer.');
+      if (Date.now() > until) {
+        throw new Error(
+          'Varnel Tarvix is already running, but does not answer. Close its window, or restart the computer if there is none.',
+        );
+      }
     }
-    return instance;
   }
 
   /** Files of later starts, also of those before this call. An empty list only asks for the window. */
@@ -61,21 +76,21 @@ export class SingleInstance {
     for (const files of this.waiting.splice(0)) receive(files);
   }
 
-  /** Node.js removes the socket's file with it. */
-  release(): Promise<void> {
-    return new Promise(done => this.server.close(() => done()));
+  async release(): Promise<void> {
+    await new Promise<void>(done => this.server.close(() => done()));
+    fs.rmSync(this.note, { force: true });
+    this.lock.release();
   }
 
-  private listen(): Promise<boolean> {
-    return new Promise((done, fail) => {
-      this.server.once('error', (error: NodeJS.ErrnoException) =>
-        error.code === 'EADDRINUSE' ? done(false) : fail(error),
-      );
-      this.server.listen(this.name, () => {
-        this.server.removeAllListeners('error');
-        done(true);
-      });
-    });
+  private async listen(machine: string): Promise<this> {
+    await new Promise<void>((done, fail) => this.server.once('error', fail).listen(0, '127.0.0.1', done));
+    const { port } = this.server.address() as net.AddressInfo;
+    const owner: Owner = { port, secret: this.secret, machine, computer: os.hostname() };
+    // Whole or not at all, and closed to other users from its beginning.
+    fs.rmSync(`${this.note}.tmp`, { force: true });
+    fs.writeFileSync(`${this.note}.tmp`, JSON.stringify(owner), { mode: 0o600 });
+    fs.renameSync(`${this.note}.tmp`, this.note);
+    return this;
   }
 
   private answer(socket: net.Socket): void {
@@ -84,8 +99,8 @@ export class SingleInstance {
     readLine(socket)
       .then(
         line => {
+          const files = readHandedOver(line, this.secret);
           if (this.closing) return socket.end('closing\n');
-          const files = readHandedOver(line);
           if (this.receive) this.receive(files);
           else this.waiting.push(files);
           return socket.end('ok\n');
@@ -96,23 +111,40 @@ export class SingleInstance {
   }
 }
 
-function readHandedOver(line: string): Path[] {
-  const { files } = JSON.parse(line);
+function takeLock(place: Path): FileLock | undefined {
+  try {
+    return FileLock.take(place);
+  } catch (error) {
+    if (error instanceof ZorbelError && error.code === 'LOCKED') return undefined;
+    throw error;
+  }
+}
+
+/** Nothing while it is not there, or is none that this version of the program knows. */
+function readOwner(note: Path): Owner | undefined {
+  try {
+    const owner: Owner = JSON.parse(fs.readFileSync(note, 'utf8'));
+    return typeof owner.machine === 'string' && Number.isInteger(owner.port) ? owner : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function readHandedOver(line: string, secret: string): Path[] {
+  const handedOver = JSON.parse(line);
+  if (handedOver.secret !== secret) throw new Error('This comes from another user.');
+  const { files } = handedOver;
   if (!Array.isArray(files) || files.some(file => typeof file !== 'string')) throw new Error('These are no files.');
   return files;
 }
 
-function handOver(name: string, files: readonly Path[], patience: number): Promise<string> {
+/** Resolves with what the program says, or with nothing. */
+function handOver({ port, secret }: Owner, files: readonly Path[], patience: number): Promise<string | undefined> {
   return new Promise(done => {
-    const socket = net.connect(name, () => socket.write(`${JSON.stringify({ files })}\n`));
-    socket.setTimeout(Math.max(1, patience), () => {
-      socket.destroy();
-      done('silence');
-    });
-    socket.on('error', (error: NodeJS.ErrnoException) => {
-      done(error.code === 'ECONNREFUSED' || error.code === 'ENOENT' ? 'nobody' : 'silence');
-    });
-    readLine(socket).then(done, () => done('silence'));
+    const socket = net.connect(port, '127.0.0.1', () => socket.write(`${JSON.stringify({ secret, files })}\n`));
+    socket.setTimeout(Math.max(1, patience), () => socket.destroy());
+    socket.on('error', () => socket.destroy());
+    readLine(socket).then(done, () => done(undefined));
   });
 }
 
@@ -127,39 +159,5 @@ function readLine(socket: net.Socket): Promise<string> {
       else if (text.length > longestLine) fail(new Error('The line is too long.'));
     });
     socket.on('close', () => fail(new Error('The socket has closed.')));
-  });
-}
-
-/**
- * Removes what a killed program left. Of several starts at once only the one that makes the guard file may remove, and
- * it looks once more: the socket may by now be the living one of another start.
- */
-async function removeDeadSocket(name: string): Promise<void> {
-  const guard = `${name}.guard`;
-  try {
-    await fs.writeFile(guard, String(process.pid), { flag: 'wx' });
-  } catch {
-    const made = await fs.stat(guard).then(
-      status => status.mtimeMs,
-      () => Date.now(),
-    );
-    if (Date.now() - made > 5000) await fs.rm(guard, { force: true });
-    await wait(20);
-    return;
-  }
-  try {
-    if (!(await answers(name))) await fs.rm(name, { force: true });
-  } finally {
-    await fs.rm(guard, { force: true });
-  }
-}
-
-function answers(name: string): Promise<boolean> {
-  return new Promise(done => {
-    const socket = net.connect(name, () => {
-      socket.destroy();
-      done(true);
-    });
-    socket.on('error', () => done(false));
   });
 }

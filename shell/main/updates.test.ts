@@ -14,7 +14,7 @@ beforeEach(() => {
   updates = new Updates({
     version: '1.9.0',
     dataFolder: folder,
-    downloads: () => path.join(folder, 'Downloads'),
+    downloads: path.join(folder, 'Downloads'),
     send: (...message) => sent.push(message),
   });
   return () => fs.rmSync(folder, { recursive: true, force: true });

@@ -12,7 +12,7 @@ import { z } from 'zod';
 export interface UpdatesOptions {
   version: string;
   dataFolder: Path;
-  downloads(): Path;
+  downloads: Path;
   send(name: string, ...args: unknown[]): void;
 }
 
@@ -29,7 +29,7 @@ export class Updates {
     if (!found || !isNewer(found.version, version)) return send('update-not-found');
     if (this.download) return;
     const source = path.resolve(dataFolder, found.installer);
-    const file = path.join(downloads(), path.basename(source));
+    const file = path.join(downloads, path.basename(source));
     if (fs.existsSync(file)) return send('update-installer-exists');
     this.download = new AbortController();
     send('update-download-started', { version: found.version, file });

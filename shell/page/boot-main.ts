@@ -117,6 +117,7 @@ function createMenu(hub: MessageHub, facts: Facts, focusedWindow: () => string):
     },
   });
   hub.handle('set-application-menu', (_from, description) => menu.set(description as MenuDescription));
+  hub.handle('set-whole-menu', (_from, description) => menu.setWhole(description as MenuDescription));
   return menu;
 }
 

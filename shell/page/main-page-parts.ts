@@ -5,12 +5,12 @@ import { createUserPreferences, getUserPreferencesStore } from 'app/user-prefere
 import type { Host } from 'shell/host/host';
 import { findDroppedFiles } from './browser/dropped-files';
 import { followTheme } from './browser/page-theme';
-import { createDialogs, type ShellDialogs } from './dialogs/create-dialogs';
+import { createDialogs } from './dialogs/create-dialogs';
 import { installDrops } from './drops/install-drops';
 import type { ApplicationMenu } from './menu/application-menu';
 import { installMenuBar } from './menu/menu-bar';
 import { mainWindowId } from './messages/message-hub';
-import type { Messages } from './shell';
+import type { Dialogs, Messages } from './shell';
 
 export function setUpMainPage(): void {
   createUserPreferences(); // some libraries read the theme while they load
@@ -20,7 +20,7 @@ export function setUpMainPage(): void {
 }
 
 /** Dialogs, and the drops that they hold back. */
-export function showDialogs(host: Host, messages: Messages, focusedWindow: () => string): ShellDialogs {
+export function showDialogs(host: Host, messages: Messages, focusedWindow: () => string): Dialogs {
   const dialogs = createDialogs({
     element: elementOf('shell-dialogs'),
     host,

@@ -47,10 +47,14 @@ export interface MessageBox {
 export interface FileDialog {
   title?: string;
   filters?: { name: string; extensions: string[] }[];
+  /** Without a filter of their own. A file to save keeps one that is typed. */
+  otherExtensions?: string[];
   defaultPath?: string;
 }
 
 export interface Dialogs {
+  /** True from a request on until the last answer. */
+  readonly isOpen: boolean;
   /** The index of the pressed button. */
   messageBox(box: MessageBox): Promise<number>;
   errorBox(title: string, message: string): Promise<void>;

@@ -23,6 +23,7 @@ import { observableShallow, runInAction } from 'mobx';
 export class NotesRecording extends Notebook implements ProjectRecording {
   readonly status = 'ready';
   isSampling = false;
+  numBlocks = 0;
   lastAction?: object;
   lastActionType?: ProjectRecording['lastActionType'];
 
@@ -38,6 +39,7 @@ export class NotesRecording extends Notebook implements ProjectRecording {
       id: this.id,
       metadata: { name: this.id },
       signals: { ids: [], all: [] },
+      getNumberOfBlocks: () => this.numBlocks,
       setUnit: () => {},
       sendDelayedEvents: () => {},
       onZorbelLoadComplete: () => {},

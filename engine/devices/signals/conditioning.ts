@@ -1,10 +1,11 @@
 /** What an input's electronics do to its signal, in place and block by block. */
+import { isSwitchedOn } from '../input-settings';
 
 export interface Conditioning {
   /** Full scale in volts; samples are clipped to it. */
   range: number;
   gain: number;
-  /** Volts added after the filters. */
+  /** Volts added after the filters, before the gain. */
   offset: number;
   /** Corner frequencies in hertz; 0 means off. */
   lowPass: number;
@@ -20,32 +21,32 @@ const kRelativeKeys = ['Δ CO2', 'Δ Oxygen', 'Δ Temp'];
 
 /** From the input's settings by key, and what zeroing left behind. */
 export function conditioningOf(values: Record<string, number>, offset: number, perVolt: number): Conditioning {
-  const isOn = (key: string) => values[key] === 1;
+  const isOn = (key: string) => isSwitchedOn(key, values[key]);
   // Pods that can measure relative to a zero do so only while they are told to.
   const isAbsolute = kRelativeKeys.some(key => key in values && !isOn(key));
+  const highPass = values.HPFilter ?? values['&High Pass'] ?? (isOn('ACCoupled') ? 0.1 : 0);
   return {
     range: values.range ?? 10,
     gain: isOn('x10 Gain') ? 10 : 1,
-    offset: isAbsolute ? 0 : offset,
+    // Direct current does not pass a high-pass filter, whoever added it.
+    offset: isAbsolute || highPass > 0 ? 0 : offset,
     lowPass: values.LPFilter ?? 0,
-    highPass: values.HPFilter ?? values['&High Pass'] ?? (isOn('ACCoupled') ? 0.1 : 0),
+    highPass,
     notch: isOn('MainsFilter') || isOn('MainsNotch'),
     invert: isOn('Invert'),
     perVolt,
   };
 }
 
-/** Keeps the filters' state from one stretch of samples to the next. They start settled on the first sample. */
-export class SignalConditioner {
+/**
+ * Keep their state from one stretch of samples to the next. They start settled on the first sample, and so behind each gap:
+ * a missing sample would stay in them for good.
+ */
+export class InputFilters {
   private readonly filters: Biquad[] = [];
   private isSettled = false;
 
-  constructor(
-    /** Offset, gain and range may change under way; filters keep what they began with. */
-    public settings: Conditioning,
-    samplesPerSec: number,
-  ) {
-    const { highPass, lowPass, notch } = settings;
+  constructor({ highPass, lowPass, notch }: Conditioning, samplesPerSec: number) {
     // A filter above half the rate would have nothing to do.
     const works = (hertz: number) => hertz > 0 && hertz < 0.45 * samplesPerSec;
     if (notch && works(kMains)) this.filters.push(Biquad.notch(kMains / samplesPerSec));
@@ -53,23 +54,32 @@ export class SignalConditioner {
     if (works(lowPass)) this.filters.push(Biquad.lowPass(lowPass / samplesPerSec));
   }
 
-  apply(samples: Float32Array, count: number): void {
-    if (count === 0) return;
-    if (!this.isSettled) {
-      let level = samples[0] as number;
-      for (const filter of this.filters) level = filter.settle(level);
-      this.isSettled = true;
+  get areOff(): boolean {
+    return this.filters.length === 0;
+  }
+
+  apply(samples: Float32Array): void {
+    const count = samples.length;
+    for (let begin = 0, end = 0; begin < count; begin = end + 1) {
+      for (end = begin; end < count && !Number.isNaN(samples[end]); ) end++;
+      if (end > begin && !this.isSettled) {
+        let level = samples[begin] as number;
+        for (const filter of this.filters) level = filter.settle(level);
+      }
+      for (const filter of this.filters) filter.run(samples, begin, end);
+      this.isSettled = end === count;
     }
-    for (const filter of this.filters) filter.run(samples, count);
-    const { invert, perVolt } = this.settings;
-    const factor = perVolt * (invert ? -1 : 1);
-    const gain = this.settings.gain * factor;
-    const offset = this.settings.offset * factor;
-    const full = this.settings.range * perVolt;
-    for (let i = 0; i < count; i++) {
-      const value = (samples[i] as number) * gain + offset;
-      samples[i] = Math.min(full, Math.max(-full, value));
-    }
+  }
+}
+
+/** All that follows the filters. */
+export function amplify(samples: Float32Array, count: number, conditioning: Conditioning): void {
+  const { range, invert, perVolt, offset } = conditioning;
+  const gain = conditioning.gain * perVolt * (invert ? -1 : 1);
+  const full = range * perVolt;
+  for (let i = 0; i < count; i++) {
+    const value = ((samples[i] as number) + offset) * gain;
+    samples[i] = Math.min(full, Math.max(-full, value));
   }
 }
 
@@ -114,10 +124,10 @@ class Biquad {
     return out;
   }
 
-  run(samples: Float32Array, count: number): void {
+  run(samples: Float32Array, begin: number, end: number): void {
     const { b0, b1, b2, a1, a2 } = this;
     let { z1, z2 } = this;
-    for (let i = 0; i < count; i++) {
+    for (let i = begin; i < end; i++) {
       const value = samples[i] as number;
       const out = b0 * value + z1;
       z1 = b1 * value - a1 * out + z2;

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { conditioningOf, SignalConditioner } from './conditioning';
+import { amplify, conditioningOf, InputFilters } from './conditioning';
+import { FilteredSignal } from './filtered-signal';
 import type { SignalName } from './signal-cycles';
 import { SignalSource } from './signal-source';
 
@@ -43,11 +44,33 @@ test('the same run gives the same samples, however it is cut', () => {
   expect(pieces).toEqual(whole);
 });
 
+test('a filter does the same at every sampling rate, however the run is cut', () => {
+  const kOwnRate = 4000;
+  const conditioning = conditioningOf({ LPFilter: 50 }, 0, 1);
+  const filtered = (samplesPerSec: number, piece: number) => {
+    const filters = new InputFilters(conditioning, kOwnRate);
+    const source = new SignalSource('emg', 'Q8-0002', 0, kOwnRate);
+    const signal = new FilteredSignal(source, filters, kOwnRate / samplesPerSec);
+    const samples = new Float32Array(15 * samplesPerSec);
+    for (let from = 0; from < samples.length; from += piece) {
+      const part = samples.subarray(from, from + piece);
+      signal.fill(part, part.length, from);
+    }
+    return samples;
+  };
+  const rms = (samples: Float32Array) =>
+    Math.sqrt(samples.reduce((sum, value) => sum + value ** 2, 0) / samples.length);
+  const reference = filtered(10_000, 8192);
+  expect(filtered(10_000, 77)).toEqual(reference);
+  for (const rate of [100, 200, 1000]) expect(rms(filtered(rate, 50)) / rms(reference)).toBeCloseTo(1, 1);
+});
+
 describe('electronics', () => {
   const run = (values: Record<string, number>, offset = 0, hertz = 5): Float32Array => {
     const samples = Float32Array.from({ length: 4000 }, (_, i) => 0.5 + Math.sin((2 * Math.PI * hertz * i) / 1000));
-    const conditioner = new SignalConditioner(conditioningOf({ range: 10, ...values }, offset, 1), 1000);
-    conditioner.apply(samples, samples.length);
+    const conditioning = conditioningOf({ range: 10, ...values }, offset, 1);
+    new InputFilters(conditioning, 1000).apply(samples);
+    amplify(samples, samples.length, conditioning);
     return samples.subarray(3000);
   };
   const middle = (samples: Float32Array) => (Math.max(...samples) + Math.min(...samples)) / 2;
@@ -57,7 +80,8 @@ describe('electronics', () => {
     ['nothing', {}, 0, 5, { middle: 0.5, height: 1 }],
     ['offset', {}, 0.25, 5, { middle: 0.75, height: 1 }],
     ['inversion', { Invert: 1 }, 0.25, 5, { middle: -0.75, height: 1 }],
-    ['high pass', { HPFilter: 0.5 }, 0, 5, { middle: 0, height: 1 }],
+    ['high pass, which an offset does not pass', { HPFilter: 0.5 }, 0.25, 5, { middle: 0, height: 1 }],
+    ['gain after a zero', { 'x10 Gain': 1 }, -0.5, 5, { middle: 0, height: 10 }],
     ['low pass', { LPFilter: 10 }, 0, 100, { middle: 0.5, height: 0.01 }],
     ['mains notch', { MainsNotch: 1 }, 0, 50, { middle: 0.5, height: 0 }],
     ['clipping', { range: 1 }, 0, 5, { middle: 0.25, height: 0.75 }],
@@ -65,5 +89,15 @@ describe('electronics', () => {
     const samples = run(values, offset, hertz);
     expect(middle(samples)).toBeCloseTo(expected.middle, 1);
     expect(height(samples)).toBeCloseTo(expected.height, 1);
+  });
+
+  test('filters leave out what is missing and settle anew behind it', () => {
+    const filters = new InputFilters(conditioningOf({ LPFilter: 10, MainsNotch: 1 }, 0, 1), 1000);
+    const stretches = [[1, Number.NaN, 2, 2], [Number.NaN], [3, 3]].map(stretch => {
+      const samples = Float32Array.from(stretch);
+      filters.apply(samples);
+      return [...samples].map(value => Math.round(1000 * value) / 1000);
+    });
+    expect(stretches).toEqual([[1, Number.NaN, 2, 2], [Number.NaN], [3, 3]]);
   });
 });

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { calculations, compute, expectClose, RecordedSignal } from '../testing/recorded-signals';
 import { CycleFinder } from './cycle-finder';
+import { type BlockCycles, CycleSearch, findCycles } from './find-cycles';
 
 function findEvents(values: readonly number[], samplesPerSec: number, preset: string, value?: number): number[] {
   const finder = new CycleFinder(preset, value, samplesPerSec);
@@ -12,6 +13,8 @@ const every = (first: number, step: number, last: number) =>
   Array.from({ length: (last - first) / step + 1 }, (_, i) => first + i * step);
 const record = (samplesPerSec: number, seconds: number, valueAt: (t: number) => number) =>
   Array.from({ length: samplesPerSec * seconds }, (_, k) => valueAt(k / samplesPerSec));
+
+const pickCycles = ({ events, cycles }: BlockCycles) => ({ events, cycles });
 
 const bell = (t: number, width: number) => Math.exp(-((t / width) ** 2) / 2);
 /** R and T waves at these times; `size` scales their shape in time. */
@@ -143,3 +146,24 @@ describe('cyclic measurements', () => {
     expect(compute(EventRate(Shift(events, 1), 0.1))[15]).toBe(10);
   });
 });
+
+it.each(['Heart - ECG', 'General - Peak after threshold', 'Breathing - Respiration'])(
+  'a growing block has at each moment the cycles that it would have if it ended there: %s',
+  preset => {
+    const beats = every(0, 1, 40).map(i => 0.5 + 0.8 * i);
+    const values = record(200, 30, ecg(beats, 1)).map((value, i) => (i % 2500 === 2499 ? Number.NaN : value));
+    const signal = new RecordedSignal(values, 200);
+    const search = new CycleSearch(preset, undefined);
+    signal.isFinished = false;
+    for (signal.samples = 0; signal.samples < values.length; signal.samples += 331) {
+      const { events, cycles } = search.follow(signal);
+      expect({ events, cycles }).toEqual(pickCycles(findCycles(signal, preset, undefined)));
+    }
+    signal.samples = values.length;
+    signal.isFinished = true;
+    expect(pickCycles(search.follow(signal))).toEqual(pickCycles(findCycles(signal, preset, undefined)));
+    // The end of the block was deleted.
+    signal.samples = 2000;
+    expect(pickCycles(search.follow(signal))).toEqual(pickCycles(findCycles(signal, preset, undefined)));
+  },
+);

@@ -1,4 +1,5 @@
 import { Samples } from '../signals/samples';
+import { copyOf } from './copy-of';
 import { DeviationSearch } from './deviation-search';
 import { type EventSearch, HeightSearch, PeakAfterRiseSearch, RiseSearch } from './event-search';
 import { findCyclePreset } from './presets';
@@ -85,6 +86,19 @@ export class CycleFinder {
   finish(): void {
     if (this.stretch) this.search(this.stretch, true);
     this.stretch = undefined;
+  }
+
+  /** What `finish` would find now, although more samples follow. */
+  asIfEnded(): Pick<CycleFinder, 'events' | 'cycles'> {
+    const events = this.events.slice();
+    const cycles = this.cycles.slice();
+    let number = this.eventCount;
+    copyOf(this.stretch)?.search(true, (event, cycle) => {
+      events.push(event);
+      if (cycle) cycles.push({ ...cycle, number: number - 1 });
+      number++;
+    });
+    return { events, cycles };
   }
 
   private search(stretch: Stretch, isComplete: boolean): void {

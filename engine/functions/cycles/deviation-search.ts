@@ -1,6 +1,7 @@
 import { halfWindow } from '../signals/kernel';
+import { MeanWindow } from '../signals/mean-window';
 import { Samples } from '../signals/samples';
-import { MeanWindow } from '../signals/sliding-window';
+import { roomFor } from '../signals/sliding-window';
 import { type EventSearch, TurningPoints } from './event-search';
 import type { CyclePreset } from './presets';
 
@@ -15,6 +16,7 @@ const kNoise = 1e-9;
 export class DeviationSearch implements EventSearch {
   private readonly short = new MeanWindow();
   private readonly long = new MeanWindow();
+  private slow = new Float64Array(0);
   private readonly halfShort: number;
   /** 0: nothing is subtracted. */
   private readonly halfLong: number;
@@ -62,16 +64,21 @@ export class DeviationSearch implements EventSearch {
   search(samples: Samples, isComplete: boolean, report: (sample: number) => void): void {
     this.shape(samples, isComplete ? samples.end : samples.end - Math.max(this.halfShort, this.halfLong));
     const { points, peaks, reach } = this;
-    for (; this.next < this.shaped.end; this.next++) {
-      const k = this.next;
-      const height = this.heightAt(this.secondOf(k), isComplete);
+    while (this.next < this.shaped.end) {
+      const second = this.secondOf(this.next);
+      const height = this.heightAt(second, isComplete);
       if (height === undefined) break;
-      const peak = points.take(this.shaped.data[k - this.shaped.first], k, height);
-      if (peak < 0 || !this.isFarEnough(peak)) continue;
-      this.lastPeak = peak;
-      // A peak that was settled before is not looked at again: its samples may be gone.
-      if (peak === this.settled.peak) this.report(this.settled.event, report);
-      else peaks.push(peak);
+      const { data, first, end } = this.shaped;
+      const stop = Math.min(end, this.endOfSecond(second));
+      for (let k = this.next; k < stop; k++) {
+        const peak = points.take(data[k - first], k, height);
+        if (peak < 0 || !this.isFarEnough(peak)) continue;
+        this.lastPeak = peak;
+        // A peak that was settled before is not looked at again: its samples may be gone.
+        if (peak === this.settled.peak) this.report(this.settled.event, report);
+        else peaks.push(peak);
+      }
+      this.next = stop;
     }
     while (peaks.length > 0 && (isComplete || peaks[0] + reach < samples.end)) {
       this.report(this.largestAround(samples, peaks.shift() as number), report);
@@ -98,40 +105,52 @@ export class DeviationSearch implements EventSearch {
     return Math.floor(sample / this.samplesPerSec + 1e-9);
   }
 
+  /** The first sample of the next one. */
+  private endOfSecond(second: number): number {
+    let sample = Math.max(0, Math.floor((second + 1) * this.samplesPerSec) - 1);
+    while (this.secondOf(sample) <= second) sample++;
+    return sample;
+  }
+
   private shape(samples: Samples, end: number): void {
     const { shaped, short, long, halfShort, halfLong, first } = this;
     const count = end - shaped.end;
     if (count <= 0) return;
-    let at = shaped.grow(count, this.next);
-    for (let k = shaped.end; k < end; k++, at++) {
-      const original = samples.data[k - samples.first];
-      let value = original;
-      if (halfShort > 0) {
-        short.moveTo(samples, Math.max(first, k - halfShort), Math.min(samples.end, k + halfShort + 1));
-        value = short.mean;
-      }
-      if (halfLong > 0) {
-        long.moveTo(samples, Math.max(first, k - halfLong), Math.min(samples.end, k + halfLong + 1));
-        value -= long.mean;
-      }
-      if (this.preset.isSquared) value *= Math.abs(value);
-      shaped.data[at] = value;
-      this.noteSecond(k, value, Math.abs(original));
+    const from = shaped.end;
+    const at = shaped.grow(count, this.next);
+    const { data } = shaped;
+    if (halfShort > 0) short.write(samples, halfShort, from, end, data, at, first);
+    else data.set(samples.data.subarray(from - samples.first, end - samples.first), at);
+    if (halfLong > 0) {
+      this.slow = roomFor(this.slow, count);
+      const { slow } = this;
+      long.write(samples, halfLong, from, end, slow, 0, first);
+      for (let i = 0; i < count; i++) data[at + i] -= slow[i];
     }
+    if (this.preset.isSquared) for (let i = at; i < at + count; i++) data[i] *= Math.abs(data[i]);
     shaped.end = end;
+    for (let k = from; k < end; ) {
+      const second = this.secondOf(k);
+      const stop = Math.min(end, this.endOfSecond(second));
+      this.noteSecond(second, samples, k, stop);
+      k = stop;
+    }
   }
 
-  private noteSecond(k: number, value: number, size: number): void {
-    const number = this.secondOf(k);
-    let second = this.seconds.get(number);
-    if (!second) {
-      second = { count: 0, mean: 0, squares: 0, largest: 0 };
-      this.seconds.set(number, second);
+  private noteSecond(number: number, samples: Samples, from: number, to: number): void {
+    const second = this.seconds.get(number) ?? { count: 0, mean: 0, squares: 0, largest: 0 };
+    this.seconds.set(number, second);
+    const { data, first } = this.shaped;
+    let { count, mean, squares, largest } = second;
+    for (let k = from; k < to; k++) {
+      const value = data[k - first];
+      const distance = value - mean;
+      mean += distance / ++count;
+      squares += distance * (value - mean);
+      const size = Math.abs(samples.data[k - samples.first]);
+      if (size > largest) largest = size;
     }
-    const distance = value - second.mean;
-    second.mean += distance / ++second.count;
-    second.squares += distance * (value - second.mean);
-    if (size > second.largest) second.largest = size;
+    Object.assign(second, { count, mean, squares, largest });
   }
 
   /** undefined: the seconds that it needs are not over yet. */

@@ -1,3 +1,4 @@
+import { placeNotLess } from 'libs/utility/array';
 import type { Cycle } from '../cycles/cycle-finder';
 import type { BlockCycles } from '../cycles/find-cycles';
 import type { SampledPart } from './range-samples';
@@ -15,8 +16,11 @@ export function cyclesInRange(
   let events = 0;
   const cycles = parts.flatMap(part => {
     const found = cyclesOf(part);
-    events += found.events.filter(event => event >= part.first && event < part.end).length;
-    const inside = found.cycles.filter(({ first, end }) => first >= part.first && end < part.end);
+    events += placeNotLess(found.events, part.end) - placeNotLess(found.events, part.first);
+    const inside = found.cycles.slice(
+      placeNotLess(found.cycles, part.first, ({ first }) => first),
+      placeNotLess(found.cycles, part.end, ({ end }) => end),
+    );
     return inside.map((cycle, i) => ({
       ...cycle,
       seconds: (cycle.end - cycle.first) / part.signal.samplesPerSec,

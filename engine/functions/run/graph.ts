@@ -74,6 +74,11 @@ export class Graph {
     private readonly origin = 0,
   ) {}
 
+  /** Memory that its functions take for what they look at, about. */
+  get bytes(): number {
+    return [...this.operands.values()].reduce((sum, operand) => sum + (isNode(operand) ? operand.bytes : 0), 0);
+  }
+
   /** The signal or number of a node. */
   operand(place: number): Operand {
     const known = this.operands.get(place);

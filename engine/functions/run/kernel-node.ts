@@ -2,6 +2,9 @@ import type { Kernel, Values } from '../signals/kernel';
 import { Samples } from '../signals/samples';
 import { isNode, type Level, type Operand, type Reader, SignalNode } from './signal-node';
 
+/** The sample itself and what a window knows of it. */
+const kBytesPerSample = 24;
+
 /** A signal function at work: its kernel, run over the samples of its sources as they come. */
 export class KernelNode extends SignalNode {
   private readonly inputs: { samples: Samples; node?: SignalNode; level?: Level; reader?: Reader }[];
@@ -25,6 +28,11 @@ export class KernelNode extends SignalNode {
     this.signals = sources.filter(isNode);
   }
 
+  override get bytes(): number {
+    const { before, after } = this.currentKernel();
+    return kBytesPerSample * (before + after);
+  }
+
   override needsFrom(place: number): number {
     const from = this.currentKernel().needsFrom?.(place) ?? 0;
     return Math.min(from, ...this.signals.map(source => source.needsFrom(from)));
@@ -40,8 +48,7 @@ export class KernelNode extends SignalNode {
     const kernel = this.currentKernel();
     const { before, after } = kernel;
     const from = samples.end;
-    // What looks far ahead works in long pieces, or it would look at most samples again and again.
-    let to = Math.max(end, from + after);
+    let to = kernel.looksAgain ? Math.max(end, from + after) : end;
     const wanted = to + after;
     for (const source of signals) {
       source.supply(wanted);

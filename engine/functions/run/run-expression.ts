@@ -6,6 +6,7 @@ import type { SegmentMarker } from '../stimulus/segment-markers';
 import { Graph, type GraphOptions, RunSetting } from './graph';
 import { beginRound, isNode, type Reader, type SignalNode, type Timing } from './signal-node';
 import { EventMark } from './signal-reader';
+import { WaveNode } from './wave-node';
 
 /**
  * Computes an expression over one block of a recording, or as a waveform that has no end. Results come in order, as many as
@@ -18,6 +19,7 @@ export class ExpressionRun {
   /** Unit, prefix and first y range of the results. */
   readonly look: SignalLook;
   private readonly setting: RunSetting;
+  private readonly graph: Graph;
   private readonly result: SignalNode | undefined;
   private readonly marks: SignalNode | undefined;
   private readonly resultReader: Reader | undefined;
@@ -29,14 +31,19 @@ export class ExpressionRun {
     options: GraphOptions,
   ) {
     this.setting = new RunSetting(expression, options);
-    const graph = new Graph(this.setting);
-    const operand = graph.operand(expression.result);
+    this.graph = new Graph(this.setting);
+    const operand = this.graph.operand(expression.result);
     this.result = isNode(operand) ? operand : undefined;
-    this.marks = this.result && graph.marksOf(expression.result);
+    this.marks = this.result && this.graph.marksOf(expression.result);
     this.resultReader = this.result?.addReader();
     this.marksReader = this.marks?.addReader();
     this.timing = this.result?.timing ?? { samplesPerSec: 0, startsAt: 0 };
     this.look = this.setting.looks[expression.result];
+  }
+
+  /** Memory that it takes, about, where that is much. */
+  get bytes(): number {
+    return this.graph.bytes;
   }
 
   /** Results read so far. */
@@ -47,6 +54,11 @@ export class ExpressionRun {
   /** Everything has been read, which shows when a call finds nothing more. */
   get isFinished(): boolean {
     return !this.result || (this.result.isEnded && this.position >= this.result.samples.end);
+  }
+
+  /** A waveform that has played all it has: what follows is 0. */
+  get isSilent(): boolean {
+    return this.result instanceof WaveNode && this.result.isSilent;
   }
 
   /** The results carry events too. */
@@ -79,7 +91,9 @@ export class ExpressionRun {
     const end = Math.min(wanted, result.samples.end, this.marks?.samples.end ?? wanted);
     const { data, first } = result.samples;
     // What is too large for a 32-bit float is a gap.
-    for (let k = position; k < end; k++) into[k - position] = finite(Math.fround(data[k - first]));
+    const offset = position - first;
+    const count = end - position;
+    for (let i = 0; i < count; i++) into[i] = finite(Math.fround(data[offset + i]));
     if (marks && this.marks) writeMarks(this.marks, position, end, marks);
     if (this.resultReader) this.resultReader.from = end;
     if (this.marksReader) this.marksReader.from = end;

@@ -50,6 +50,11 @@ export abstract class SignalNode {
     return 0;
   }
 
+  /** Memory that it takes for what lies between the first and the last sample that it needs at a time, about. */
+  get bytes(): number {
+    return 0;
+  }
+
   /** Leaves out what comes before, in the sources too. Before anything is supplied. */
   skipTo(place: number): void {
     this.samples.first = place;

@@ -1,3 +1,4 @@
+import type { TrainWave } from '../stimulus/train-wave';
 import type { Wave } from '../stimulus/wave';
 import { type Reader, SignalNode, type Timing } from './signal-node';
 import type { SignalReader } from './signal-reader';
@@ -5,11 +6,16 @@ import type { SignalReader } from './signal-reader';
 /** A waveform as a signal. It never ends by itself, but with the recorded signal that it accompanies. */
 export class WaveNode extends SignalNode {
   constructor(
-    private readonly wave: Wave,
+    private readonly wave: TrainWave,
     timing: Timing,
     private readonly company: SignalReader | undefined,
   ) {
     super(timing);
+  }
+
+  /** What follows the samples made so far is 0. */
+  get isSilent(): boolean {
+    return this.wave.isOver;
   }
 
   protected make(end: number): void {

@@ -86,6 +86,7 @@ function zeroPhase(sections: Section[], settling: number): Kernel {
   return {
     before: 0,
     after: settling,
+    looksAgain: true,
     atLeast: Math.floor(settling / 16) - kPiece,
     run([x], from, to, results, at) {
       aheadEnd ??= from;

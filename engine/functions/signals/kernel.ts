@@ -13,6 +13,8 @@ export interface Kernel {
    * time.
    */
   readonly atLeast?: number;
+  /** Each run goes through all samples that it looks at, so few long runs take less time than many short ones. */
+  readonly looksAgain?: boolean;
   /**
    * Writes the results `from … to)` to `results`, beginning at `at`. The sources hold their samples from `from - before` on,
    * and up to `to + after` unless the block ends earlier.
@@ -54,7 +56,7 @@ const kLeastStretch = 65_536;
  */
 export function beginningAnew(make: () => Kernel, memory = 0): Kernel {
   let kernel = make();
-  const { after } = kernel;
+  const { after, looksAgain } = kernel;
   const before = Math.max(kernel.before, memory);
   const stretch = Math.max(kLeastStretch, 8 * before);
   const runTo = (sources: readonly Samples[], from: number, to: number, results: Float64Array, at: number) => {
@@ -68,6 +70,7 @@ export function beginningAnew(make: () => Kernel, memory = 0): Kernel {
   return {
     before,
     after,
+    looksAgain,
     run(sources, from, to, results, at) {
       for (let k = from; k < to; ) {
         const end = Math.min(to, (Math.floor(k / stretch) + 1) * stretch);

@@ -32,7 +32,7 @@ export const kKernels: Readonly<Record<string, MakeKernel>> = {
   Notch: notchFilter,
   Derivative: anew(derivative),
   Integral: integral,
-  MovingStatistic: anew(movingStatistic),
+  MovingStatistic: movingStatistic,
   EventRate: eventRate,
   Shift: shift,
 };

@@ -1,3 +1,5 @@
+const kLong = 1_000_000;
+
 /**
  * A stretch of a signal's samples as doubles: `data[0]` is sample `first` of the block, `end` the number behind the last
  * one. Gaps are NaN, no value is infinite. It grows at its end and forgets its beginning.
@@ -28,11 +30,12 @@ export class Samples {
     if (at + count <= this.data.length) return at;
     const dropped = Math.min(Math.max(0, keepFrom - this.first), at);
     const needed = at - dropped + count;
-    // Moving less than half of the array makes the cost of each sample constant.
-    if (needed <= this.data.length / 2) {
+    // Moving only a part of the array makes the cost of each sample constant; long ones have less to spare.
+    const slack = needed > kLong ? 1.25 : 2;
+    if (slack * needed <= this.data.length) {
       this.data.copyWithin(0, dropped, at);
     } else {
-      const data = new Float64Array(2 * needed);
+      const data = new Float64Array(Math.ceil(slack * needed));
       data.set(this.data.subarray(dropped, at));
       this.data = data;
     }

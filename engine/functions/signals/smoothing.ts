@@ -1,8 +1,8 @@
 import { halfWindow, type Kernel, type MakeKernel } from './kernel';
+import { MeanWindow } from './mean-window';
 import { MomentsWindow } from './moments-window';
 import { writeMedians } from './moving-median';
 import type { Samples } from './samples';
-import { MeanWindow } from './sliding-window';
 
 /** Fewer samples are fitted one by one: cheap, and exact where a few of them stand close together in a long window. */
 const kFewSamples = 64;
@@ -18,17 +18,18 @@ export const smoothing: MakeKernel = ([, method, window]) => {
   if (method === 'Savitzky-Golay') return savitzkyGolay(half);
   if (method === 'Median') {
     const run: Kernel['run'] = ([x], from, to, results, at) => writeMedians(x, half, from, to, results, at);
-    return { before: half, after: half, run };
+    return { before: half, after: half, looksAgain: true, run };
   }
   return movingMean(half);
 };
 
 export function movingMean(half: number): Kernel {
   const window = new MeanWindow();
-  return moving(half, (x, _k, left, right) => {
-    window.moveTo(x, left, right);
-    return window.mean;
-  });
+  return {
+    before: half,
+    after: half,
+    run: ([x], from, to, results, at) => window.write(x, half, from, to, results, at),
+  };
 }
 
 /** Runs over the windows around each valid sample, cut at the ends of the block; gaps stay gaps. */

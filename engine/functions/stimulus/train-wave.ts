@@ -37,7 +37,7 @@ export class TrainWave implements Wave {
   private passStart = 0;
   private segment = 0;
   private isPadded = false;
-  private isOver = false;
+  private hasPlayedAll = false;
   private current: Wave = kSilence;
   private left = 0;
 
@@ -46,13 +46,18 @@ export class TrainWave implements Wave {
     /** Where the train begins in the whole stimulus. */
     private readonly origin: number,
   ) {
-    this.isOver = !(train.repeats() > 0);
+    this.hasPlayedAll = !(train.repeats() > 0);
+  }
+
+  /** Only 0 comes now, whatever its numbers become. */
+  get isOver(): boolean {
+    return this.hasPlayedAll && this.left === 0;
   }
 
   play(out: Float64Array, at: number, count: number): number {
     let done = 0;
     while (done < count) {
-      if (this.left === 0 && !this.isOver && !this.startNext()) break;
+      if (this.left === 0 && !this.hasPlayedAll && !this.startNext()) break;
       if (this.left === 0) {
         out.fill(0, at + done, at + count);
         return count;
@@ -72,7 +77,7 @@ export class TrainWave implements Wave {
   /** Goes on to what plays next; false when the train is endless and makes nothing at all. */
   private startNext(): boolean {
     const { segments, loopStart } = this.train;
-    while (!this.isOver && this.left === 0) {
+    while (!this.hasPlayedAll && this.left === 0) {
       if (this.segment < segments.length) {
         if (this.segment === loopStart) this.due = (this.pass === 0 ? this.position : this.due) + this.train.period();
         const segment = segments[this.segment++];
@@ -105,17 +110,17 @@ export class TrainWave implements Wave {
   private endPass(): boolean {
     if (this.position > roundSamples(this.due)) this.due = this.position;
     const repeats = this.train.repeats();
-    this.isOver = ++this.pass >= repeats;
+    this.hasPlayedAll = ++this.pass >= repeats;
     this.segment = this.train.loopStart;
     this.isPadded = false;
-    if (this.isOver || this.position > this.passStart) {
+    if (this.hasPlayedAll || this.position > this.passStart) {
       this.passStart = this.position;
       return true;
     }
     // A pass without a sample: instead of counting through millions of them, the rest is padding.
     const rest = roundSamples(this.due + (repeats - this.pass) * this.train.period()) - this.position;
-    this.isOver = Number.isFinite(repeats);
+    this.hasPlayedAll = Number.isFinite(repeats);
     if (rest > 0) return this.begin(kSilence, rest);
-    return this.isOver;
+    return this.hasPlayedAll;
   }
 }

@@ -35,9 +35,9 @@ export class WaveformPlayer {
   }
 
   /** The waveform of a node on its own: once, then 0 for ever. */
-  startAlone(place: number, position: number): Wave {
+  startAlone(place: number, position: number): TrainWave {
     const node = this.expression.nodes[place];
-    if ('fn' in node && node.fn === 'Train') return this.start(place, Number.POSITIVE_INFINITY, position);
+    if ('fn' in node && node.fn === 'Train') return this.train(node.args, position);
     const isSegment = 'fn' in node && node.fn === 'Segment';
     return this.once(isSegment ? this.segmentAt(place) : this.asSegment(place), position);
   }

@@ -19,7 +19,7 @@ const kUnconnected: Output = {
 
 /**
  * Runs a calculation text and makes a channel of each output that is asked for. A text that fails throws before anything has
- * changed. The samples follow.
+ * changed. The samples follow, with `isOnDemand` not before somebody asks for them.
  */
 export function applyCalculation(
   dataset: DatasetCore,
@@ -27,6 +27,7 @@ export function applyCalculation(
   functions: object,
   inputs: readonly unknown[],
   wanted: ReadonlyMap<string, ChannelIdRecord>,
+  isOnDemand: boolean,
 ): AppliedCalculation {
   const calculation = runCalculationText(text);
   if (!calculation || !('apply' in calculation) || typeof calculation.apply !== 'function') {
@@ -43,7 +44,7 @@ export function applyCalculation(
   const made: string[] = [];
   const owner = new Calculation(dataset, made);
   const outputSignalIdOutputNames = outputs.map(({ name, record, output }) => {
-    const committed = dataset.calculations.commit(record, output, owner);
+    const committed = dataset.calculations.commit(record, output, owner, isOnDemand);
     made.push(committed.id);
     return { outputName: name, ...committed };
   });

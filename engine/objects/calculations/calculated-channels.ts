@@ -1,11 +1,11 @@
 import type { Expression } from 'engine/functions/calls/expression';
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
 import type { ChannelIdRecord } from 'engine/protocol/types';
 import type { Channel } from '../dataset/channels';
 import type { DatasetCore } from '../dataset/dataset-core';
 import { uniqueName } from '../dataset/unique-name';
 import { turns } from '../turns';
-import type { UnitSysImpl } from '../units/unit';
 import { CalculatedSignal } from './calculated-signal';
 
 /** One output of a calculation that is to become a channel. */
@@ -19,8 +19,6 @@ export interface Output {
 export class CalculatedChannels {
   /** Names of such channels in the dataset from which this one was cloned: there they have these ids. */
   idsInOrigin: ReadonlyMap<string, string> = new Map();
-  /** Of data to come, as the file has them: it does not hold the channels. */
-  storedUnits: ReadonlyMap<string, UnitSysImpl> = new Map();
   private readonly signals = new Map<string, CalculatedSignal>();
   private readonly owners = new Map<string, object>();
   private readonly searches = new Map<string, { id: string; users: Set<object> }>();
@@ -31,18 +29,16 @@ export class CalculatedChannels {
   constructor(private readonly dataset: DatasetCore) {}
 
   /** Makes the channel, or gives an existing one this calculation, and answers its id and its names. */
-  commit(record: ChannelIdRecord, output: Output, owner: object): ChannelIdRecord {
+  commit(record: ChannelIdRecord, output: Output, owner: object, isOnDemand = false): ChannelIdRecord {
     const { channels } = this.dataset;
     const wantedName = record._userName ?? '';
     const calcName = this.uniqueCalcName(record.id, record._calcName || output.defaultName);
     const id = this.idFor(record.id, wantedName || calcName);
     const signal = this.signals.get(id) ?? new CalculatedSignal(this.dataset, id);
-    signal.use(output.expression, (output.outputType & QelEnumDataType.Event) !== 0);
+    signal.use(output.expression, (output.outputType & QelEnumDataType.Event) !== 0, isOnDemand);
     this.signals.set(id, signal);
     this.owners.set(id, owner);
-    const channel = channels.addCalculated(id, calcName, signal);
-    channel.unit ??= this.storedUnits.get(id);
-    if (wantedName !== channel.wantedName) channels.rename(channel, wantedName);
+    const channel = channels.addCalculated(id, calcName, signal, wantedName);
     return { id, _userName: wantedName && channel.name, _calcName: calcName };
   }
 
@@ -82,9 +78,10 @@ export class CalculatedChannels {
     if (changed.length > 0) this.dataset.raiseDataChanged(changed);
   }
 
-  /** Computes anew what is made from these channels; answers those that have other values now. */
+  /** Computes anew what is made from these channels, and what has failed; answers those that have other values now. */
   refresh(ids: readonly string[]): string[] {
-    const sources = new Set(ids);
+    const failed = [...this.signals.values()].filter(({ hasFailed }) => hasFailed);
+    const sources = new Set([...ids, ...failed.map(({ id }) => id)]);
     const changed: string[] = [];
     // One that is made from others may stand before them, so this goes on until nothing is added.
     for (let count = 0; count < sources.size; ) {
@@ -94,9 +91,14 @@ export class CalculatedChannels {
       }
     }
     const { blocks } = this.dataset.blocks;
-    for (const signal of this.signals.values()) {
-      if (sources.has(signal.id) && signal.refresh(blocks) && !signal.isHidden) changed.push(signal.id);
-    }
+    // Each behind those that it is made from: it reads their new results.
+    const refresh = (id: string) => {
+      const signal = sources.delete(id) ? this.signals.get(id) : undefined;
+      if (!signal) return;
+      signal.sources.forEach(refresh);
+      if (signal.refresh(blocks) && !signal.isHidden) changed.push(id);
+    };
+    for (const id of this.signals.keys()) refresh(id);
     if (changed.length > 0)
       this.dataset.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcChangedData, changed);
     return changed;
@@ -110,13 +112,6 @@ export class CalculatedChannels {
       signal.keepOnly(present);
       for (const block of blocks) signal.inBlock(block);
     }
-  }
-
-  /** Also of those that were not made anew since the file was opened. */
-  unitsToCome(): Map<string, UnitSysImpl> {
-    const units = new Map(this.storedUnits);
-    for (const { id, unit, calculated } of this.dataset.channels.all) if (unit && calculated) units.set(id, unit);
-    return units;
   }
 
   /** Those that are fed by one of these. */
@@ -134,11 +129,20 @@ export class CalculatedChannels {
 
   remove(ids: readonly string[]): void {
     if (ids.length === 0) return;
+    const renamed: string[] = [];
     for (const id of ids) {
       this.signals.get(id)?.keepOnly(new Set());
       this.signals.delete(id);
       this.owners.delete(id);
-      this.dataset.channels.removeCalculated(id);
+      renamed.push(...this.dataset.channels.removeCalculated(id));
+    }
+    if (renamed.length > 0) {
+      // The page hears of it behind its own call: the values that it has still hold.
+      this.dataset.raise(SysEventType.kOnUpdateChannels, {
+        type: 'signals data',
+        channelIds: renamed,
+        appended: true,
+      });
     }
     this.computeFrom(ids);
   }
@@ -154,6 +158,14 @@ export class CalculatedChannels {
     const applies = this.appended.get(id);
     if (applies) applies.push(apply);
     else this.appended.set(id, [apply]);
+  }
+
+  /** Some of its values will be missing until a calculation is made anew. */
+  raiseFailure(id: string, reason: string): void {
+    const { events } = this.dataset;
+    const error = new ZorbelError(reason, 'CALCULATION');
+    const data = { type: 'signals data', channelIds: [id] };
+    events.add(() => events.handler(error, SysEventType.kOnBlockDataError, data));
   }
 
   private tellAppended(): void {
@@ -182,6 +194,6 @@ export class CalculatedChannels {
 
   private uniqueCalcName(id: string, name: string): string {
     const others = [...this.dataset.channels.all].filter((other: Channel) => other.id !== id);
-    return uniqueName(name, taken => others.some(other => other.name === taken || other.defaultName === taken));
+    return uniqueName(name, taken => others.some(other => other.defaultName === taken));
   }
 }

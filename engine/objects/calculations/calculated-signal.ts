@@ -21,6 +21,8 @@ export class CalculatedSignal implements CalculatedChannel {
   /** Channels from which it is made. */
   sources: readonly string[] = [];
   hasEvents = false;
+  /** Nobody has asked for its values: it is only described. */
+  private isOnDemand = false;
   private expression: Expression = { nodes: [{ value: undefined }], result: 0 };
   private readonly inBlocks = new Map<Block, InBlock>();
   private isLookingAtSources = false;
@@ -32,9 +34,10 @@ export class CalculatedSignal implements CalculatedChannel {
   ) {}
 
   /** From now on it is made in this way; the next `refresh` computes what that changes. */
-  use(expression: Expression, hasEvents: boolean): void {
+  use(expression: Expression, hasEvents: boolean, isOnDemand = false): void {
     this.expression = expression;
     this.hasEvents = hasEvents;
+    this.isOnDemand = isOnDemand;
     this.sources = [...new Set(expression.nodes.flatMap(node => ('signal' in node ? node.signal : [])))];
   }
 
@@ -54,7 +57,7 @@ export class CalculatedSignal implements CalculatedChannel {
     this.lookAtSources(() => {
       for (const id of this.sources) {
         const source = channels.find(id);
-        const setup = source?.calculated?.toCome ?? source?.input;
+        const setup = source && channels.setupToCome(source);
         if (!source || !setup) continue;
         const range = 'range' in setup ? setup.range : rangeOf(setup.fullScale);
         const unit = channels.unitToCome(source);
@@ -64,6 +67,10 @@ export class CalculatedSignal implements CalculatedChannel {
     });
     const { look, range, samplesPerTick } = this.look(signals, secsPerTick);
     return { samplesPerTick, baseUnit: look.unit, basePrefix: look.prefix, range };
+  }
+
+  get hasFailed(): boolean {
+    return [...this.inBlocks.values()].some(({ data }) => data.hasFailed);
   }
 
   inBlock(block: Block): ChannelData | undefined {
@@ -90,9 +97,10 @@ export class CalculatedSignal implements CalculatedChannel {
     }
   }
 
-  requireValues(): void {
+  requireValues(block: Block | undefined): void {
     const all = [...this.inBlocks.values()];
     if (all.length === 0 || all.some(({ data }) => data.hasValues)) return;
+    if (block) this.inBlocks.get(block)?.data.want();
     throw new ZorbelError(`${this.dataset.channels.find(this.id)?.name} is still being calculated.`, 'CALCULATING');
   }
 
@@ -117,7 +125,10 @@ export class CalculatedSignal implements CalculatedChannel {
 
     const origin = originText(this.expression, signals);
     const known = this.inBlocks.get(block);
-    if (known?.origin === origin) return known.data;
+    if (known?.origin === origin && !known.data.hasFailed) {
+      if (!this.isOnDemand) known.data.want();
+      return known.data;
+    }
     known?.data.drop();
     const data = this.make(block, signals, readers, leads);
     this.inBlocks.set(block, { data, origin });
@@ -144,9 +155,11 @@ export class CalculatedSignal implements CalculatedChannel {
     };
     if (!lead) return new GapData(block, setup, range);
     const result: ResultLook = { setup, range, sampleAtTickZero: lead.sampleAtTickZero };
-    return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), apply =>
-      this.dataset.calculations.raiseAppended(this.id, apply),
-    );
+    const { calculations } = this.dataset;
+    return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), !this.isOnDemand, {
+      grown: apply => calculations.raiseAppended(this.id, apply),
+      failed: reason => calculations.raiseFailure(this.id, reason),
+    });
   }
 
   /** What comes out of these signals, found without computing anything. */

@@ -5,6 +5,7 @@ import {
   kDropSeries,
   kSeriesGrown,
   kStartSeries,
+  kWantSeries,
   type SeriesState,
 } from 'engine/protocol/calculation-messages';
 import type { RecordedChannel } from 'engine/protocol/records';
@@ -29,6 +30,7 @@ export class ComputedData implements ChannelData {
   private computed = 0;
   private isComputed = false;
   private last = Number.NaN;
+  private failure: string | undefined;
 
   constructor(
     private readonly block: Block,
@@ -37,8 +39,13 @@ export class ComputedData implements ChannelData {
     private readonly lead: ChannelData,
     private readonly expression: Expression,
     private readonly signals: Record<string, DescribedSignal>,
-    /** In the turn in which the page may say so. */
-    private readonly onGrown: (apply: () => void) => void,
+    /** Its samples are made although nobody has asked for them yet. */
+    private isWanted: boolean,
+    private readonly tell: {
+      /** More is there, from the turn on in which the page may say so. */
+      grown(apply: () => void): void;
+      failed(reason: string): void;
+    },
   ) {
     listen();
     bySeries.set(this.series, this);
@@ -86,20 +93,44 @@ export class ComputedData implements ChannelData {
     return this.computed > 0 || this.isComputed;
   }
 
-  start(): void {
-    const { series, expression, signals } = this;
-    getConnection().post(kStartSeries, { series, expression, signals, isLive: this.block.isFilling });
+  get hasFailed(): boolean {
+    return this.failure !== undefined;
   }
 
-  grown({ samples, isFinished, newest }: SeriesState): void {
+  start(): void {
+    const { series, expression, signals, isWanted } = this;
+    getConnection().post(kStartSeries, { series, expression, signals, isLive: this.block.isFilling, isWanted });
+  }
+
+  /** In a new service, which has no results. */
+  startAgain(): void {
+    this.computed = 0;
+    this.isComputed = false;
+    this.failure = undefined;
+    this.start();
+  }
+
+  /** For whoever needs a value and cannot wait for it. */
+  want(): void {
+    if (this.isWanted) return;
+    this.isWanted = true;
+    getConnection().post(kWantSeries, { series: this.series });
+  }
+
+  grown({ samples, isFinished, newest, failure }: SeriesState): void {
+    const isDropped = samples < this.computed;
+    this.isWanted = !isDropped;
     const apply = () => {
       this.computed = samples;
-      this.isComputed = isFinished;
+      // Nobody asks for more of what has failed.
+      this.isComputed = isFinished || failure !== undefined;
       this.last = newest;
     };
-    // While the block fills, its own events tell of new samples.
-    if (this.block.isFilling) apply();
-    else this.onGrown(apply);
+    // While the block fills, its own events tell of new samples. What was dropped is computed again for whoever asks.
+    if (this.block.isFilling || isDropped) apply();
+    else this.tell.grown(apply);
+    if (failure !== undefined && !this.hasFailed) this.tell.failed(failure);
+    this.failure = failure;
   }
 
   drop(): void {
@@ -113,6 +144,7 @@ export class GapData implements ChannelData, SampleSource {
   readonly samplesPerTick = 1;
   readonly sampleAtTickZero = 0;
   readonly hasValues = true;
+  readonly hasFailed = false;
   readonly newest = Number.NaN;
   readonly piece = { store: kCalculatedStore, block: 0, place: 0, first: 0 };
   readonly isFinished = true;
@@ -139,6 +171,8 @@ export class GapData implements ChannelData, SampleSource {
     return kGaps;
   }
 
+  want(): void {}
+
   drop(): void {}
 }
 
@@ -157,6 +191,6 @@ function listen(): void {
     for (const state of states) bySeries.get(state.series)?.grown(state);
   });
   connection.onReopened(() => {
-    for (const data of bySeries.values()) data.start();
+    for (const data of bySeries.values()) data.startAgain();
   });
 }

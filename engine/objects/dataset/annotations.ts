@@ -9,6 +9,7 @@ interface Anchored {
   record: AnnotationRecord;
   source: BlockSource | undefined;
   tick: number;
+  isAtEnd: boolean;
   /** Number of a recorded block that is not shown yet. */
   block?: number | undefined;
 }
@@ -61,7 +62,8 @@ export class Annotations {
     this.countUpTo(record.id);
     const block = this.blocks.blocks[record.blockIndex];
     const offset = block ? limited(block, block.tickAt(record.offsetInBlock)) : record.offsetInBlock;
-    this.keep({ record: copyOf(record), source: block?.source, tick: (block?.first ?? 0) + offset });
+    const anchor = this.blocks.anchor(block, offset) ?? { source: undefined, tick: offset, isAtEnd: false };
+    this.keep({ record: copyOf(record), ...anchor });
     this.onChanged();
   }
 
@@ -111,20 +113,17 @@ export class Annotations {
   stored(id: number): StoredAnnotation | undefined {
     const anchored = this.byId.get(id);
     if (!anchored) return undefined;
-    return { ...copyOf(anchored.record), tick: anchored.tick, block: anchored.source?.recorded.number };
+    return storedForm(anchored);
   }
 
   store(): { stored: StoredAnnotation; source: BlockSource | undefined }[] {
-    return [...this.byId.values()].map(({ record, source, tick, block }) => ({
-      stored: { ...copyOf(record), tick, block: source?.recorded.number ?? block },
-      source,
-    }));
+    return [...this.byId.values()].map(anchored => ({ stored: storedForm(anchored), source: anchored.source }));
   }
 
   /** Without its block it stays out of sight until `adopt` brings that. */
-  restore({ block, tick, ...record }: StoredAnnotation, source: BlockSource | undefined): void {
+  restore({ block, tick, isAtEnd = false, ...record }: StoredAnnotation, source: BlockSource | undefined): void {
     this.countUpTo(record.id);
-    this.keep({ record, source, tick, block });
+    this.keep({ record, source, tick, isAtEnd, block });
   }
 
   /** A block has come: what was made for it earlier belongs to it. Answers the numbers of those that can be seen now. */
@@ -177,15 +176,20 @@ export class Annotations {
   }
 
   private place(anchored: Anchored): Placed | undefined {
-    const { record, source, tick, block: awaited } = anchored;
+    const { record, source, tick, isAtEnd, block: awaited } = anchored;
     const { blockIndex, offsetInBlock } = record;
     if (!source) return awaited === undefined ? { anchored, blockIndex, offsetInBlock } : undefined;
-    const found = this.blocks.find(source, tick);
+    const found = this.blocks.find({ source, tick, isAtEnd });
     if (!found) return undefined;
     // The samples beside it may have been lost with the service.
     const offset = limited(found.block, tick - found.block.first);
     return { anchored, blockIndex: found.index, offsetInBlock: offset };
   }
+}
+
+function storedForm({ record, source, tick, isAtEnd, block }: Anchored): StoredAnnotation {
+  const stored = { ...copyOf(record), tick, block: source?.recorded.number ?? block };
+  return isAtEnd ? { ...stored, isAtEnd } : stored;
 }
 
 /** Samples may already be there that the page has not heard of, so a filling block has no end yet. */

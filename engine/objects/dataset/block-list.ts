@@ -11,6 +11,14 @@ export interface Removed {
   units: Map<string, UnitSysImpl>;
 }
 
+/** A place against the recorded block itself, so that deletions and their undo move it along. */
+export interface Anchor {
+  source: BlockSource;
+  tick: number;
+  /** It stands at the end of what lies before its tick, where the tick itself was cut off. */
+  isAtEnd: boolean;
+}
+
 /**
  * The blocks of a dataset: what is left of its recorded blocks when the removed stretches are taken out. So a deletion and
  * its undo copy nothing, and an undo restores exactly what its deletion took, also after others.
@@ -92,13 +100,21 @@ export class BlockList {
     this.removed = this.removed.filter(({ source }) => this.sources.includes(source));
   }
 
-  /** The block that shows a tick of a recorded one, and its index. */
-  find(source: BlockSource, tick: number): { index: number; block: Block } | undefined {
-    const index = this.blocks.findIndex(
-      block => block.source === source && tick >= block.first && (block.end === undefined || tick < block.end),
-    );
+  /** The block that shows a place, and its index. */
+  find({ source, tick, isAtEnd }: Anchor): { index: number; block: Block } | undefined {
+    const index = this.blocks.findIndex(({ source: shown, first, end = Number.POSITIVE_INFINITY }) => {
+      if (shown !== source) return false;
+      return isAtEnd ? tick > first && tick <= end : tick >= first && tick < end;
+    });
     const block = this.blocks[index];
     return block && { index, block };
+  }
+
+  /** Undefined without such a block. */
+  anchor(block: Block | undefined, offset: number): Anchor | undefined {
+    if (!block) return undefined;
+    const { source, first, end } = block;
+    return { source, tick: first + offset, isAtEnd: offset > 0 && first + offset === end };
   }
 
   /** Ticks of a store's recorded blocks that are shown or can be brought back. */

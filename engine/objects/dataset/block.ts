@@ -153,9 +153,10 @@ export function availableItems(data: ChannelData, level: Level): number {
   return itemCount(level, data.samples, !data.isFilling);
 }
 
-/** The unit in which a block shows a channel. */
-export function unitIn(block: Block, data: ChannelData): UnitSysImpl {
-  return block.units.get(data.setup.id) ?? UnitSysImpl.ofBase(data.setup.baseUnit, data.setup.basePrefix);
+/** The unit in which a block shows a channel. A conversion of another unit than that of the data says nothing about them. */
+export function unitIn(block: Block, { setup }: ChannelData): UnitSysImpl {
+  const unit = block.units.get(setup.id);
+  return unit?.baseName === setup.baseUnit ? unit : UnitSysImpl.ofBase(setup.baseUnit, setup.basePrefix);
 }
 
 /** Full scale on both sides. */

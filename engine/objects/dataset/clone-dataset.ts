@@ -6,10 +6,10 @@ import { DatasetCore } from './dataset-core';
  * present length. Calculated channels are left to whoever clones.
  */
 export function cloneDataset(origin: DatasetCore, copiesData: boolean): DatasetCore {
-  const clone = new DatasetCore({ slots: origin.channels.slotCount, holds: [origin] });
-  for (const channel of origin.channels.all) if (!channel.calculated) clone.channels.restore(channel);
-  const calculated = [...origin.channels.all].filter(channel => channel.calculated && !channel.calculated.isHidden);
-  clone.calculations.idsInOrigin = new Map(calculated.map(({ id, name }) => [name, id]));
+  const clone = new DatasetCore({ holds: [origin] });
+  const channels = origin.channels.kept;
+  clone.channels.restore(channels);
+  clone.calculations.idsInOrigin = new Map(channels.calculated.map(({ id, name }) => [name, id]));
   clone.nextCalculated = origin.nextCalculated;
   if (!copiesData) return clone;
 

@@ -125,9 +125,10 @@ export abstract class DatasetCalculations extends Handle<DatasetCore> {
     inputValues: unknown[],
     outputsToSignals: Map<string, ChannelIdRecord>,
     cb: Cb<AppliedCalculation>,
+    isOnDemand = false,
   ): void {
     try {
-      const applied = applyCalculation(this.core, functionJs, functions, inputValues, outputsToSignals);
+      const applied = applyCalculation(this.core, functionJs, functions, inputValues, outputsToSignals, isOnDemand);
       turns.add(() => cb(null, applied));
     } catch (error) {
       turns.add(() => cb(toZorbelError(error)));
@@ -173,10 +174,10 @@ export abstract class DatasetCalculations extends Handle<DatasetCore> {
     rightBlock: number,
     rightOffset: number,
     ids: string[],
-  ): void {
+  ): Promise<void> {
     const start = { blockIndex: leftBlock, offsetInBlock: leftOffset };
     const end = { blockIndex: rightBlock, offsetInBlock: rightOffset };
-    copyAsText(describeExport(this.core, '', ids, start, end));
+    return copyAsText(describeExport(this.core, '', ids, start, end));
   }
 
   /** Answers the request with an error when there is no such data. */

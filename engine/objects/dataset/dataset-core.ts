@@ -1,7 +1,7 @@
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { kLoadRecording } from 'engine/protocol/file-messages';
-import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
+import type { ChannelSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import {
   type BlockChange,
   type DatasetEvent,
@@ -23,8 +23,8 @@ import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-d
 import { UnitSysImpl } from '../units/unit';
 import { Annotations } from './annotations';
 import type { Block, BlockSource, ChannelData } from './block';
-import { BlockList } from './block-list';
-import { type Channel, Channels } from './channels';
+import { type Anchor, BlockList } from './block-list';
+import { type Channel, Channels, type DataOfChannels } from './channels';
 import { EventQueue } from './event-queue';
 import { FakeSampling } from './fake-sampling';
 import { ItemReader } from './item-reader';
@@ -37,8 +37,7 @@ let lastMemoryStore = 0;
 interface DeltaReference {
   /** Empty: all channels. */
   ids: readonly string[];
-  source: BlockSource;
-  tick: number;
+  anchor: Anchor;
 }
 
 /** Datasets by the stores that the service samples into for them. */
@@ -49,7 +48,7 @@ const all = new Set<DatasetCore>();
  * The structure of a dataset: blocks, channels, units and annotations. Every call from the page is answered from here; it
  * changes by such a call, or by an event of the service in the turn in which that is delivered.
  */
-export class DatasetCore extends Core implements SampledDataset {
+export class DatasetCore extends Core implements SampledDataset, DataOfChannels {
   /** A recording's path in its project. */
   id: string;
   readonly events = new EventQueue();
@@ -84,11 +83,8 @@ export class DatasetCore extends Core implements SampledDataset {
     super();
     this.owner = options.owner;
     this.id = options.id ?? `memory-${++lastNumber}`;
-    this.channels = new Channels(
-      options.slots ?? 0,
-      () => this.blocks.slotsWithData,
-      id => this.recordedName(id),
-    );
+    this.channels = new Channels(options.slots ?? 0, this);
+    this.channels.onRenamed = ids => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcNameChange, ids);
     // What the samples lie in must stay open as long as they are shown.
     this.held = (options.holds ?? []).map(core => core.retain());
     this.annotations.onChanged = () => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcCommentChange);
@@ -127,14 +123,18 @@ export class DatasetCore extends Core implements SampledDataset {
     this.events.add(work);
   }
 
-  /** What the device called the channel when it was recorded first: the name stays when others record into it later. */
-  private recordedName(channelId: string): string | undefined {
-    const nameIn = ({ channels }: RecordedBlock) => channels.find(({ id }) => id === channelId)?.defaultName;
-    for (const { source } of this.blocks.blocks) {
-      const name = nameIn(source.recorded);
-      if (name !== undefined) return name;
-    }
-    return this.foundFilling && nameIn(this.foundFilling);
+  get slotsWithData(): number {
+    return this.blocks.slotsWithData;
+  }
+
+  recordedAs(id: string): RecordedChannel[] {
+    const blocks = this.blocks.all.map(({ recorded }) => recorded);
+    if (this.foundFilling) blocks.push(this.foundFilling);
+    return blocks.flatMap(({ channels }) => channels.find(channel => channel.id === id) ?? []);
+  }
+
+  isSource(id: string): boolean {
+    return this.calculations.dependentsOf([id]).length > 0;
   }
 
   unitToCome(channelId: string): UnitSysImpl | undefined {
@@ -146,6 +146,10 @@ export class DatasetCore extends Core implements SampledDataset {
     this.channels.setInputs(inputs);
     this.sendUnitsToCome();
     this.rangeCalculations.channelsChanged();
+  }
+
+  isFreeFor(slot: number, input: ChannelSetup): boolean {
+    return this.channels.isFreeFor(slot, input);
   }
 
   /** The block, or undefined for an index without one. −1 is the last block. */
@@ -187,12 +191,6 @@ export class DatasetCore extends Core implements SampledDataset {
     return fastest > 0 ? Number((1 / fastest).toPrecision(15)) : 0.001;
   }
 
-  unitsToCome(): Map<string, UnitSysImpl> {
-    const units = new Map<string, UnitSysImpl>();
-    for (const { id, unit } of this.channels.all) if (unit) units.set(id, unit);
-    return units;
-  }
-
   /** Removes all data of a dataset that is sampled into memory. */
   clear(): void {
     this.fake.clear();
@@ -201,7 +199,8 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Relative results are differences from the values there, of these channels or, without any, of all. */
   setDelta(ids: readonly string[], index: number, offset: number): void {
     const block = this.block(index);
-    this.delta = block && { ids, source: block.source, tick: block.first + block.tickWithin(offset) };
+    const anchor = block && this.blocks.anchor(block, block.tickWithin(offset));
+    this.delta = anchor && { ids, anchor };
     this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcMarkerChange);
   }
 
@@ -215,8 +214,8 @@ export class DatasetCore extends Core implements SampledDataset {
   deltaOf(id: string): { block: Block; offset: number } | undefined {
     const { delta } = this;
     if (!delta || (delta.ids.length > 0 && !delta.ids.includes(id))) return undefined;
-    const found = this.blocks.find(delta.source, delta.tick);
-    return found && { block: found.block, offset: delta.tick - found.block.first };
+    const found = this.blocks.find(delta.anchor);
+    return found && { block: found.block, offset: delta.anchor.tick - found.block.first };
   }
 
   /** Data was deleted or brought back. */
@@ -245,13 +244,6 @@ export class DatasetCore extends Core implements SampledDataset {
     return channel;
   }
 
-  /** Answers the name really given. */
-  rename(channel: Channel, name: string): string {
-    const given = this.channels.rename(channel, name);
-    this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcNameChange, [channel.id]);
-    return given;
-  }
-
   outputTypeOf(id: string): number {
     const hasEvents = this.channels.find(id)?.calculated?.hasEvents;
     return hasEvents ? QelEnumDataType.kQelEnumDataTypeEventOrFloatEx : QelEnumDataType.Float;
@@ -260,7 +252,7 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Units of data to come are those of a block from its beginning, even when the page is dead by then. */
   sendUnitsToCome(): void {
     const units: Record<string, ReturnType<UnitSysImpl['getTwoPointConversionValues']>> = {};
-    for (const { id, unit } of this.channels.all) if (unit) units[id] = unit.getTwoPointConversionValues();
+    for (const [id, unit] of this.channels.conversionsToCome()) units[id] = unit.getTwoPointConversionValues();
     if (this.sampledStore !== undefined) getConnection().post(kSetNextUnits, { store: this.sampledStore, units });
   }
 
@@ -419,7 +411,8 @@ export class DatasetCore extends Core implements SampledDataset {
   /** Calculated channels are in it from the beginning, with the units of data to come. */
   private addBlock(source: BlockSource): void {
     const units = this.unitsAtRecording(source);
-    for (const { id, unit, calculated } of this.channels.all) if (unit && calculated) units.set(id, unit);
+    const recorded = new Set(source.recorded.channels.map(({ id }) => id));
+    for (const [id, unit] of this.channels.conversionsToCome()) if (!recorded.has(id)) units.set(id, unit);
     this.blocks.add(source, units);
     this.calculations.followBlocks();
   }

@@ -13,6 +13,7 @@ import type {
   AnnotationRecord,
   BlockChannelSys,
   Cb,
+  ChannelIdentity,
   ChannelIdRecord,
   DatasetSys,
   DeviceManagerSys,
@@ -152,7 +153,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   setRecordedChannelId(inputIndex: number, _id: string, userName: string): void {
     const channel = this.core.channels.slot(inputIndex);
-    if (channel) this.core.rename(channel, userName);
+    if (channel) this.core.channels.rename(channel, userName);
   }
 
   getRecordedChannelDefaultName(inputIndex: number): string {
@@ -172,7 +173,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   }
 
   setChannelNameSys(id: string, name: string, _flag: number): string {
-    return this.core.rename(this.core.requireChannel(id), name);
+    return this.core.channels.rename(this.core.requireChannel(id), name);
   }
 
   getSubjectOnChannel(id: string): string {
@@ -182,6 +183,19 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   setSubjectOnChannelSys(id: string, subject: string): string {
     return this.core.channels.setSubject(this.core.requireChannel(id), subject);
+  }
+
+  getChannelIdentity(id: string): ChannelIdentity | undefined {
+    const channel = this.core.channels.find(id);
+    return channel && { origin: channel.origin, requestedName: channel.wantedName };
+  }
+
+  getNameOrder(): Record<string, number> {
+    return this.core.channels.nameOrder;
+  }
+
+  setNameOrder(order: Readonly<Record<string, number>>): void {
+    this.core.channels.nameOrder = order;
   }
 
   getUnit(id: string, block: number): UnitSys {
@@ -202,9 +216,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
       .map(block => this.setUnitIn(block, id, UnitSysImpl.from(values)))
       .includes(true);
     if (lastBlock === kPrototype) {
-      const prefix = channel.input?.basePrefix;
-      const toCome = UnitSysImpl.from(values);
-      channel.unit = prefix === undefined ? toCome : toCome.withBasePrefix(prefix);
+      core.channels.setConversion(channel, unit);
       core.sendUnitsToCome();
       core.raise(SysEventType.kOnSetupChannels, { type: 'signals data', channelIds: [id] });
     }
@@ -251,8 +263,8 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   getSignalValue(flags: number, id: string, block: number, offset: number): number {
     const { core } = this;
-    core.channels.find(id)?.calculated?.requireValues();
     const found = core.block(block);
+    core.channels.find(id)?.calculated?.requireValues(found);
     const data = found && core.data(found, id);
     if (!found || !data) return Number.NaN;
     return core.values.read(flags, found, data, found.tickWithin(offset), () => core.allData(found));
@@ -366,7 +378,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   /** What is shown changes, never the samples. */
   private setUnitIn(block: Block, id: string, unit: UnitSysImpl): boolean {
     const data = this.core.data(block, id);
-    if (!data) return false;
+    if (!data || unit.baseName !== data.setup.baseUnit) return false;
     block.units.set(id, unit.withBasePrefix(data.setup.basePrefix));
     return true;
   }

@@ -145,6 +145,17 @@ test('what is left of a cut block keeps its samples, times and annotations', asy
   expect((await pixels(1, '0', 0, 10, 10)).items).toEqual([55, 74, 75, 94, 95, 99]);
 });
 
+test('at the end of what a deletion left is a place like any other; what stood on the first tick that went is gone', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  dataset.addAnnotation(annotation(0, 40), 2);
+  dataset.deleteDataSys('a', 0, 40, 0, 100);
+  dataset.addAnnotation(annotation(0, 40), 4);
+  const places = (of = dataset) => of.getAllAnnotations().map(({ id, offsetInBlock }) => `${id} at ${offsetInBlock}`);
+  expect([places(), places(dataset.cloneSys(true))]).toEqual([['4 at 40'], ['4 at 40']]);
+  dataset.undoDeleteDataSys('a');
+  expect(places()).toEqual(['2 at 40', '4 at 40']);
+});
+
 test('a clone shares samples, and nothing done to it reaches the origin', async () => {
   await recordBlock(engine, dataset, kRamp, 100);
   dataset.setChannelNameSys('0', 'Mine', 1);
@@ -164,7 +175,7 @@ test('names are unique within a subject, and the one asked for is tried again', 
   expect(dataset.setSubjectOnChannelSys('1', 'Rat 2')).toBe('ECG');
   expect(dataset.setSubjectOnChannelSys('1', '')).toBe('ECG (1)');
   expect(dataset.setChannelNameSys('0', '', 1)).toBe('Input 1');
-  expect(dataset.getRecordedChannelId(1)).toEqual({ id: '1', _userName: 'ECG (1)', _calcName: 'Input 2' });
+  expect(dataset.getRecordedChannelId(1)).toEqual({ id: '1', _userName: 'ECG', _calcName: 'Input 2' });
   expect([dataset.numberOfChannelsSys(-1, 1), dataset.getRecordedChannelId(2)]).toEqual([2, undefined]);
 });
 

@@ -44,7 +44,7 @@ export class FakeSampling implements ISetDatasetSamplingFakeSys {
       local: (place, first, end) => new SamplePiece(series[place] ?? new MemorySeries(), first, end),
     };
     this.filling = { source, series };
-    this.dataset.blocks.add(source, this.dataset.unitsToCome());
+    this.dataset.blocks.add(source, this.dataset.channels.conversionsToCome());
     this.dataset.raise(SysEventType.kOnRecordStart, {
       recordFlags: recorded.flags,
       blockIndex: this.dataset.blocks.blocks.length - 1,

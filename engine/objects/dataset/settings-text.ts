@@ -1,3 +1,4 @@
+import { kNotedSettings } from 'engine/devices/input-settings';
 import type { SignalSettings } from 'engine/protocol/records';
 
 const kLabels: [keyof SignalSettings, string][] = [
@@ -6,14 +7,7 @@ const kLabels: [keyof SignalSettings, string][] = [
   ['deviceInput', 'Input'],
   ['inputHardware', 'Input hardware'],
   ['range', 'Range'],
-  ['lowPassFilter', 'Low-pass filter'],
-  ['highPassFilter', 'High-pass filter'],
-  ['mainsFilter', 'Mains filter'],
-  ['mainsNotch', 'Mains notch'],
-  ['invert', 'Invert'],
-  ['antiAlias', 'Anti-alias'],
-  ['acCoupled', 'AC coupled'],
-  ['differential', 'Differential'],
+  ...kNotedSettings.map(({ name, label }): [keyof SignalSettings, string] => [name, label]),
 ];
 
 const kEntities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' };

@@ -1,7 +1,7 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys } from 'engine/objects/zorbel';
 import { TChanPropFlags } from 'engine/protocol/enums';
-import type { RecordingSys } from 'engine/protocol/types';
+import type { DatasetSys, RecordingSys } from 'engine/protocol/types';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
@@ -28,18 +28,36 @@ test('inputs that had numbers for names when the recording was saved have those 
   expect(names).toEqual(['ECG', 'Left arm', 'ECG (1)', 'Force']);
 });
 
+/** As the devices give them; hardware that was not found yet has only numbers for its inputs. */
+function connect(dataset: DatasetSys, names: readonly string[], isHardwareMissing = false): void {
+  const input = { samplesPerTick: 1, fullScale: 10, baseUnit: 'V', basePrefix: 1, willSample: true, isHardwareMissing };
+  sampledDatasetOf(dataset)!.setInputs(
+    names.map((defaultName, slot) => ({
+      ...input,
+      id: String(slot),
+      defaultName: isHardwareMissing ? `Input ${slot + 1}` : defaultName,
+      settings: { samplesPerSec: 1000, deviceSerial: 'Q4', deviceInput: `Input ${slot + 1}` },
+    })),
+  );
+}
+const namesOf = (dataset: DatasetSys, ...ids: string[]) => ids.map(id => dataset.getChannelName(id));
+
 test('data keep their names when the device has other ones for its inputs, also those of a signal switched off lately', async () => {
   const { recording } = await createRecording(engine);
   const dataset = recording!.getDatasetSys()!;
   await recordBlock(engine, dataset, inputs('ECG', 'Flow'), 10);
   await recordBlock(engine, dataset, inputs('Force'), 10);
-  const input = { samplesPerTick: 1, fullScale: 10, baseUnit: 'V', basePrefix: 1, settings: { samplesPerSec: 1000 } };
-  const others = ['0', '1'].map(id => ({
-    ...input,
-    id,
-    defaultName: `Input ${Number(id) + 1}`,
-    willSample: true,
-  }));
-  sampledDatasetOf(dataset)!.setInputs(others);
-  expect(['0', '1'].map(channel => dataset.getChannelName(channel))).toEqual(['ECG', 'Flow']);
+  connect(dataset, ['', ''], true);
+  expect(namesOf(dataset, '0', '1')).toEqual(['ECG', 'Flow']);
+});
+
+test('a signal without data keeps its name while its hardware is not found, and gets it back where it was lost', async () => {
+  const { recording } = await createRecording(engine);
+  const dataset = recording!.getDatasetSys()!;
+  connect(dataset, ['ECG', 'Pressure'], true);
+  expect(namesOf(dataset, '0', '1')).toEqual(['Input 1', 'Input 2']);
+  connect(dataset, ['ECG', 'Pressure']);
+  await recordBlock(engine, dataset, inputs('ECG'), 10);
+  connect(dataset, ['ECG', 'Pressure'], true);
+  expect(namesOf(dataset, '0', '1')).toEqual(['ECG', 'Pressure']);
 });

@@ -5,10 +5,28 @@ import { z } from 'zod';
 import { UnitSysImpl } from '../units/unit';
 import type { BlockSource } from './block';
 import type { Removed } from './block-list';
+import type { Channels, KeptChannel } from './channels';
 import type { DatasetCore } from './dataset-core';
 
 const unit = z.custom<UnitValues>(value => typeof value === 'object' && value !== null);
 const units = z.record(z.string(), unit);
+
+const channel = z.object({
+  id: z.string(),
+  wantedName: z.string(),
+  name: z.string(),
+  defaultName: z.string(),
+  subject: z.string(),
+  /** The conversion in force for data to come, or the one set last. */
+  unit: unit.optional(),
+  /** Those made for other base units. */
+  otherUnits: z.array(unit).optional(),
+  precedence: z.number().optional(),
+  lastInput: z.string().optional(),
+  isFed: z.boolean().optional(),
+  origin: z.number().optional(),
+});
+type StoredChannel = z.infer<typeof channel>;
 
 /**
  * What a recording file keeps of the page's half of a dataset, beside the blocks themselves. Files hold it as it stands
@@ -17,16 +35,11 @@ const units = z.record(z.string(), unit);
 const structureSchema = z.object({
   version: z.literal(1),
   slots: z.number(),
-  channels: z.array(
-    z.object({
-      id: z.string(),
-      wantedName: z.string(),
-      name: z.string(),
-      defaultName: z.string(),
-      subject: z.string(),
-      unit: unit.optional(),
-    }),
-  ),
+  channels: z.array(channel),
+  /** Those that gave their numbers to other inputs. */
+  formerChannels: z.array(channel).optional(),
+  /** Their calculations make them anew after loading; until then their names are taken. */
+  calculatedChannels: z.array(channel).optional(),
   /** Recorded blocks that are shown or can be brought back. Others up to `lastBlock` are gone, later ones are new. */
   blocks: z.array(
     z.object({
@@ -42,44 +55,40 @@ const structureSchema = z.object({
   /** The last comment of a device that the page had taken over. */
   lastComment: z.number(),
   nextCalculated: z.number(),
-  /** Units of data to come of calculated channels, which are made anew after loading. */
+  /** Units of data to come of calculated channels, from before these were stored. */
   calculatedUnits: units.optional(),
 });
 export type Structure = z.infer<typeof structureSchema>;
 
 export function writeStructure(dataset: DatasetCore, withData = true): Structure {
-  const { blocks, channels, annotations } = dataset;
-  const recorded = withData ? blocks.all.filter(({ recorded: { number } }) => number > 0) : [];
+  const { blocks, annotations } = dataset;
+  const { kept } = dataset.channels;
+  const recorded = withData ? blocks.all.filter(isKept) : [];
   return {
     version: 1,
-    slots: channels.slotCount,
-    channels: [...channels.all]
-      .filter(({ calculated }) => !calculated)
-      .map(({ id, wantedName, name, defaultName, subject, unit: toCome }) => ({
-        id,
-        wantedName,
-        name,
-        defaultName,
-        subject,
-        unit: toCome?.getTwoPointConversionValues(),
-      })),
+    slots: kept.slots,
+    channels: kept.recorded.map(writeChannel),
+    formerChannels: kept.former.map(writeChannel),
+    calculatedChannels: kept.calculated.map(writeChannel),
     blocks: recorded.map(source => ({
       number: source.recorded.number,
       removed: blocks.removed
         .filter(removed => removed.source === source)
-        .map(({ from, to, deletionId, units: kept }) => ({ from, to, deletionId, units: toValues(kept) })),
+        .map(({ from, to, deletionId, units: shown }) => ({ from, to, deletionId, units: toValues(shown) })),
       units: blocks.blocks
         .filter(block => block.source === source)
         .map(({ first, units: shown }) => ({ first, units: toValues(shown) })),
     })),
     lastBlock: withData ? dataset.lastBlock : 0,
-    annotations: withData ? annotations.store().map(({ stored }) => stored) : [],
+    annotations: withData ? annotations.store().flatMap(({ stored, source }) => (isKept(source) ? stored : [])) : [],
     nextAnnotation: annotations.next,
     lastComment: withData ? dataset.lastComment : 0,
     nextCalculated: dataset.nextCalculated,
-    calculatedUnits: toValues(dataset.calculations.unitsToCome()),
   };
 }
+
+/** What is only monitored has no number of its own, and leaves nothing. */
+const isKept = (source: BlockSource | undefined): boolean => !source || source.recorded.number > 0;
 
 /** Builds a dataset from its file. Blocks and comments recorded since the structure was written come behind the others. */
 export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): void {
@@ -92,10 +101,7 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
       ({ from, to, deletionId, units: kept }): Removed => ({ source, from, to, deletionId, units: toUnits(kept) }),
     ),
   );
-  dataset.channels.keepSlots(structure?.slots ?? 0);
-  for (const channel of structure?.channels ?? []) {
-    dataset.channels.restore({ ...channel, unit: channel.unit && UnitSysImpl.from(channel.unit) });
-  }
+  if (structure) dataset.channels.restore(readChannels(structure));
   dataset.blocks.restore(sources, removed, (source, first) => {
     const kept = stored.get(source.recorded.number)?.units.find(one => one.first === first);
     return kept ? toUnits(kept.units) : dataset.unitsAtRecording(source);
@@ -105,10 +111,9 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   // It is not among the blocks yet, so a structure written now must not say that it is gone.
   if (filling && filling.number > 0) dataset.lastBlock = Math.min(dataset.lastBlock, filling.number - 1);
   dataset.setFilling(filling && withUnits(filling, stored.get(filling.number)?.units[0]?.units));
-  nameNumbered(dataset, filling ?? shown.at(-1));
+  dataset.channels.settleNames();
   dataset.nextCalculated = structure?.nextCalculated ?? 1;
   dataset.lastComment = structure?.lastComment ?? 0;
-  dataset.calculations.storedUnits = toUnits(structure?.calculatedUnits ?? {});
 
   const sourceOf = (number: number | undefined) => sources.find(({ recorded }) => recorded.number === number);
   dataset.annotations.next = structure?.nextAnnotation ?? 2;
@@ -123,18 +128,44 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   dataset.lastComment = Math.max(dataset.lastComment, ...loaded.comments.map(({ id }) => id));
 }
 
-/**
- * A recording that was saved before its hardware was found has numbers for the names of its inputs. What was recorded since
- * knows better.
- */
-function nameNumbered({ channels }: DatasetCore, latest: RecordedBlock | undefined): void {
-  for (const { id, defaultName } of latest?.channels ?? []) {
-    const channel = channels.find(id);
-    if (!channel || channel.defaultName !== `Input ${Number(id) + 1}`) continue;
-    channel.defaultName = defaultName;
-    channels.rename(channel, channel.wantedName);
-  }
+function writeChannel({ conversions, ...channel }: KeptChannel): StoredChannel {
+  const { id, wantedName, name, defaultName, subject, precedence, lastInput, isFed, origin } = channel;
+  const [last, ...others] = [...conversions.values()].map(one => one.getTwoPointConversionValues()).reverse();
+  const units = { unit: last, otherUnits: others.length > 0 ? others : undefined };
+  return { id, wantedName, name, defaultName, subject, ...units, precedence, lastInput, isFed, origin };
 }
+
+function readChannels({ slots, channels, ...structure }: Structure): Channels['kept'] {
+  const calculated = structure.calculatedChannels ?? Object.entries(structure.calculatedUnits ?? {}).map(unitOnly);
+  const former = structure.formerChannels ?? [];
+  // Files of former versions do not tell who had a name first: it is the one without a number.
+  const byName = channels.toSorted((a, b) => Number(isNumbered(a)) - Number(isNumbered(b)));
+  const read = (stored: StoredChannel): KeptChannel => ({
+    ...stored,
+    precedence: stored.precedence ?? byName.indexOf(stored) + 1,
+    conversions: new Map(
+      [...(stored.otherUnits ?? []), ...(stored.unit ? [stored.unit] : [])].map(values => [
+        values.unprefixedBaseUnitName,
+        UnitSysImpl.from(values),
+      ]),
+    ),
+    lastInput: stored.lastInput,
+    isFed: stored.isFed ?? true,
+    origin: stored.origin ?? byName.indexOf(stored) + 1,
+  });
+  return { slots, recorded: channels.map(read), former: former.map(read), calculated: calculated.map(read) };
+}
+
+const isNumbered = ({ name, wantedName, defaultName }: StoredChannel) => name !== (wantedName || defaultName);
+
+const unitOnly = ([id, values]: [string, UnitValues]): StoredChannel => ({
+  id,
+  wantedName: '',
+  name: '',
+  defaultName: '',
+  subject: '',
+  unit: values,
+});
 
 /** What the page before had set for the block. */
 function withUnits(block: RecordedBlock, units: Record<string, UnitValues> = {}): RecordedBlock {

@@ -1,9 +1,11 @@
 /** The engine's functions about hardware as such, without a recording. */
-import { kCheckDeviceFile } from 'engine/devices/messages';
+import { type FoundRun, type FoundRuns, kCheckDeviceFile, kFindRuns, kSetSchedule } from 'engine/devices/messages';
 import { TDeviceTestingFlags } from 'engine/protocol/enums';
 import type { Cb, HubEntry, PhysicalDeviceSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
-import { Hardware } from './hardware';
+import { Hardware, type OnPluginLoaded } from './hardware';
+
+export type { FoundRun } from 'engine/devices/messages';
 
 export function searchForDevices(cb: Cb<{ quellanRDeviceTree: HubEntry[] | null }>, classNames: string[] = []): void {
   Hardware.of(getConnection()).search(classNames, cb);
@@ -13,12 +15,40 @@ export function getAvailableDevices(includeInUse: boolean): PhysicalDeviceSys[] 
   return Hardware.of(getConnection()).available(includeInUse);
 }
 
+/** What is being recorded, also without a page or in a project that is not open. */
+export function findRuns(cb: Cb<FoundRuns>): void {
+  getConnection().request(kFindRuns, {}, cb);
+}
+
+/** Tells them now and at each change. Returns what ends that. */
+export function watchRuns(tell: (runs: readonly FoundRun[]) => void): () => void {
+  const look = () => findRuns((_error, found) => tell(found?.runs ?? []));
+  look();
+  return Hardware.of(getConnection()).watchRuns(look);
+}
+
+export interface RunningSchedule {
+  /** The folder of its project. */
+  project: string;
+  /** While it records one. */
+  block: { recordingId: string; endUtc: number } | undefined;
+}
+
+/** For the case that the page dies. Nothing when no schedule is on. */
+export function tellOfSchedule(schedule: RunningSchedule | undefined): void {
+  const connection = getConnection();
+  const { recordingId = '', endUtc = 0 } = schedule?.block ?? {};
+  const store = Hardware.of(connection).datasetWithId(recordingId)?.store;
+  const block = store === undefined ? null : { store, endUtc };
+  connection.post(kSetSchedule, schedule ? { project: schedule.project, block } : null);
+}
+
 export function checkDeviceJSFileIntegrity(path: string, cb: Cb<{ resultOfCheck: 0 | 1 | 2 | 3 }>): void {
   getConnection().request(kCheckDeviceFile, { path }, cb);
 }
 
-export function addOpenDeviceJSFile(path: string): void {
-  Hardware.of(getConnection()).addDeviceFile(path);
+export function addOpenDeviceJSFile(path: string, onLoaded: OnPluginLoaded = () => {}): void {
+  Hardware.of(getConnection()).addDeviceFile(path, onLoaded);
 }
 
 export function setZorbelDeviceTestingFlags(toSet: number, toReset: number): void {

@@ -1,4 +1,3 @@
-import { canTake, changeSetting } from 'engine/devices/build-settings';
 import {
   kChangePlan,
   kFindRun,
@@ -10,14 +9,7 @@ import {
 } from 'engine/devices/messages';
 import { readDeviceRecord, readSettingsTree } from 'engine/devices/read-settings';
 import { channelSetup, plannedInput, rateOf, type SamplingPlan } from 'engine/devices/sampling-plan';
-import {
-  atPath,
-  type DeviceRecord,
-  isSetting,
-  type SettingsTree,
-  type StreamRecord,
-  splitPath,
-} from 'engine/devices/settings-tree';
+import { atPath, type DeviceRecord, type SettingsTree, ticksPerSecOf } from 'engine/devices/settings-tree';
 import type { OutputStates } from 'engine/devices/stimulus-messages';
 import type { UnitState } from 'engine/devices/unit-state';
 import { DeviceEvent, RecordMode, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
@@ -27,15 +19,10 @@ import type { DeviceProxyId, SamplingSuspenderSys } from 'engine/protocol/types'
 import { Core } from '../core';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
 import type { Hardware, HardwareUser } from './hardware';
-import { type Holder, Holders, pathOf } from './holders';
+import { type Holder, Holders } from './holders';
 import type { PhysicalDevice } from './physical-device';
 import { Stimulator } from './stimulator';
-
-interface StreamPlace {
-  stream: StreamRecord;
-  /** The beginning of the paths of its settings. */
-  at: string;
-}
+import { writeSetting } from './write-setting';
 
 const kEventPatience = 5000;
 let lastGroup = 0;
@@ -45,7 +32,10 @@ let lastGroup = 0;
  * dataset with event 7, in a later turn.
  */
 export class DeviceManagerCore extends Core implements HardwareUser {
-  readonly devices = new Holders();
+  readonly devices = new Holders((device, stream, channel) => {
+    const model = this.hardware.seen(device.hardware.serial)?.unit.model;
+    return this.dataset?.isFreeFor(channel, channelSetup(device, stream, model, 1)) ?? true;
+  });
   readonly stimulator = new Stimulator(this);
   isSampling = false;
   private recordMode = RecordMode.kRecord;
@@ -102,16 +92,15 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     dataset.manager = link;
   }
 
-  /** A run may have outlived the page that began it: then the manager finds itself sampling. */
+  /** A run may have outlived the page that began it: then the manager finds itself recording. */
   connect(dataset: SampledDataset, link: ConnectedManager, done: (error: ZorbelError | null) => void): void {
     this.attach(dataset, link);
     this.changed();
     this.hardware.connection.request(kFindRun, { store: dataset.store }, (error, run) => {
       if (run && this.dataset === dataset) {
-        this.recordMode = run.recordMode;
         this.isSampling = run.isSampling;
         this.keepDataset();
-        this.stimulator.take(run.outputs);
+        this.stimulator.takeOver(run);
       }
       dataset.announceFilling();
       done(error);
@@ -246,18 +235,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
   }
 
   setSetting(path: string, text: string): void {
-    const [parent, member] = splitPath(path);
-    const [, key] = splitPath(parent);
-    const setting = atPath(this.devices.tree(), parent);
-    const owner = this.ownerOf(parent);
-    if (member === 'value' && owner && isForOtherHardware(parent.slice(owner.at.length), setting, text)) {
-      owner.stream.setAside = { ...owner.stream.setAside, [key]: Number(text) };
-      return;
-    }
-    if (member !== 'value' || !isSetting(setting)) throw new ZorbelError(`There is no setting "${path}".`, 'SETTINGS');
-    changeSetting(setting, text);
-    delete owner?.stream.setAside?.[key];
-    this.changed(owner && [owner.stream.recordedSignal]);
+    const change = writeSetting(this.devices, path, text);
+    if (change) this.changed(change.channels);
   }
 
   setRate(samplesPerSec: number): void {
@@ -288,16 +267,16 @@ export class DeviceManagerCore extends Core implements HardwareUser {
         .filter(stream => unit && stream.enabled.value && stream.streamInDevice < inputs)
         .map(stream => ({ holder, stream, unit: unit as PhysicalDevice }));
     });
-    const samplesPerSec = Math.max(...active.map(({ stream }) => rateOf(stream)), 0) || 1 / this.devices.secsPerTick;
+    const samplesPerSec = Math.max(...active.map(({ stream }) => rateOf(stream)), 0) || this.ticksPerSec;
     return {
       samplesPerSec,
       devices: devices.map(({ id, record }) => ({
         serial: record.hardware.serial,
-        deviceName: record.deviceName,
+        deviceName: this.devices.nameOf(record),
         deviceProxyId: { ...id },
       })),
       inputs: active.map(({ holder, stream, unit }) =>
-        plannedInput(holder.record, stream, unit.unit.model, samplesPerSec),
+        plannedInput(this.named(holder.record), stream, unit.unit, samplesPerSec),
       ),
     };
   }
@@ -323,7 +302,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const holder = this.devices.withSerial(serial);
     if (!holder) return;
     const streamInDevice = { deviceProxyId: { ...holder.id }, ...(data.streamInDevice as object | undefined) };
-    const deviceName = holder.record.deviceName;
+    const deviceName = this.devices.nameOf(holder.record);
     this.dataset?.raise(SysEventType.kOnDeviceEvent, { type: 'device event', deviceName, ...data, streamInDevice });
   }
 
@@ -388,36 +367,28 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     };
   }
 
+  private named(record: DeviceRecord): DeviceRecord {
+    return { ...record, deviceName: this.devices.nameOf(record) };
+  }
+
+  /** Of the next block. */
+  private get ticksPerSec(): number {
+    return ticksPerSecOf(this.devices.tree());
+  }
+
   private inputs(): (DeviceInput | undefined)[] {
-    const ticksPerSec = 1 / this.devices.secsPerTick;
+    const { ticksPerSec } = this;
     const inputs: (DeviceInput | undefined)[] = [];
     for (const { record } of this.devices.all) {
       const model = this.hardware.seen(record.hardware.serial)?.unit.model;
       for (const stream of record.streams) {
-        const setup = channelSetup(record, stream, model, ticksPerSec);
+        const setup = channelSetup(this.named(record), stream, model, ticksPerSec);
         const willSample = record.enabled && Boolean(stream.enabled.value);
-        inputs[stream.recordedSignal] = { ...setup, willSample };
+        inputs[stream.recordedSignal] = { ...setup, willSample, isHardwareMissing: model === undefined };
       }
     }
     return Array.from(inputs);
   }
-
-  private ownerOf(path: string): StreamPlace | undefined {
-    return this.devices.all
-      .flatMap(({ id, record }) =>
-        record.streams.map((stream, place) => ({ stream, at: `${pathOf(id)}.streams.${place}.` })),
-      )
-      .find(({ at }) => `${path}.`.startsWith(at));
-  }
-}
-
-/**
- * A change that is undone, or done again after a crash, may be about a front end that is gone, or was not found yet. It gets
- * the value when it comes.
- */
-function isForOtherHardware(path: string, setting: unknown, text: string): boolean {
-  if (!path.startsWith('inputSettings.') || text === '' || !Number.isFinite(Number(text))) return false;
-  return isSetting(setting) ? !canTake(setting, Number(text)) : setting === undefined;
 }
 
 function signalsData(channels: readonly number[]): object {

@@ -109,7 +109,8 @@ test('settings are reached by paths and survive the way through the project file
   const [held] = proxies();
   run.devices.setSetting(`${kSettings}.0.streams.0.samplesPerSec.value`, '4000');
   const text = await new Promise<string>(resolve => run.devices.getSettings((_error, json) => resolve(json ?? '')));
-  expect(JSON.parse(text).secsPerTick).toBe(0.00025);
+  // The rate of all signals is the one that was chosen, whatever single inputs have.
+  expect(JSON.parse(text).secsPerTick).toBe(0.001);
   run.devices.clearAllDevices(() => {});
   expect(held?.getDisplayName()).toBe('Quellan Q4 (simulated)');
   run.devices.setSettings(text);
@@ -240,6 +241,36 @@ test('the mains filter of an amplifier needs its Quellan R', async () => {
   simulation.unplug('RSER-RKV-0001');
   await engine.settle();
   expect(isSupported()).toBe('false');
+});
+
+test('a rate for all signals stays the one that was chosen, though some inputs only come near', () => {
+  run.devices.setAllChannelsSamplesPerSec(0.5);
+  const rate = (input: number) => run.devices.getSetting(`${kSettings}.1.streams.${input}.samplesPerSec.value`);
+  expect([run.devices.getSetting('secsPerTick'), rate(6), rate(0)]).toEqual(['2', '0.5', '1']);
+});
+
+test('an offset is a setting of its recording: a copy has its own, and it goes with the settings', async () => {
+  const act = async (devices: typeof run.devices, type: string, value: string) => {
+    devices.performStreamAction(idOf(1), 5, type, value, () => {});
+    await engine.settle();
+  };
+  const offset = (devices: typeof run.devices) => devices.getStreamStatus(idOf(1), 5, 'SetOffset');
+  await act(run.devices, 'SetOffset', '10 %');
+  const before = run.devices.proxySettings(idOf(1), { path: '' });
+  const copy = run.devices.cloneSys(CloneDevManFlags.kNoTrigger);
+  await act(copy, 'SetOffset', '40 %');
+  expect([offset(copy), offset(run.devices)]).toEqual(['40', '10']);
+  run.devices.setProxySettings(idOf(1), copy.proxySettings(idOf(1), { path: '' }) ?? {});
+  copy.release();
+  expect(offset(run.devices)).toBe('40');
+  run.devices.setProxySettings(idOf(1), before ?? {});
+  expect(offset(run.devices)).toBe('10');
+  // Nothing of it reaches another recording with the unit.
+  const other = await openTestRecording(engine, ['Q8-0001']);
+  expect(other.devices.getStreamStatus(other.devices.getDeviceProxies()[0]!.getDeviceProxyId()!, 5, 'SetOffset')).toBe(
+    '0',
+  );
+  other.close();
 });
 
 test('readback inputs follow the range of their output', () => {

@@ -1,8 +1,8 @@
 import { kCallUnitFunction, kStreamAction } from 'engine/devices/messages';
-import { atPath, settingValue } from 'engine/devices/settings-tree';
+import { atPath } from 'engine/devices/settings-tree';
 import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { inputStatus } from 'engine/devices/stream-actions';
-import type { InhibitFlags, RecordMode, TStimAction, TStimState } from 'engine/protocol/enums';
+import type { RecordMode, TStimAction, TStimState } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type {
   Cb,
@@ -14,13 +14,15 @@ import type {
   ReportedPath,
   StimOutputEntry,
   StimOutputRef,
+  StimOutputState,
   UnitSys,
 } from 'engine/protocol/types';
 import { Handle } from '../handle';
 import { type ConnectedManager, sampledDatasetOf } from '../sampled-dataset';
 import type { DeviceManagerCore } from './device-manager-core';
 import { DeviceProxy } from './device-proxy';
-import { type Holder, pathOf } from './holders';
+import { pathOf } from './holders';
+import { changeZero, presentInput } from './input-zero';
 import { canSample, setSampling, takeHardwareBack } from './sampling-requests';
 
 export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceManagerSys {
@@ -149,7 +151,7 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
 
   setSampling(on: boolean, cb: (error: ZorbelError | null, success: boolean) => void): void {
     if (this.refuses(error => cb(error, false))) return;
-    setSampling(this.core, on, true, answer => {
+    setSampling(this.core, on, { recordMode: this.core.mode, tellsAllFailures: true }, answer => {
       if (answer.type === 'SET_RECORDING_FAILED') cb(new ZorbelError(answer.reason, 'SAMPLING'), false);
       else cb(null, on === (answer.type !== 'RECORDING_STOPPED'));
     });
@@ -207,29 +209,27 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   ): void {
     if (this.refuses(completion)) return;
     const { hardware } = this.core;
-    const input = this.inputOf(id, streamIndex);
-    if (!input) {
+    const device = this.core.devices.find(id)?.record;
+    if (!device?.streams.some(({ streamInDevice }) => streamInDevice === streamIndex)) {
       this.later(() => completion(new ZorbelError('The input is no longer part of this recording.', 'NO_DEVICE')));
       return;
     }
-    const { holder, range } = input;
-    const { serial } = holder.record.hardware;
-    const question = { serial, input: streamIndex, type: actionType, value, range };
+    const question = { serial: device.hardware.serial, input: streamIndex, type: actionType };
     hardware.connection.request(kStreamAction, question, (error, answer) => {
       if (answer) hardware.take(answer.unit);
-      if (!error) postAction?.();
-      completion(error);
+      const failure = answer
+        ? changeZero(this.core, id, streamIndex, { type: actionType, value, level: answer.level })
+        : error;
+      if (!failure) postAction?.();
+      completion(failure);
     });
   }
 
   getStreamStatus(id: DeviceProxyId, streamIndex: number, statusType: string): string | undefined {
-    const input = this.inputOf(id, streamIndex);
-    const unit = input && this.core.unitOf(input.holder)?.unit;
-    const model = unit?.model.inputs[streamIndex];
-    const state = unit?.inputs[streamIndex];
-    if (!input || !model || !state) return undefined;
-    const level = signalCycle(model.signal ?? 'silence').mean;
-    return inputStatus(model.kind, state, statusType, { range: input.range, level });
+    const input = presentInput(this.core, id, streamIndex);
+    if (!input) return undefined;
+    const level = signalCycle(input.model.signal ?? 'silence').mean;
+    return inputStatus(input.model.kind, input.zero, statusType, { range: input.range, level });
   }
 
   // Stimulator
@@ -254,14 +254,8 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     this.later(() => cb(failure, isDone));
   }
 
-  getStimulatorState(output: StimOutputRef, _state: TStimState): { inhibited: InhibitFlags } {
-    return { inhibited: this.core.stimulator.inhibited(output) };
-  }
-
-  private inputOf(id: DeviceProxyId, streamIndex: number): { holder: Holder; range: number } | undefined {
-    const holder = this.core.devices.find(id);
-    const stream = holder?.record.streams.find(one => one.streamInDevice === streamIndex);
-    return holder && stream && { holder, range: settingValue(stream.inputSettings, 'range') ?? 1 };
+  getStimulatorState(output: StimOutputRef, _state: TStimState): StimOutputState {
+    return this.core.stimulator.state(output);
   }
 
   private later(work: () => void): void {

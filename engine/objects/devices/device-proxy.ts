@@ -27,6 +27,9 @@ import type { DeviceManagerCore } from './device-manager-core';
 import type { Holder } from './holders';
 import type { PhysicalDevice } from './physical-device';
 
+const kNoPlugin =
+  'The plug-in of this device does not run. The list of plug-ins, at the right end of the status bar, says why.';
+
 /**
  * One device of a recording. A proxy speaks for its id: it follows every change of settings, and answers with the last
  * known state when the device has been removed. It keeps nothing alive and need not be released.
@@ -48,7 +51,7 @@ export class DeviceProxy implements DeviceProxySys {
   }
 
   getDisplayName(): string {
-    return this.record.deviceName;
+    return this.manager.devices.nameOf(this.record);
   }
 
   isEnabled(): boolean {
@@ -69,11 +72,11 @@ export class DeviceProxy implements DeviceProxySys {
 
   getPhysicalDeviceInfo(): PhysicalDeviceInfo {
     const { hardware } = this.manager;
-    const seen = hardware.seen(this.record.hardware.serial);
-    return (
-      seen?.getPhysicalDeviceInfo() ??
-      rememberedInfo(this.record.deviceName, this.record.hardware, hardware.hasSearched)
-    );
+    const { deviceName, hardware: known } = this.record;
+    const seen = hardware.seen(known.serial);
+    if (seen) return seen.getPhysicalDeviceInfo();
+    const hasPlugin = !hardware.hasSearched || hardware.isClassLoaded(this.id.className);
+    return rememberedInfo(deviceName, known, hardware.hasSearched, hasPlugin ? '' : kNoPlugin);
   }
 
   getCompatibleDevices(enumChoice?: QelEnumDevConsts): PhysicalDeviceSys[] {

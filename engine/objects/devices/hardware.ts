@@ -41,6 +41,9 @@ export interface HardwareUser {
   startSuspended(data: Record<string, unknown>, suspender: SamplingSuspenderSys): void;
 }
 
+/** Called whenever an engine has loaded the plug-in, or tried to: with what is wrong, if anything is. */
+export type OnPluginLoaded = (problems: readonly string[]) => void;
+
 const ofConnections = new WeakMap<Connection, Hardware>();
 
 /** What the page knows of the units, and the way from the service's device events to the device managers concerned. */
@@ -51,9 +54,11 @@ export class Hardware {
   hasSearched = false;
   private readonly devices = new Map<string, PhysicalDevice>();
   private readonly classNames = new Set([kQuellanClassName]);
-  private readonly deviceFiles = new Set<string>();
+  /** Plug-ins that the page wants, with whoever hears of their problems. */
+  private readonly deviceFiles = new Map<string, OnPluginLoaded>();
   private testingFlags = 0;
   private readonly users = new Set<HardwareUser>();
+  private readonly runWatchers = new Set<() => void>();
 
   static of(connection: Connection): Hardware {
     const known = ofConnections.get(connection);
@@ -82,7 +87,10 @@ export class Hardware {
       user.keepDataset();
       user.afterEvents(prepared);
     });
-    connection.on(kSamplingState, ({ store, state }) => this.userOf(store)?.samplingChanged(state));
+    connection.on(kSamplingState, ({ store, state }) => {
+      this.userOf(store)?.samplingChanged(state);
+      this.tellRunWatchers();
+    });
     connection.on(kOutputsChanged, ({ store, states }) => this.userOf(store)?.outputsChanged(states));
     connection.on(kSuspended, ({ store, suspender, data }) => {
       let isReleased = false;
@@ -97,7 +105,17 @@ export class Hardware {
     connection.onReopened(() => this.tellNewService());
     connection.onClosed(reason => {
       for (const user of this.users) user.serviceDied(reason);
+      this.tellRunWatchers();
     });
+  }
+
+  /** Called whenever a run begins or ends, also one that this page has nothing to do with. */
+  watchRuns(watcher: () => void): () => void {
+    this.runWatchers.add(watcher);
+    return () => void this.runWatchers.delete(watcher);
+  }
+  private tellRunWatchers(): void {
+    for (const watcher of this.runWatchers) watcher();
   }
 
   addUser(user: HardwareUser): void {
@@ -108,9 +126,9 @@ export class Hardware {
     this.users.delete(user);
   }
 
-  addDeviceFile(path: string): void {
-    this.deviceFiles.add(path);
-    this.connection.post(kAddDeviceFile, { path });
+  addDeviceFile(path: string, onLoaded: OnPluginLoaded): void {
+    this.deviceFiles.set(path, onLoaded);
+    this.connection.request(kAddDeviceFile, { path }, (_error, answer) => answer && onLoaded(answer.problems));
   }
 
   setTestingFlags(toSet: number, toReset: number): void {
@@ -196,7 +214,7 @@ export class Hardware {
 
   /** It starts without plug-ins, and has told nobody of its units. */
   private tellNewService(): void {
-    for (const path of this.deviceFiles) this.connection.post(kAddDeviceFile, { path });
+    for (const [path, onLoaded] of this.deviceFiles) this.addDeviceFile(path, onLoaded);
     this.connection.post(kSetTestingFlags, { toSet: this.testingFlags, toReset: 0 });
     if (this.hasSearched) this.search([], () => {});
   }

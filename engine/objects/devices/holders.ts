@@ -14,8 +14,11 @@ export interface Holder {
 /** The devices of one recording in order of addition, and the recorded channels that their inputs feed. */
 export class Holders {
   private list: Holder[] = [];
-  /** Kept while nothing is switched on. */
-  private lastSecsPerTick = 0.001;
+  /** Of the rate that was chosen for all signals; at first that of the first device's quickest input. */
+  private secsPerTick = 0.001;
+
+  /** Data that are there already may keep an input from a channel. */
+  constructor(private readonly mayRecord: (device: DeviceRecord, stream: StreamRecord, channel: number) => boolean) {}
 
   get all(): readonly Holder[] {
     return this.list;
@@ -29,13 +32,25 @@ export class Holders {
     return this.list.find(holder => holder.record.hardware.serial === serial);
   }
 
+  /** With its serial number when the recording has another one of that name. */
+  nameOf({ deviceName, hardware }: DeviceRecord): string {
+    const namesakes = this.list.filter(({ record }) => record.deviceName === deviceName);
+    return namesakes.length > 1 ? `${deviceName} ${hardware.serial}` : deviceName;
+  }
+
   /** A device keeps its index when others go; a new one takes the lowest that is free. */
   add(model: DeviceModel, features: UnitFeatures): Holder {
     const { className, classGuid } = model;
     let indexInClass = 0;
     while (this.find({ className, classGuid, indexInClass })) indexInClass++;
-    const record = newDeviceRecord(model, features, this.nextOrder(), this.freeChannels(model.inputs.length));
-    return this.put({ className, classGuid, indexInClass }, record);
+    const withoutChannels = model.inputs.map(() => -1);
+    const record = newDeviceRecord(model, features, this.nextOrder(), withoutChannels);
+    if (this.list.length === 0 && record.streams.length > 0) {
+      this.secsPerTick = secsPerTickOf(Math.max(...record.streams.map(rateOf)));
+    }
+    const holder = this.put({ className, classGuid, indexInClass }, record);
+    this.settleChannels();
+    return holder;
   }
 
   /** Puts a stored device back. Its channels are its old ones unless others have taken them. */
@@ -91,29 +106,20 @@ export class Holders {
     );
     this.list = holders.sort((a, b) => a.record.order - b.record.order);
     for (const [order, { record }] of this.list.entries()) record.order = order;
-    this.lastSecsPerTick = tree.secsPerTick;
+    this.secsPerTick = tree.secsPerTick;
     this.settleChannels();
     this.keepOnePrimary();
   }
 
-  /** The ticks of the next block are those of its quickest input. */
-  get secsPerTick(): number {
-    let highest = 0;
-    for (const { record } of this.list) {
-      if (!record.enabled) continue;
-      for (const stream of record.streams) {
-        if (stream.enabled.value) highest = Math.max(highest, rateOf(stream));
-      }
-    }
-    if (highest > 0) this.lastSecsPerTick = secsPerTickOf(highest);
-    return this.lastSecsPerTick;
-  }
-
+  /** Inputs that do not offer the rate get the nearest one. */
   setRate(samplesPerSec: number): void {
     for (const { record } of this.list) {
-      for (const stream of record.streams) chooseValue(stream.samplesPerSec, samplesPerSec);
+      for (const stream of record.streams) {
+        chooseValue(stream.samplesPerSec, samplesPerSec);
+        delete stream.setAside?.samplesPerSec;
+      }
     }
-    this.lastSecsPerTick = secsPerTickOf(samplesPerSec);
+    this.secsPerTick = secsPerTickOf(samplesPerSec);
   }
 
   stream(channel: number): { holder: Holder; stream: StreamRecord } | undefined {
@@ -135,28 +141,25 @@ export class Holders {
     return (this.list.at(-1)?.record.order ?? -1) + 1;
   }
 
-  private freeChannels(count: number): number[] {
-    const taken = new Set(this.list.flatMap(({ record }) => record.streams.map(stream => stream.recordedSignal)));
-    const free: number[] = [];
-    for (let channel = 0; free.length < count; channel++) if (!taken.has(channel)) free.push(channel);
-    return free;
-  }
-
-  /** The first to claim a channel has it; everybody else gets the lowest free ones. */
+  /**
+   * The first to claim a channel has it, unless others have recorded there since. Everybody else gets the lowest free ones,
+   * each device in the order of its inputs.
+   */
   private settleChannels(): void {
+    const streams = this.list.flatMap(({ record }) => record.streams.map(stream => ({ record, stream })));
+    const claimed = new Set(streams.map(({ stream }) => stream.recordedSignal));
     const taken = new Set<number>();
-    const without: StreamRecord[] = [];
-    for (const { record } of this.list) {
-      for (const stream of record.streams) {
-        if (stream.recordedSignal < 0 || taken.has(stream.recordedSignal)) without.push(stream);
-        else taken.add(stream.recordedSignal);
+    let last: { record: DeviceRecord; channel: number } | undefined;
+    for (const { record, stream } of streams) {
+      const own = stream.recordedSignal;
+      if (own < 0 || taken.has(own) || !this.mayRecord(record, stream, own)) {
+        let channel = last?.record === record ? last.channel + 1 : 0;
+        while (claimed.has(channel) || !this.mayRecord(record, stream, channel)) channel++;
+        stream.recordedSignal = channel;
+        claimed.add(channel);
+        last = { record, channel };
       }
-    }
-    let channel = 0;
-    for (const stream of without) {
-      while (taken.has(channel)) channel++;
-      stream.recordedSignal = channel;
-      taken.add(channel);
+      taken.add(stream.recordedSignal);
     }
   }
 

@@ -1,3 +1,4 @@
+import type { RecordMode } from 'engine/protocol/enums';
 import type { Cb, ReconnectAnswer, SamplingAnswer } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import type { ConnectedManager, SampledDataset } from '../sampled-dataset';
@@ -8,7 +9,7 @@ import { reconnect, setSampling } from './sampling-requests';
 
 /** What a recording asks of its own device manager. */
 export interface RecordingDevices extends ConnectedManager {
-  setSampling(start: boolean, callback: (answer: SamplingAnswer) => void): void;
+  setSampling(start: boolean, recordMode: RecordMode, callback: (answer: SamplingAnswer) => void): void;
   reconnect(rescan: boolean, callback: Cb<ReconnectAnswer>): void;
   release(): void;
 }
@@ -21,7 +22,8 @@ export function makeDeviceManager(dataset: SampledDataset, isSampling = false): 
   core.attach(dataset, link);
   return {
     ...link,
-    setSampling: (start, callback) => setSampling(core, start, false, callback),
+    setSampling: (start, recordMode, callback) =>
+      setSampling(core, start, { recordMode, tellsAllFailures: false }, callback),
     reconnect: (rescan, callback) => reconnect(core, rescan, callback),
     release: () => core.letGo(),
   };

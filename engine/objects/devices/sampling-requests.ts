@@ -1,5 +1,6 @@
 /** Starting and stopping, as a recording and its device manager both ask for it. Every request is answered once. */
 import { kCanSample, kStartSampling, kStopSampling } from 'engine/devices/messages';
+import type { RecordMode } from 'engine/protocol/enums';
 import type { Cb, ReconnectAnswer, SamplingAnswer } from 'engine/protocol/types';
 import type { DeviceManagerCore } from './device-manager-core';
 
@@ -7,7 +8,7 @@ import type { DeviceManagerCore } from './device-manager-core';
 export function setSampling(
   manager: DeviceManagerCore,
   start: boolean,
-  tellsAllFailures: boolean,
+  { recordMode, tellsAllFailures }: { recordMode: RecordMode; tellsAllFailures: boolean },
   callback: (answer: SamplingAnswer) => void,
 ): void {
   const { connection } = manager.hardware;
@@ -27,10 +28,11 @@ export function setSampling(
     return;
   }
   manager.keepDataset();
-  const { group, isPreview, mode } = manager;
+  manager.mode = recordMode;
+  const { group, isPreview } = manager;
   connection.request(
     kStartSampling,
-    { store, group, isPreview, recordMode: mode, tellsAllFailures, plan: manager.plan() },
+    { store, group, isPreview, recordMode, tellsAllFailures, plan: manager.plan() },
     answered,
   );
 }

@@ -10,9 +10,9 @@ import {
 import { argumentErrors } from 'engine/functions/calls/errors';
 import type { Expression } from 'engine/functions/calls/expression';
 import { setVariable } from 'engine/functions/calls/set-variable';
-import { InhibitFlags, LimitType, TStimAction, TStimOutputMode } from 'engine/protocol/enums';
+import { InhibitFlags, LimitType, SysEventType, TStimAction, TStimOutputMode } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import type { DeviceProxyId, StimOutputEntry, StimOutputRef } from 'engine/protocol/types';
+import type { DeviceProxyId, StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/protocol/types';
 import { readWaveform } from '../calculations/set-channel-calculation';
 import type { DeviceManagerCore } from './device-manager-core';
 import { type Holder, pathOf } from './holders';
@@ -27,6 +27,12 @@ interface Stimulus {
 const kNone: Stimulus = { waveform: undefined, scaling: 1, comments: 'none', properties: {} };
 const kIdle: OutputStates = { change: 0, playing: {} };
 
+/** What outputs were told, and what they do. */
+export interface KnownOutputs {
+  outputs: OutputStates;
+  planned: readonly PlannedOutput[];
+}
+
 interface Chosen {
   key: string;
   holder: Holder | undefined;
@@ -34,10 +40,13 @@ interface Chosen {
   stimulus: Stimulus;
 }
 
-/** The stimulator outputs of one recording. The service plays them while it samples. */
+/**
+ * The stimulator outputs of one recording. The service plays them while it samples, and it alone knows what plays: this is told of
+ * each change, and tells the recording's dataset of it with event 16.
+ */
 export class Stimulator {
   private readonly stimuli = new Map<string, Stimulus>();
-  private states = kIdle;
+  private known = kIdle;
 
   constructor(private readonly manager: DeviceManagerCore) {}
 
@@ -66,13 +75,15 @@ export class Stimulator {
     this.send(action, chosen);
   }
 
-  inhibited({ deviceProxySys, outputIndex }: StimOutputRef): InhibitFlags {
+  state({ deviceProxySys, outputIndex }: StimOutputRef): StimOutputState {
     const id = deviceProxySys?.getDeviceProxyId();
     const holder = id && this.manager.devices.find(id);
     const serial = holder && this.manager.unitOf(holder)?.serial;
-    const state = serial === undefined ? undefined : this.states.playing[outputKey({ serial, outputIndex })];
-    if (!state) return InhibitFlags.kInhibited;
-    return state === 'muted' ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited;
+    const playing = serial === undefined ? undefined : this.known.playing[outputKey({ serial, outputIndex })];
+    if (!playing) return { inhibited: InhibitFlags.kInhibited };
+    const { isMuted, startedAt } = playing;
+    const properties = id && this.stimuli.get(keyOf(id, outputIndex))?.properties;
+    return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
   }
 
   /** Without an output, all of the device. */
@@ -85,12 +96,26 @@ export class Stimulator {
 
   /** What the service tells by itself may be older than its last answer. */
   take(states: OutputStates): void {
-    if (states.change >= this.states.change) this.states = states;
+    if (states.change >= this.known.change) this.know(states);
+  }
+
+  /** A run has outlived the page that began it: this one goes on from what the outputs play. */
+  takeOver({ outputs, planned }: KnownOutputs): void {
+    for (const { deviceProxyId, outputIndex, waveform, scaling, comments, properties } of planned) {
+      this.stimuli.set(keyOf(deviceProxyId, outputIndex), { waveform, scaling, comments, properties });
+    }
+    this.know(outputs);
   }
 
   /** The run has ended, and all outputs with it. */
   ended(): void {
-    this.states = kIdle;
+    this.know(kIdle);
+  }
+
+  private know(states: OutputStates): void {
+    const hasChanged = JSON.stringify(states.playing) !== JSON.stringify(this.known.playing);
+    this.known = states;
+    if (hasChanged) this.manager.connected?.raise(SysEventType.kOnOutputsChanged);
   }
 
   private send(action: Stimulation['action'], chosen: readonly Chosen[]): void {
@@ -106,11 +131,11 @@ export class Stimulator {
     if (outputs.length === 0) return;
     const { store, hardware } = this.manager;
     try {
-      this.states = hardware.connection.ask(kStimulate, { store, action, outputs });
+      this.know(hardware.connection.ask(kStimulate, { store, action, outputs }));
     } catch (error) {
       // Without a service nothing plays, and what was set is kept here.
       if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
-      this.states = kIdle;
+      this.know(kIdle);
     }
   }
 
@@ -141,7 +166,7 @@ function keyOf(id: DeviceProxyId, outputIndex: number): string {
   return `${pathOf(id)}.outputs.${outputIndex}`;
 }
 
-/** The stimulus after an action; nothing when it cannot follow. */
+/** The stimulus after an action, with what is to be written about it; nothing when it cannot follow. */
 function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string, unknown>): Stimulus | undefined {
   const { name, value, metadata, calcSymbol, autoAnnotationsOn, onlyFirst } = fields;
   const { properties = stimulus.properties } = (metadata ?? {}) as { properties?: Record<string, unknown> };
@@ -152,17 +177,17 @@ function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string,
       // A copy: what its maker goes on changing is for previews until the output is told.
       return { ...stimulus, waveform: structuredClone(expression), scaling: 1, properties };
     }
-    case TStimAction.kSetMetadata:
-      return { ...stimulus, properties };
     case TStimAction.kSetAutoAnnotations:
-      return { ...stimulus, comments: !autoAnnotationsOn ? 'none' : onlyFirst ? 'first' : 'all' };
+      return { ...stimulus, properties, comments: !autoAnnotationsOn ? 'none' : onlyFirst ? 'first' : 'all' };
     case TStimAction.kSetOutputScaling:
-      return Number.isFinite(value) ? { ...stimulus, scaling: value as number } : undefined;
+      return Number.isFinite(value) ? { ...stimulus, properties, scaling: value as number } : undefined;
     case TStimAction.kSetParameter: {
       const waveform = structuredClone(stimulus.waveform);
-      return waveform && setVariable(waveform, String(name), Number(value)) ? { ...stimulus, waveform } : undefined;
+      return waveform && setVariable(waveform, String(name), Number(value))
+        ? { ...stimulus, properties, waveform }
+        : undefined;
     }
     default:
-      return stimulus;
+      return { ...stimulus, properties };
   }
 }

@@ -7,8 +7,8 @@ import { getConnection } from '../current-connection';
 const kMostBytes = 50e6;
 const kBytesPerCell = 10;
 
-/** Fills the system's clipboard; throws when that would be too much. */
-export function copyAsText(section: ExportedSection): void {
+/** Resolves when the system's clipboard has the text; throws when that would be too much. */
+export function copyAsText(section: ExportedSection): Promise<void> {
   const bytes = section.blocks.reduce(
     (sum, { from, to, channels }) => sum + (to - from) * kBytesPerCell * (1 + channels.length),
     0,
@@ -20,11 +20,10 @@ export function copyAsText(section: ExportedSection): void {
       'TOO_LONG',
     );
   }
-  getConnection().request(kTextOf, { section }, (error, text) => {
-    if (error || text === undefined) console.error('The selection was not copied.', error);
-    else
-      getHost()
-        .copyText(text)
-        .catch(reason => console.error('The selection was not copied.', reason));
-  });
+  return new Promise((resolve, reject) =>
+    getConnection().request(kTextOf, { section }, (error, text = '') => {
+      if (error) reject(error);
+      else resolve(getHost().copyText(text));
+    }),
+  );
 }

@@ -85,7 +85,7 @@ test('text has a row for each tick, with slower channels where they have samples
   expect(leftovers()).toEqual(['out.txt']);
 });
 
-test('text has exactly the samples of the range, also those that stand between two ticks', async () => {
+test('text has exactly the samples of the range, those between two ticks in rows of their own', async () => {
   await recordBlock(
     engine,
     dataset,
@@ -95,7 +95,7 @@ test('text has exactly the samples of the range, also those that stand between t
   );
   const { file } = await exportTo('out.txt', typeOf('txt'), ['1'], at(0, 2.2), at(0, 7.2));
   const rows = fs.readFileSync(file, 'utf8').split('\n').slice(4, -1);
-  expect(rows).toEqual(['0.3\t1', '0.4\t', '0.5\t2', '0.6\t', '0.7\t']);
+  expect(rows).toEqual(['0.25\t1', '0.3\t', '0.4\t', '0.5\t2', '0.6\t', '0.7\t']);
 });
 
 test('numbers in a text are those that were recorded, to the last digit', async () => {

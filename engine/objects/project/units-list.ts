@@ -51,7 +51,7 @@ export class UnitsList {
     };
     for (const { dataset } of this.recordings()) {
       for (const block of dataset.blocks.blocks) for (const unit of block.units.values()) addMissing(shown(unit));
-      for (const unit of dataset.unitsToCome().values()) addMissing(shown(unit));
+      for (const unit of dataset.channels.conversionsToCome().values()) addMissing(shown(unit));
     }
     for (const unit of this.added) addMissing(unit);
     return units;

@@ -3,12 +3,14 @@ import {
   kCalculatedStore,
   kCalculateRanges,
   kCancelRanges,
+  packRanges,
   type RangeAnswer,
   type RangeQuestion,
 } from 'engine/protocol/calculation-messages';
 import { UnitPrefix } from 'engine/protocol/enums';
 import { getConnection } from '../current-connection';
 import { turns } from '../turns';
+import { SignalDescriptions } from './range-question';
 
 /**
  * Tables ask hundreds of thousands of questions at once. So many of each asker are on their way: what the service is asked
@@ -20,7 +22,7 @@ type Question = Omit<RangeQuestion, 'id'>;
 
 interface Asked {
   /** Called when its turn has come: all of them at once would fill the memory. */
-  makeQuestion: () => Question;
+  makeQuestion: (signals: SignalDescriptions) => Question;
   answer: (answer: RangeAnswer) => void;
 }
 
@@ -54,9 +56,10 @@ function sendSoon(asker: object): void {
 function send(): void {
   const askers = [...ready];
   ready.clear();
+  const signals = new SignalDescriptions();
   let message: Sent[] = [];
   for (const asker of askers) {
-    const some = takeFrom(asker);
+    const some = takeFrom(asker, signals);
     if (some.some(({ question }) => mayTakeLong(question))) {
       post(some);
       continue;
@@ -81,7 +84,7 @@ interface Sent {
   answer: Asked['answer'];
 }
 
-function takeFrom(asker: object): Sent[] {
+function takeFrom(asker: object, signals: SignalDescriptions): Sent[] {
   const line = lines.get(asker);
   if (!line) return [];
   const some: Sent[] = [];
@@ -89,7 +92,7 @@ function takeFrom(asker: object): Sent[] {
     if (line.onTheirWay === kMostOnTheirWay) break;
     line.waiting.delete(id);
     try {
-      some.push({ asker, question: { ...makeQuestion(), id }, answer });
+      some.push({ asker, question: { ...makeQuestion(signals), id }, answer });
       line.onTheirWay++;
     } catch (error) {
       // The others are asked all the same.
@@ -103,7 +106,7 @@ function takeFrom(asker: object): Sent[] {
 function post(some: readonly Sent[]): void {
   if (some.length === 0) return;
   const questions = some.map(({ question }) => question);
-  getConnection().request(kCalculateRanges, questions, (error, answers) => {
+  getConnection().request(kCalculateRanges, packRanges(questions), (error, answers) => {
     some.forEach(({ asker, answer }, i) => {
       turns.add(() => answer(answers?.[i] ?? failed(error?.message ?? 'The engine did not answer.')));
       const line = lines.get(asker);

@@ -18,7 +18,7 @@ import { Handle } from '../handle';
 import { turns } from '../turns';
 import { prefixValue } from '../units/unit';
 import { askRange } from './ask-range';
-import { type CycleSettings, makeRangeQuestion, type TickRange } from './range-question';
+import { type CycleSettings, makeRangeQuestion, type SignalDescriptions, type TickRange } from './range-question';
 
 const kWorking = 'working';
 
@@ -233,9 +233,9 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     const { dataset, kind, cycles, usesDelta } = this;
     const findFilling = () => (dataset.fillingBlock ? dataset.blocks.blocks.length - 1 : -1);
     let filling = -1;
-    const makeQuestion = () => {
+    const makeQuestion = (signals: SignalDescriptions) => {
       filling = findFilling();
-      return makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta);
+      return makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta, signals);
     };
     let isWanted = true;
     const cancel = askRange(this, makeQuestion, answer => {

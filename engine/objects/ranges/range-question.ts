@@ -21,6 +21,19 @@ export interface CycleSettings {
   value: number;
 }
 
+/** Signals as they are now, each described once for many questions. */
+export class SignalDescriptions {
+  private readonly byBlock = new Map<Block, Map<Channel, DescribedSignal>>();
+
+  in(dataset: DatasetCore, block: Block, channel: Channel): DescribedSignal {
+    const known = this.byBlock.get(block) ?? new Map<Channel, DescribedSignal>();
+    this.byBlock.set(block, known);
+    const described = known.get(channel) ?? signalIn(dataset, block, channel);
+    known.set(channel, described);
+    return described;
+  }
+}
+
 /** What the service needs to know for working one thing out of one range. */
 export function makeRangeQuestion(
   dataset: DatasetCore,
@@ -29,6 +42,7 @@ export function makeRangeQuestion(
   range: TickRange,
   { preset, value }: CycleSettings,
   usesDelta: boolean,
+  signals: SignalDescriptions,
 ): Omit<RangeQuestion, 'id'> {
   const { blocks } = dataset.blocks;
   const endBlock = range.endBlock === -1 ? blocks.length - 1 : range.endBlock;
@@ -37,7 +51,7 @@ export function makeRangeQuestion(
     const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
     const right = index === endBlock ? block.tickWithin(range.endOffset) : block.ticks;
     const { secsPerTick } = block;
-    return [{ signal: signalIn(dataset, block, channel), left: left * secsPerTick, right: right * secsPerTick }];
+    return [{ signal: signals.in(dataset, block, channel), left: left * secsPerTick, right: right * secsPerTick }];
   });
   const delta = usesDelta && isRelative ? dataset.deltaOf(channel.id) : undefined;
   const comments =
@@ -54,7 +68,7 @@ export function makeRangeQuestion(
     className,
     parts,
     delta: delta && {
-      signal: signalIn(dataset, delta.block, channel),
+      signal: signals.in(dataset, delta.block, channel),
       at: delta.offset * delta.block.secsPerTick,
     },
     comments,

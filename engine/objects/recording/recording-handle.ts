@@ -1,4 +1,4 @@
-import { TRecordIndexConsts } from 'engine/protocol/enums';
+import { RecordMode, TRecordIndexConsts } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type {
   Cb,
@@ -34,12 +34,12 @@ export class RecordingHandle extends Handle<RecordingCore> implements RecordingS
     return this.core.devices.open();
   }
 
-  setSampling(start: boolean, cb: (answer?: SamplingAnswer) => void): void {
+  setSampling(start: boolean, cb: (answer?: SamplingAnswer) => void, recordMode = RecordMode.kRecord): void {
     if (this.isReleased) {
       turns.add(() => cb({ type: 'SET_RECORDING_FAILED', reason: 'The recording is closed.' }));
       return;
     }
-    this.core.devices.setSampling(start, cb);
+    this.core.devices.setSampling(start, recordMode, cb);
   }
 
   setUnit(channelId: string, unit: UnitSys): void {

@@ -114,6 +114,11 @@ export class UnitSysImpl implements UnitSys {
     return (value - offset) / factor;
   }
 
+  /** Of the unit that is converted, without prefix. */
+  get baseName(): string {
+    return this.values.unprefixedBaseUnitName;
+  }
+
   /** Switched on and valid. */
   get isConverting(): boolean {
     return this.values.isOn && this.getErrorMessage() === undefined;

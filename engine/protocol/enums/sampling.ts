@@ -18,6 +18,8 @@ export enum SysEventType {
   kOnPrepareForSampling = 13,
   kOnCleanupAfterSampling = 14,
   kOnPhysicalDevicesReconnected = 15,
+  /** What stimulator outputs play has changed, by an action or by itself. */
+  kOnOutputsChanged = 16,
 }
 
 export enum SysOnAllQueuedEventsFlags {

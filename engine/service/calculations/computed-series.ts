@@ -2,6 +2,8 @@ import { LevelBuilder } from 'engine/samples/level-builder';
 import type { Level } from 'engine/samples/levels';
 import { packMoments } from 'engine/samples/moments';
 import type { SampleSource } from 'engine/samples/sample-source';
+import { placeNotLess } from 'libs/utility/array';
+import type { Advanced } from '../workers/work';
 import type { ScratchFile, Stored } from './scratch-file';
 
 /** Events and gaps `first … end)` of a stretch of results, by the numbers of the samples in the whole series. */
@@ -11,17 +13,25 @@ export interface Marks {
   gaps: Float64Array;
 }
 
-/** The results of a calculation over one block, with their coarser levels and events. */
+/**
+ * The results of a calculation over one block, with their coarser levels and events. Every sample that it counts can be read.
+ */
 export class ComputedSeries implements SampleSource {
   newest = Number.NaN;
+  /** On the drive. */
+  storedBytes = 0;
   private readonly events: number[] = [];
   private readonly gaps: number[] = [];
   private readonly chunks = new Map<string, Stored>();
   private readonly kept = new Map<number, Float64Array>();
   private readonly builder = new LevelBuilder((level, position, items) => {
-    if (level === 1) this.kept.set(position, packMoments(items));
-    this.chunks.set(`${level}:${position}`, this.scratch.put(items));
+    if (level === 1) this.kept.set(position, this.given.shift() ?? packMoments(items));
+    this.chunks.set(`${level}:${position}`, this.putAway(items));
   });
+  /** Moments of the pieces that are being added. */
+  private given: Float64Array[] = [];
+  /** Why there is no room for more. */
+  trouble: string | undefined;
 
   constructor(private readonly scratch: ScratchFile) {}
 
@@ -33,9 +43,10 @@ export class ComputedSeries implements SampleSource {
     return this.builder.isFinished;
   }
 
-  append(samples: Float32Array, marks: Marks | undefined): void {
+  append({ samples, summary, marks }: Omit<Advanced, 'isFinished'>): void {
     if (samples.length === 0) return;
-    this.builder.append(samples);
+    this.given = summary?.moments ?? [];
+    this.builder.append(samples, summary?.bins);
     this.newest = samples[samples.length - 1] as number;
     for (const event of marks?.events ?? []) this.events.push(event);
     for (const border of marks?.gaps ?? []) this.gaps.push(border);
@@ -58,14 +69,14 @@ export class ComputedSeries implements SampleSource {
 
   /** `from … to)` */
   eventsBetween(from: number, to: number): Float64Array {
-    return Float64Array.from(this.events.slice(firstFrom(this.events, from), firstFrom(this.events, to)));
+    return Float64Array.from(this.events.slice(placeNotLess(this.events, from), placeNotLess(this.events, to)));
   }
 
   /** First and end of each gap that touches `from … to)`. */
   gapsBetween(from: number, to: number): Float64Array {
     const { gaps } = this;
     // Borders rise, so a gap whose end lies behind `from` begins at an even place.
-    let place = firstFrom(gaps, from + 1);
+    let place = placeNotLess(gaps, from + 1);
     place -= place % 2;
     const found: number[] = [];
     for (; place < gaps.length && (gaps[place] as number) < to; place += 2) {
@@ -79,16 +90,16 @@ export class ComputedSeries implements SampleSource {
     this.chunks.clear();
     this.kept.clear();
   }
-}
 
-/** The place of the first number that is not less. */
-function firstFrom(numbers: readonly number[], least: number): number {
-  let low = 0;
-  let high = numbers.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((numbers[middle] as number) < least) low = middle + 1;
-    else high = middle;
+  /** What does not fit on the drive stays in memory: it is little, since nothing should follow. */
+  private putAway(items: Float32Array): Stored {
+    try {
+      const stored = this.scratch.put(items);
+      if (!(stored instanceof Float32Array)) this.storedBytes += stored.bytes;
+      return stored;
+    } catch (error) {
+      this.trouble = (error as Error).message;
+      return items.slice();
+    }
   }
-  return low;
 }

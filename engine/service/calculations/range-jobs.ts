@@ -1,6 +1,12 @@
 import { findRangeClass } from 'engine/functions/ranges/calculate-range';
-import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import {
+  type DescribedSignal,
+  kCalculatedStore,
+  type RangeAnswer,
+  type RangeQuestion,
+} from 'engine/protocol/calculation-messages';
 import { UnitPrefix } from 'engine/protocol/enums';
+import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Pieces } from '../samples/pieces';
 import { Urgency } from '../workers/lane';
 import type { StoreAccess } from '../workers/store-access';
@@ -26,17 +32,31 @@ export class RangeJobs {
     this.own = new WorkerCore(access, () => {});
   }
 
-  async answer(question: RangeQuestion): Promise<RangeAnswer> {
+  /** At once, where only a few recorded samples have to be looked at. */
+  answer(question: RangeQuestion): RangeAnswer | Promise<RangeAnswer> {
+    const { parts, delta } = question;
+    const isCalculated = ({ signal }: { signal: DescribedSignal }) => signal.piece?.store === kCalculatedStore;
+    if (!isQuicklyDone(question) || parts.some(isCalculated) || (delta && isCalculated(delta))) {
+      return this.answerLater(question);
+    }
+    try {
+      return this.own.do(this.describe(question)) as RangeAnswer;
+    } catch (error) {
+      return failed((error as Error).message);
+    }
+  }
+
+  private async answerLater(question: RangeQuestion): Promise<RangeAnswer> {
     const { id, parts, delta } = question;
     this.open.set(id, undefined);
     try {
-      await this.pieces.whenComputed([...parts, ...(delta ? [delta] : [])].flatMap(({ signal }) => signal.piece ?? []));
+      const places = [...parts, ...(delta ? [{ signal: delta.signal, right: delta.at }] : [])];
+      await this.pieces.whenComputed(places.flatMap(({ signal, right }) => pieceUpTo(signal, right) ?? []));
       // Cancelled meanwhile.
       if (!this.open.has(id)) throw new CancelledError();
       return await this.calculate(question);
     } catch (error) {
-      const text = error instanceof CancelledError ? undefined : (error as Error).message;
-      return { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false, error: text };
+      return failed(error instanceof CancelledError ? undefined : (error as Error).message);
     } finally {
       this.open.delete(id);
     }
@@ -49,13 +69,9 @@ export class RangeJobs {
   }
 
   private calculate(question: RangeQuestion): RangeAnswer | Promise<RangeAnswer> {
+    if (isQuicklyDone(question)) return this.own.do(this.describe(question)) as RangeAnswer;
     const { id, className, parts, preset } = question;
-    const { groupName, isQuick } = findRangeClass(className);
-    const needsCycles = groupName === 'Cyclic Measurements';
-    const samples = parts.reduce((sum, { signal, left, right }) => sum + (right - left) * signal.samplesPerSec, 0);
-    const isShort = samples <= (isQuick ? kFewForQuick : kFewSamples);
-    if (!needsCycles && isShort) return this.own.do(this.describe(question)) as RangeAnswer;
-    const lane = needsCycles
+    const lane = needsCycles(className)
       ? this.pool.laneFor(JSON.stringify([parts[0]?.signal.piece, preset]))
       : this.pool.freestLane;
     return new Promise((done, failed) => {
@@ -78,4 +94,22 @@ export class RangeJobs {
       knownDelta: delta && this.access.known(delta.signal.piece),
     };
   }
+}
+
+function needsCycles(className: string): boolean {
+  return findRangeClass(className).groupName === 'Cyclic Measurements';
+}
+
+function isQuicklyDone({ className, parts }: RangeQuestion): boolean {
+  const samples = parts.reduce((sum, { signal, left, right }) => sum + (right - left) * signal.samplesPerSec, 0);
+  return !needsCycles(className) && samples <= (findRangeClass(className).isQuick ? kFewForQuick : kFewSamples);
+}
+
+function failed(error: string | undefined): RangeAnswer {
+  return { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false, error };
+}
+
+/** What is needed of a signal up to a time in its block. */
+function pieceUpTo({ piece, startsAt, samplesPerSec }: DescribedSignal, seconds: number): PieceRef | undefined {
+  return piece && { ...piece, end: Math.ceil((seconds - startsAt) * samplesPerSec - 1e-6) };
 }

@@ -4,7 +4,10 @@ import {
   kDropSeries,
   kReadEvents,
   kStartSeries,
+  kWantSeries,
+  unpackRanges,
 } from 'engine/protocol/calculation-messages';
+import type { MemoryBudget } from '../memory-budget';
 import type { Pieces } from '../samples/pieces';
 import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
@@ -25,20 +28,24 @@ export interface Calculations {
 }
 
 /** Calculated channels, their events, and what is worked out for ranges. Without a worker's script it stays in this thread. */
-export function registerCalculations(service: Service, stores: Stores, pieces: Pieces): Calculations {
+export function registerCalculations(
+  service: Service,
+  stores: Stores,
+  pieces: Pieces,
+  memory: MemoryBudget,
+): Calculations {
   const { workerScript } = service;
   const access = new StoreAccess(pieces);
   const makeCalculator: MakeCalculator = onLost =>
     workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access);
   const pool = new WorkerPool(makeCalculator, lane => series.laneLost(lane));
-  const series = new SeriesJobs(service, pool, access);
+  const series = new SeriesJobs(service, pool, access, memory);
   const ranges = new RangeJobs(pool, access, pieces);
   pieces.calculated = series;
   stores.onGrown = (store, block) => series.grown(store, block);
 
-  service.take(kStartSeries, ({ series: number, expression, signals, isLive }) =>
-    series.start(number, expression, signals, isLive),
-  );
+  service.take(kStartSeries, description => series.start(description));
+  service.take(kWantSeries, ({ series: number }) => series.want(number));
   service.take(kDropSeries, ({ series: numbers }) => {
     for (const number of numbers) series.drop(number);
   });
@@ -46,7 +53,9 @@ export function registerCalculations(service: Service, stores: Stores, pieces: P
     const source = pieces.find(piece)?.source;
     return source instanceof ComputedSeries ? source.eventsBetween(from, to) : new Float64Array(0);
   });
-  service.answer(kCalculateRanges, questions => Promise.all(questions.map(question => ranges.answer(question))));
+  service.answer(kCalculateRanges, packed =>
+    Promise.all(unpackRanges(packed).map(question => ranges.answer(question))),
+  );
   service.take(kCancelRanges, ({ ids }) => {
     for (const id of ids) ranges.cancel(id);
   });

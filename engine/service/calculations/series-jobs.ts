@@ -1,110 +1,160 @@
-import type { Expression } from 'engine/functions/calls/expression';
+import { ExpressionRun } from 'engine/functions/run/run-expression';
 import {
-  type DescribedSignal,
   kCalculatedStore,
   kSeriesGrown,
+  type SeriesDescription,
   type SeriesState,
 } from 'engine/protocol/calculation-messages';
+import { ZorbelError } from 'engine/protocol/error';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import type { SampleSource } from 'engine/samples/sample-source';
+import type { Kept, MemoryBudget } from '../memory-budget';
 import type { CalculatedHolder } from '../samples/pieces';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Service } from '../service';
 import { type Lane, Urgency } from '../workers/lane';
+import { PieceReader } from '../workers/piece-reader';
 import type { StoreAccess } from '../workers/store-access';
 import type { Advanced, Known } from '../workers/work';
 import type { WorkerPool } from '../workers/worker-pool';
 import { ComputedSeries } from './computed-series';
+import { PartsAhead } from './parts-ahead';
 import { ScratchFile } from './scratch-file';
 
-/** Results of one step: some milliseconds of work, so that what is urgent never waits long. */
-const kMostAtOnce = 131_072;
+/** Results of one step: some milliseconds of work, so that what is urgent never waits long. Whole pieces are stored as they come. */
+const kMostAtOnce = 4 * kItemsPerChunk[1];
 /** The page hears of finished blocks no more often than this. */
 const kTellEvery = 500;
+/** Milliseconds for which results are not dropped after somebody has used them: an answer may be under way. */
+const kInUse = 10_000;
 
-/** Parts of a series that are worked out ahead: a view at its worst zoom needs nine. Those of places left behind make room. */
-const kMostAhead = 12;
+/** A computation that needs more memory, for a long window over a fast signal, runs alone. */
+const kMuchMemory = 256e6;
 
-interface PartAhead {
-  /** Until it is there, and when it cannot be had. */
-  items: Float32Array | undefined;
-  cancel: () => void;
-}
+type State =
+  /** Nobody has wanted it yet, or its results were dropped. */
+  | { kind: 'described' }
+  | { kind: 'waiting' }
+  | { kind: 'computing'; run: Run }
+  | { kind: 'finished' }
+  /** It has the samples that were computed by then. */
+  | { kind: 'failed'; reason: string };
 
-interface Job {
-  series: number;
-  expression: Expression;
-  results: ComputedSeries;
-  signals: Record<string, DescribedSignal>;
+/** One attempt, in a thread that knows where it stands. */
+interface Run {
+  /** By which the thread knows it. */
+  id: number;
   lane: Lane;
-  isLive: boolean;
-  /** A step is under way. */
-  isBusy: boolean;
+  /** The memory that it needs, for which caches give way. */
+  bytes: number;
+  room: Kept;
+  /** The thread has heard of it. */
+  isBegun: boolean;
   /** There may be more to compute than the last step saw. */
   mayAdvance: boolean;
-  waiting: (() => void)[];
-  /** By level and position. */
-  ahead: Map<string, PartAhead>;
+  cancelStep: () => void;
 }
 
+interface Job extends SeriesDescription {
+  state: State;
+  results: ComputedSeries;
+  /** A thread has died while it was computed there. */
+  hasLostThread: boolean;
+  usedAt: number;
+  whenIdle: (() => void)[];
+  ahead: PartsAhead;
+}
+
+let lastRun = 0;
+
 /**
- * Computes calculated channels, a series for each block: in steps, while others wait their turn, and further whenever a
- * source grows. One that fails ends with the samples that it has; the others go on. What somebody looks at comes first where
- * it can be computed by itself.
+ * Computes calculated channels, a series for each block: those of growing blocks at once and whenever a source grows, others
+ * when somebody wants their samples, one after the other in each thread, so that only few of them need memory. One that fails
+ * keeps the samples that it has and says why the rest is missing.
  */
 export class SeriesJobs implements CalculatedHolder {
-  readonly shifted = new ShiftedLevelsMaker(undefined);
+  readonly shifted: ShiftedLevelsMaker;
   private readonly jobs = new Map<number, Job>();
   /** Jobs by the recorded block or the series that they read. */
   private readonly readers = new Map<string, Set<Job>>();
-  private readonly scratch = new ScratchFile();
+  private readonly scratch: ScratchFile;
+  /** In the order of their turns. */
+  private waiting: Job[] = [];
+  /** Somebody has looked at these in this turn of the service. */
+  private readonly looked = new Set<Job>();
+  /** Whose turn it is in each thread, until it is finished or waits for a source. */
+  private readonly inTurn = new Map<Lane, Job>();
+  /** Those with a step under way. */
+  private readonly busy = new Set<Run>();
   private readonly untold = new Set<Job>();
   private hasToldLately = false;
-  /** Jobs on finished blocks with a step under way. */
-  private busy = 0;
 
   constructor(
     private readonly service: Service,
     private readonly pool: WorkerPool,
     private readonly access: StoreAccess,
-  ) {}
+    private readonly memory: MemoryBudget,
+  ) {
+    this.shifted = new ShiftedLevelsMaker(undefined, memory);
+    this.scratch = new ScratchFile(memory, () => this.makeRoom());
+  }
 
   get hasToldAll(): boolean {
     return this.untold.size === 0;
   }
 
-  source(series: number): SampleSource | undefined {
-    return this.jobs.get(series)?.results;
-  }
-
-  seriesId(series: number): number {
-    return series;
-  }
-
-  start(series: number, expression: Expression, signals: Record<string, DescribedSignal>, isLive: boolean): void {
-    const lane = isLive ? this.pool.liveLane : this.pool.freestLane;
-    const results = new ComputedSeries(this.scratch);
+  start(description: SeriesDescription): void {
+    const { expression, signals, isLive, isWanted } = description;
     const job: Job = {
-      ...{ series, expression, results, signals, lane, isLive },
-      ...{ isBusy: false, mayAdvance: true, waiting: [], ahead: new Map() },
+      ...description,
+      state: { kind: 'described' },
+      results: new ComputedSeries(this.scratch),
+      hasLostThread: false,
+      usedAt: this.service.clock.now(),
+      whenIdle: [],
+      ahead: new PartsAhead(
+        this.pool,
+        () => {
+          const known = this.knownTo(job);
+          return Object.values(known).every(({ isFinished }) => isFinished)
+            ? { expression, signals, known }
+            : undefined;
+        },
+        () => {
+          this.untold.add(job);
+          this.tellSoon();
+        },
+      ),
     };
-    this.jobs.set(series, job);
-    this.setBusy(job, true);
+    this.jobs.set(job.series, job);
     for (const key of sourcesOf(job)) {
       const readers = this.readers.get(key);
       if (readers) readers.add(job);
       else this.readers.set(key, new Set([job]));
     }
-    lane.add({
-      urgency: this.urgencyOf(job),
-      work: () => ({ kind: 'start', series, expression, signals }),
-      done: () => {
-        this.setBusy(job, false);
-        this.advance(job);
-      },
-      failed: error => this.fail(job, error),
-    });
+    if (isLive) this.begin(job, this.pool.liveLane);
+    else if (isWanted) this.queue(job);
+  }
+
+  /** Somebody needs samples of it. What is looked at now comes before all that was wanted earlier. */
+  want(series: number): void {
+    const job = this.jobs.get(series);
+    if (!job) return;
+    job.usedAt = this.service.clock.now();
+    if (job.state.kind === 'described') this.queue(job);
+    if (job.state.kind !== 'waiting') return;
+    if (this.looked.size === 0) queueMicrotask(() => this.putLookedFirst());
+    this.looked.add(job);
+  }
+
+  source(series: number): SampleSource | undefined {
+    this.want(series);
+    return this.jobs.get(series)?.results;
+  }
+
+  seriesId(series: number): number {
+    return series;
   }
 
   drop(series: number): void {
@@ -117,11 +167,8 @@ export class SeriesJobs implements CalculatedHolder {
       readers?.delete(job);
       if (readers?.size === 0) this.readers.delete(key);
     }
-    if (!job.results.isFinished) {
-      const ignore = () => {};
-      job.lane.add({ urgency: Urgency.kLive, work: () => ({ kind: 'drop', series }), done: ignore, failed: ignore });
-    }
-    dropAhead(job);
+    this.leave(job, { kind: 'finished' });
+    job.ahead.drop();
     job.results.drop();
     this.settle(job);
   }
@@ -136,121 +183,214 @@ export class SeriesJobs implements CalculatedHolder {
 
   /** More samples of a block are there, or its last ones. */
   grown(store: number, block: number): void {
-    for (const job of this.readers.get(`${store}:${block}`) ?? []) this.mayGoOn(job);
+    for (const job of this.readers.get(`${store}:${block}`) ?? []) {
+      if (job.state.kind !== 'computing') continue;
+      job.state.run.mayAdvance = true;
+      this.advance(job, job.state.run);
+    }
   }
 
   /** A thread has died with everything that it knew. */
   laneLost(lane: Lane): void {
-    for (const job of [...this.jobs.values()]) {
-      if (job.lane === lane && !job.results.isFinished) this.fail(job, new Error('its thread has ended.'));
+    const runs = new Map([...this.jobs.values()].map(job => [job, job.state.kind === 'computing' && job.state.run]));
+    for (const [job, run] of runs) {
+      // One that was made from another has begun anew with it.
+      const isLost = run && run.lane === lane && job.state.kind === 'computing' && job.state.run === run;
+      if (!isLost) continue;
+      run.isBegun = false;
+      if (job.hasLostThread) this.fail(job, 'The program that computes it has ended unexpectedly.');
+      else this.beginAnew(job);
+      job.hasLostThread = true;
     }
   }
 
-  whenComputed(series: number): Promise<void> {
+  async whenComputed(series: number, end: number): Promise<void> {
+    this.want(series);
     const job = this.jobs.get(series);
-    if (!job || this.isIdle(job)) return Promise.resolve();
-    return new Promise(resolve => job.waiting.push(resolve));
+    if (!job) return;
+    if (!this.isIdle(job)) await new Promise<void>(resolve => job.whenIdle.push(resolve));
+    if (job.state.kind === 'failed' && end > job.results.samples) {
+      throw new ZorbelError(job.state.reason, 'CALCULATION');
+    }
   }
 
-  /**
-   * Somebody looks at a place that the computation has not reached yet. Where results follow from the samples near them, they
-   * are computed at once, and the page hears of it as of other new results.
-   */
   itemsAhead(series: number, level: Level, first: number, count: number): Float32Array | undefined {
     const job = this.jobs.get(series);
-    if (!job || job.isLive || job.results.isFinished || level === 8000) return undefined;
-    if ((first + count) * level <= job.results.samples) return undefined;
-    const position = Math.floor(first / kItemsPerChunk[level]);
-    const part = job.ahead.get(`${level}:${position}`) ?? this.beginAhead(job, level, position);
-    const start = first - position * kItemsPerChunk[level];
-    return part?.items?.subarray(start, start + count);
+    const isUnderWay = job?.state.kind === 'waiting' || job?.state.kind === 'computing';
+    if (!job || job.isLive || !isUnderWay || level === 8000) return undefined;
+    return (first + count) * level > job.results.samples ? job.ahead.items(level, first, count) : undefined;
   }
 
-  private beginAhead(job: Job, level: Level, position: number): PartAhead | undefined {
-    const known = this.knownTo(job);
-    if (Object.values(known).some(({ isFinished }) => !isFinished)) return undefined;
-    const key = `${level}:${position}`;
-    const { expression, signals, ahead } = job;
-    const samples = kItemsPerChunk[level] * level;
-    const place = { known, level, from: position * samples, to: (position + 1) * samples };
-    const part: PartAhead = { items: undefined, cancel: () => {} };
-    ahead.set(key, part);
-    part.cancel = this.pool.freestLane.add({
-      urgency: Urgency.kAsked,
-      work: () => ({ kind: 'part', expression, signals, ...place }),
-      done: ({ samples: items }) => {
-        if (!items || ahead.get(key) !== part) return;
-        part.items = items;
-        this.untold.add(job);
-        this.tellSoon();
-      },
-      // Its turn comes with all others.
-      failed: () => {},
-    });
-    // What was looked at before is not waited for any more.
-    const [oldest] = ahead.keys();
-    if (ahead.size > kMostAhead && oldest !== undefined) {
-      ahead.get(oldest)?.cancel();
-      ahead.delete(oldest);
+  // The turns
+
+  private queue(job: Job): void {
+    job.state = { kind: 'waiting' };
+    this.waiting.push(job);
+    this.beginNext();
+  }
+
+  private putLookedFirst(): void {
+    const first = [...this.looked].filter(({ state }) => state.kind === 'waiting');
+    this.waiting = [...first, ...this.waiting.filter(job => !this.looked.has(job))];
+    this.looked.clear();
+  }
+
+  private beginNext(): void {
+    for (const lane of this.pool.backgroundLanes) {
+      const [next] = this.waiting;
+      if (!next || this.needsMuch) return;
+      if (this.inTurn.has(lane)) continue;
+      const bytes = this.bytesFor(next);
+      if (bytes > kMuchMemory && this.inTurn.size > 0) return;
+      this.waiting.shift();
+      this.inTurn.set(lane, next);
+      this.begin(next, lane, bytes);
     }
-    return part;
   }
 
-  private mayGoOn(job: Job): void {
-    job.mayAdvance = true;
-    this.advance(job);
+  /** One that runs alone is under way. */
+  private get needsMuch(): boolean {
+    return [...this.inTurn.values()].some(({ state }) => state.kind === 'computing' && state.run.bytes > kMuchMemory);
   }
 
-  private advance(job: Job): void {
-    if (job.isBusy || !job.mayAdvance || job.results.isFinished) return;
-    this.setBusy(job, true);
-    job.lane.add({
-      urgency: this.urgencyOf(job),
+  private bytesFor({ expression, signals }: Job): number {
+    const readers = new Map(Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]));
+    return new ExpressionRun(expression, { signal: id => readers.get(id) }).bytes;
+  }
+
+  private begin(job: Job, lane: Lane, bytes = 0): void {
+    const room = this.memory.keep(bytes, () => {});
+    const run: Run = { id: ++lastRun, lane, bytes, room, isBegun: false, mayAdvance: true, cancelStep: () => {} };
+    job.state = { kind: 'computing', run };
+    this.advance(job, run);
+  }
+
+  /** With all that has read its results, as these are gone. */
+  private beginAnew(job: Job): void {
+    this.forget(job);
+    if (job.isLive) this.begin(job, this.pool.liveLane);
+    else this.queue(job);
+    for (const reader of this.readersOf(job)) if (reader.state.kind === 'computing') this.beginAnew(reader);
+  }
+
+  private forget(job: Job, state: State = { kind: 'described' }): void {
+    this.leave(job, state);
+    job.results.drop();
+    job.results = new ComputedSeries(this.scratch);
+  }
+
+  /** Ends what is waiting or under way, so that nothing more of it is computed. */
+  private leave(job: Job, state: State): void {
+    const former = job.state;
+    job.state = state;
+    if (former.kind === 'waiting') this.waiting = this.waiting.filter(other => other !== job);
+    if (former.kind !== 'computing') return;
+    const { run } = former;
+    this.busy.delete(run);
+    run.room.free();
+    run.cancelStep();
+    if (run.isBegun) {
+      const ignore = () => {};
+      const work = () => ({ kind: 'drop', series: run.id }) as const;
+      run.lane.add({ urgency: Urgency.kLive, work, done: ignore, failed: ignore });
+    }
+    this.endTurn(job, run);
+  }
+
+  private endTurn(job: Job, { lane }: Run): void {
+    if (this.inTurn.get(lane) !== job) return;
+    this.inTurn.delete(lane);
+    this.beginNext();
+  }
+
+  // The steps
+
+  private advance(job: Job, run: Run): void {
+    if (this.busy.has(run) || !run.mayAdvance) return;
+    this.busy.add(run);
+    const isCurrent = () => job.state.kind === 'computing' && job.state.run === run;
+    run.cancelStep = run.lane.add({
+      urgency: job.isLive ? Urgency.kLive : Urgency.kBackground,
       work: () => {
-        job.mayAdvance = false;
-        return { kind: 'advance', series: job.series, known: this.knownTo(job), most: kMostAtOnce };
+        const { expression, signals } = job;
+        const begin = run.isBegun ? undefined : { expression, signals };
+        run.isBegun = true;
+        run.mayAdvance = false;
+        return { kind: 'advance', series: run.id, begin, known: this.knownTo(job), most: kMostAtOnce };
       },
-      done: advanced => this.take(job, advanced),
-      failed: error => this.fail(job, error),
+      done: advanced => isCurrent() && this.take(job, run, advanced),
+      failed: error => isCurrent() && this.fail(job, error.message),
     });
   }
 
-  private take(job: Job, { samples, marks, isFinished }: Advanced): void {
-    this.setBusy(job, false);
-    if (!this.jobs.has(job.series)) {
-      // What others have become meanwhile waits for this job too.
-      this.tellSoon();
+  private take(job: Job, run: Run, advanced: Advanced): void {
+    const { samples, isFinished } = advanced;
+    this.busy.delete(run);
+    run.mayAdvance ||= samples.length >= kMostAtOnce;
+    // The next step is under way while the results of this one are stored.
+    if (!isFinished) this.advance(job, run);
+    job.results.append(advanced);
+    if (job.results.trouble && !isFinished) {
+      this.fail(job, job.results.trouble);
       return;
     }
-    try {
-      job.results.append(samples, marks);
-      if (isFinished) job.results.finish();
-    } catch (error) {
-      this.fail(job, error as Error);
-      return;
+    if (isFinished) {
+      job.results.finish();
+      run.room.free();
+      job.state = { kind: 'finished' };
+      job.ahead.drop();
     }
-    if (samples.length >= kMostAtOnce) job.mayAdvance = true;
-    if (isFinished) dropAhead(job);
     if (samples.length > 0 || isFinished) this.changed(job);
-    this.advance(job);
+    if (isFinished) job.isLive = false;
+    if (!this.busy.has(run)) this.rest(job, run);
     this.tellSoon();
+  }
+
+  /** It is finished, or can go no further before a source grows. */
+  private rest(job: Job, run: Run): void {
+    const reason = job.state.kind === 'computing' ? this.failureOfSources(job) : undefined;
+    if (reason !== undefined) {
+      this.fail(job, reason);
+      return;
+    }
+    this.endTurn(job, run);
     if (this.isIdle(job)) this.settle(job);
   }
 
-  private fail(job: Job, error: Error): void {
-    this.setBusy(job, false);
-    if (!this.jobs.has(job.series) || job.results.isFinished) return;
-    dropAhead(job);
-    this.service.log(`A calculation ended at sample ${job.results.samples}: ${error.message}`);
-    try {
-      job.results.finish();
-    } catch {
-      // The scratch file is full: what it has is what there is.
+  private failureOfSources({ signals }: Job): string | undefined {
+    for (const { piece } of Object.values(signals)) {
+      const state = piece?.store === kCalculatedStore ? this.jobs.get(piece.block)?.state : undefined;
+      if (state?.kind === 'failed') return state.reason;
     }
-    this.changed(job);
-    this.tellSoon();
-    this.settle(job);
+    return undefined;
   }
+
+  private fail(job: Job, reason: string): void {
+    this.service.log(`A calculation ended at sample ${job.results.samples}: ${reason}`);
+    this.leave(job, { kind: 'failed', reason });
+    job.ahead.drop();
+    this.changed(job);
+    this.settle(job);
+    this.tellSoon();
+  }
+
+  /** Drops the results that were used longest ago. */
+  private makeRoom(): boolean {
+    const unusedSince = this.service.clock.now() - kInUse;
+    let oldest: Job | undefined;
+    for (const job of this.jobs.values()) {
+      const isOver = job.state.kind === 'finished' || job.state.kind === 'failed';
+      if (!isOver || job.results.storedBytes === 0 || job.usedAt > (oldest?.usedAt ?? unusedSince)) continue;
+      if (!this.readersOf(job).some(({ state }) => state.kind === 'computing')) oldest = job;
+    }
+    if (!oldest) return false;
+    this.forget(oldest, oldest.state.kind === 'failed' ? oldest.state : undefined);
+    // Before the answer to anybody who asks for them.
+    this.tell([oldest]);
+    return true;
+  }
+
+  // The news
 
   private changed(job: Job): void {
     this.grown(kCalculatedStore, job.series);
@@ -260,7 +400,7 @@ export class SeriesJobs implements CalculatedHolder {
 
   /** The first news at once, further ones together, the last ones when there is nothing more to wait for. */
   private tellSoon(): void {
-    if (this.untold.size === 0 || (this.hasToldLately && this.busy > 0)) return;
+    if (this.untold.size === 0 || (this.hasToldLately && this.busy.size > 0)) return;
     setImmediate(() => this.tell([...this.untold]));
     if (this.hasToldLately) return;
     this.hasToldLately = true;
@@ -271,9 +411,9 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   private tell(jobs: readonly Job[]): void {
-    const states = jobs.map(({ series, results }): SeriesState => {
-      const { samples, isFinished, newest } = results;
-      return { series, samples, isFinished, newest };
+    const states = jobs.map(({ series, state, results: { samples, newest } }): SeriesState => {
+      const failure = state.kind === 'failed' ? state.reason : undefined;
+      return { series, samples, isFinished: state.kind === 'finished', newest, failure };
     });
     for (const job of jobs) this.untold.delete(job);
     if (states.length > 0) this.service.send(kSeriesGrown, states);
@@ -283,38 +423,24 @@ export class SeriesJobs implements CalculatedHolder {
     return Object.fromEntries(Object.entries(signals).map(([id, { piece }]) => [id, this.access.known(piece)]));
   }
 
-  private setBusy(job: Job, isBusy: boolean): void {
-    if (job.isBusy !== isBusy && !job.isLive) this.busy += isBusy ? 1 : -1;
-    job.isBusy = isBusy;
+  private readersOf({ series }: Job): Job[] {
+    return [...(this.readers.get(`${kCalculatedStore}:${series}`) ?? [])];
   }
 
-  private urgencyOf({ isLive }: Job): Urgency {
-    return isLive ? Urgency.kLive : Urgency.kBackground;
-  }
-
-  /** Nothing more can be computed before a source grows. */
-  private isIdle(job: Job): boolean {
-    if (job.results.isFinished) return true;
-    return !job.isBusy && !job.mayAdvance && sourcesOf(job).every(key => this.isSourceIdle(key));
-  }
-
-  private isSourceIdle(key: string): boolean {
-    const [store, series] = key.split(':').map(Number);
-    const job = store === kCalculatedStore && series !== undefined ? this.jobs.get(series) : undefined;
-    return !job || this.isIdle(job);
+  /** Nothing more can be computed before a recorded source grows. */
+  private isIdle({ state, signals }: Job): boolean {
+    if (state.kind === 'finished' || state.kind === 'failed') return true;
+    if (state.kind !== 'computing' || this.busy.has(state.run) || state.run.mayAdvance) return false;
+    return Object.values(signals).every(({ piece }) => {
+      const source = piece?.store === kCalculatedStore ? this.jobs.get(piece.block) : undefined;
+      return !source || this.isIdle(source);
+    });
   }
 
   private settle(job: Job): void {
-    for (const resolve of job.waiting.splice(0)) resolve();
-    for (const reader of this.readers.get(`${kCalculatedStore}:${job.series}`) ?? []) {
-      if (this.isIdle(reader)) this.settle(reader);
-    }
+    for (const resolve of job.whenIdle.splice(0)) resolve();
+    for (const reader of this.readersOf(job)) if (this.isIdle(reader)) this.settle(reader);
   }
-}
-
-function dropAhead({ ahead }: Job): void {
-  for (const { cancel } of ahead.values()) cancel();
-  ahead.clear();
 }
 
 function sourcesOf({ signals }: Job): string[] {

@@ -6,11 +6,13 @@ import {
   kChangePlan,
   kCheckDeviceFile,
   kFindRun,
+  kFindRuns,
   kPrepared,
   kReconnect,
   kReleaseSuspender,
   kSearchUnits,
   kSetRecordMode,
+  kSetSchedule,
   kSetTestingFlags,
   kSimulate,
   kStartSampling,
@@ -23,9 +25,11 @@ import {
 import { kStimulate } from 'engine/devices/stimulus-messages';
 import type { SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
+import { gapWarning } from '../sampling/device-events';
 import { Sampler } from '../sampling/sampler';
 import { stimulate } from '../stimulator/stimulate';
-import { checkFile, PluginFiles } from './plugin-files';
+import { DevicePlugins } from './device-plugins';
+import { checkFile } from './plugin-files';
 import { Simulator } from './simulator';
 import { UnitRack } from './unit-rack';
 
@@ -39,16 +43,19 @@ export interface Devices {
 
 /** Units, device plug-ins and sampling runs. */
 export function registerDevices(service: Service, stores: SamplingStores): Devices {
-  const { clock, log } = service;
+  const { clock } = service;
   const rack = new UnitRack(change => service.send(kUnitsChanged, change));
   const sampler = new Sampler(service, stores, rack);
-  const plugins = new PluginFiles(rack, log);
+  const plugins = new DevicePlugins(service, {
+    rack,
+    onTrouble: (unit, text) => sampler.runOf(unit)?.raiseDeviceEvent(unit, gapWarning(unit, text)),
+    onLost: (unit, text) => sampler.runOf(unit)?.lose(unit, `${unit.name}: ${text}`),
+  });
   const simulator = new Simulator(clock, rack, sampler, (serial, data) => service.send(kUnitMessage, { serial, data }));
-  /** A search waits for the plug-ins that it was told of before, since they bring classes. */
-  let loading = Promise.resolve();
 
   service.answer(kSearchUnits, async ({ classNames }) => {
-    await Promise.all([loading, new Promise<void>(resolve => clock.after(kSearchTime, resolve))]);
+    // They bring classes, and one that has ended may find its hardware now.
+    await Promise.all([plugins.startAgain(), new Promise<void>(resolve => clock.after(kSearchTime, resolve))]);
     return rack.search(classNames, service.disabledClasses);
   });
   service.answer(kReconnect, ({ serials, rescan }) => {
@@ -59,21 +66,17 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   });
   service.answer(kCanSample, ({ group, serials }) => sampler.canStart(group, serials));
 
-  service.answer(kStreamAction, ({ serial, input, type, value, range }) => {
+  service.answer(kStreamAction, ({ serial, input, type }) => {
     const unit = rack.get(serial);
-    unit.act(input, type, value, range);
-    return { unit: unit.state };
+    unit.act(input, type);
+    return { unit: unit.state, level: sampler.runOf(unit)?.levelOf(unit, input) ?? unit.restingLevel(input) };
   });
   service.answer(kCallUnitFunction, ({ serial, name, json, checkExistsOnly }) =>
     rack.get(serial).callFunction(name, json, checkExistsOnly),
   );
 
   service.take(kSetTestingFlags, ({ toSet, toReset }) => rack.setTestingFlags(toSet, toReset));
-  service.take(kAddDeviceFile, ({ path }) => {
-    const scripts = service.trustedScripts(path);
-    if (scripts) loading = loading.then(() => plugins.add(path, scripts));
-    else log(`${path} is not trusted.`);
-  });
+  service.answer(kAddDeviceFile, async ({ path }) => ({ problems: await plugins.run(path) }));
   service.answer(kCheckDeviceFile, ({ path }) => ({ resultOfCheck: checkFile(path) }));
 
   service.answer(kStartSampling, request => sampler.start(request));
@@ -86,8 +89,10 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   service.take(kChangePlan, ({ store, plan }) => sampler.run(store)?.changePlan(plan));
   service.answer(kFindRun, ({ store }) => {
     const run = sampler.run(store);
-    return run ? { isSampling: run.isSampling, recordMode: run.mode, outputs: run.outputs.states } : null;
+    return run ? { isSampling: run.isSampling, outputs: run.outputs.states, planned: run.outputs.planned } : null;
   });
+  service.take(kSetSchedule, schedule => sampler.setSchedule(schedule));
+  service.answer(kFindRuns, () => sampler.findRuns());
 
   service.answer(kStimulate, stimulation => stimulate(rack, sampler, stimulation));
 

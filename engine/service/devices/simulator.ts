@@ -4,8 +4,8 @@ import { ZorbelError } from 'engine/protocol/error';
 import type { Clock } from 'engine/service/clock';
 import { alertOf, outputAlert } from '../sampling/device-events';
 import type { Sampler } from '../sampling/sampler';
-import { parseModel } from './plugin-files';
-import { communicationProblem, type Fault, type Unit } from './unit';
+import { parseModel } from './plugin-model';
+import type { Fault, Unit } from './unit';
 import type { UnitRack } from './unit-rack';
 
 const kFaults: readonly string[] = ['hang', 'start', 'capabilities', 'in use', 'device error', 'stream action'];
@@ -98,7 +98,7 @@ export class Simulator {
     run.store.raise(SysEventType.kOnInputHardwareChanged);
     const channelIds = run.channelIdsOf(unit);
     run.store.raise(SysEventType.kOnInputHardwareChanged, { type: 'signals data', channelIds });
-    run.fail(communicationProblem(unit.name), unit);
+    run.loseContact(unit);
   }
 
   private fail(unit: Unit, fault: string | undefined, text: string | undefined): void {
@@ -106,7 +106,7 @@ export class Simulator {
       throw new ZorbelError(`No device fails by "${fault}".`, 'FAULT');
     unit.fail(fault as Fault | undefined, text);
     this.rack.changed(unit);
-    if (fault === 'hang') this.sampler.runOf(unit)?.fail(communicationProblem(unit.name), unit);
+    if (fault === 'hang') this.sampler.runOf(unit)?.loseContact(unit);
   }
 
   private alert(unit: Unit, alertFlags: number, outputIndex: number | undefined): void {

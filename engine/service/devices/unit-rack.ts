@@ -72,6 +72,10 @@ export class UnitRack {
     this.classNames.add(className);
   }
 
+  hasClass(className: string): boolean {
+    return this.classNames.has(className);
+  }
+
   setTestingFlags(toSet: number, toReset: number): void {
     this.testingFlags = (this.testingFlags & ~toReset) | toSet;
   }

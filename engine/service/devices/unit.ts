@@ -1,18 +1,20 @@
+import { randomUUID } from 'node:crypto';
 import { type DeviceModel, displayNameOf, type InputModel, pluggedInput } from 'engine/devices/device-model';
+import type { PlannedInput } from 'engine/devices/sampling-plan';
+import type { SampleSource } from 'engine/devices/signals/filtered-signal';
 import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { SignalSource } from 'engine/devices/signals/signal-source';
-import { kReadyInput, performAction, pluggedIn, refusal } from 'engine/devices/stream-actions';
+import { actOnHardware, kReadyInput, refusal } from 'engine/devices/stream-actions';
 import type { UnitState } from 'engine/devices/unit-state';
 import type { InputHWType, TStimAction } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 
-/** Gives an input's samples in volts, before its electronics. `firstSample` counts from the start of the run. */
-export interface SampleSource {
-  fill(out: Float32Array, count: number, firstSample: number): void;
-}
+export type { SampleSource };
 
 /** What a device plug-in does for its units. */
 export interface UnitDriver {
+  /** Why the unit gives no samples now; '' when it does. */
+  trouble(): string;
   source(input: number, samplesPerSec: number): SampleSource;
   callFunction(name: string, json: string, checkExistsOnly: boolean): Promise<string>;
 }
@@ -67,29 +69,54 @@ export class Unit {
     return new SignalSource(this.inputModel(input)?.signal ?? 'silence', this.serial, input, samplesPerSec);
   }
 
+  /** What an input reads while nobody samples it, in volts: with that the next run begins. NaN when nobody knows. */
+  restingLevel(input: number): number {
+    const now = Float32Array.of(Number.NaN);
+    // A plug-in takes the first sample for the sign of a new run.
+    if (!this.driver || !this.state.sampledBy) this.source(input, 1).fill(now, 1, 0);
+    return now[0] as number;
+  }
+
+  /** At which the simulated signal was made; the units of plug-ins make theirs as it is sampled. */
+  signalRate(input: number): number | undefined {
+    const signal = this.driver ? undefined : this.inputModel(input)?.signal;
+    return signal && signalCycle(signal).samplesPerSec;
+  }
+
   /** Nothing can be asked of it until somebody sees to its cable or switch. */
   get isOutOfReach(): boolean {
     return !this.state.isPresent || this.state.needsRestart;
   }
 
-  /** Why it cannot sample now; nothing when it can. */
-  trouble(): string | undefined {
-    const { state, name } = this;
+  get isFromPlugin(): boolean {
+    return this.driver !== undefined;
+  }
+
+  /** Its plug-in has ended: there are no more samples, unless somebody starts that again. */
+  get isLost(): boolean {
+    return this.driver !== undefined && this.driver.trouble() !== '';
+  }
+
+  /** Why it cannot sample now; nothing when it can. Recordings have names of their own for their devices. */
+  trouble(name = this.name): string | undefined {
+    const { state } = this;
     if (!state.isPresent) return communicationProblem(name);
     if (this.isHung || state.needsRestart) {
       state.needsRestart = true;
       return 'Unable to start sampling because a device is not responding. Switch it off and on.';
     }
     if (state.inUseByCompatibleApplication) return `${name} is in use by another program. Stop it there first.`;
-    return state.deviceError === '' ? undefined : `${name}: ${state.deviceError}`;
+    // Single samples that a plug-in could not give keep nobody from the next ones.
+    const error = this.driver ? this.driver.trouble() : state.deviceError;
+    return error === '' ? undefined : `${name}: ${error}`;
   }
 
   /** Why one of these inputs refuses to record. */
-  refusal(inputs: readonly number[]): string | undefined {
-    for (const input of inputs) {
+  refusal(inputs: readonly PlannedInput[]): string | undefined {
+    for (const { input, zero } of inputs) {
       const kind = this.inputModel(input)?.kind;
       const state = this.state.inputs[input];
-      const text = kind && state && refusal(kind, state);
+      const text = kind && state && refusal(kind, state, zero);
       if (text) return text;
     }
     return undefined;
@@ -101,16 +128,19 @@ export class Unit {
     if (!this.state.isPresent) throw new ZorbelError(communicationProblem(this.name), 'DEVICE');
   }
 
-  /** Answers whether the input knew the action. */
-  act(input: number, type: string, value: string, range: number): boolean {
+  /** The run that had it is over, and with it what went wrong in single samples. */
+  letGo(): void {
+    delete this.state.sampledBy;
+    if (this.driver) this.state.deviceError = this.driver.trouble();
+  }
+
+  /** Does what the action means to the hardware itself. */
+  act(input: number, type: string): void {
     if (this.actionFailure !== undefined) throw new ZorbelError(this.actionFailure, 'DEVICE');
     if (!this.state.isPresent) throw new ZorbelError(communicationProblem(this.name), 'DEVICE');
     const before = this.state.inputs[input];
     const model = this.inputModel(input);
-    if (!before || !model) return false;
-    const after = performAction(model.kind, before, { type, value, range, level: this.level(input) });
-    this.state.inputs[input] = after;
-    return after !== before;
+    if (before && model) this.state.inputs[input] = actOnHardware(model.kind, before, type);
   }
 
   logStimulation(stimulation: LoggedStimulation): void {
@@ -134,7 +164,7 @@ export class Unit {
     if (!this.inputModel(input)) return;
     const model = pluggedInput(type);
     this.state.model.inputs[input] = model;
-    this.state.inputs[input] = pluggedIn(model.kind);
+    this.state.inputs[input] = { ...kReadyInput, frontEnd: randomUUID() };
   }
 
   /** Without a fault, all of them are gone. */
@@ -162,17 +192,8 @@ export class Unit {
   private inputModel(input: number): InputModel | undefined {
     return this.state.model.inputs[input];
   }
-
-  private level(input: number): number {
-    if (this.driver) {
-      const now = new Float32Array(1);
-      this.driver.source(input, 1).fill(now, 1, 0);
-      return now[0] ?? 0;
-    }
-    return signalCycle(this.inputModel(input)?.signal ?? 'silence').mean;
-  }
 }
 
-export function communicationProblem(name: string): string {
-  return `There is a problem communicating with ${name}. Check its cable and power.`;
+export function communicationProblem(name: string, hint = 'Check its cable and power.'): string {
+  return `There is a problem communicating with ${name}. ${hint}`;
 }

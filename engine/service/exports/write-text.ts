@@ -9,7 +9,8 @@ export type WritePiece = (text: string, rows: number) => Promise<void>;
 
 /**
  * Tab-separated: for each block its name, start and units, then a row for each tick with the values that stand there. A
- * slower channel has its values in the rows of its samples and nothing between them.
+ * slower channel has its values in the rows of its samples and nothing between them; a sample between two ticks has a row of
+ * its own.
  */
 export async function writeText(section: ExportedSection, access: SampleAccess, write: WritePiece): Promise<void> {
   for (const block of section.blocks) {
@@ -45,46 +46,65 @@ async function writeRows(block: ExportedBlock, access: SampleAccess, write: Writ
     const rows = Math.min(kRowsAtOnce, to - first);
     const columns = channels.map(({ signal }) => column(block, signal, access, first, rows));
     const lines: string[] = [];
+    const timeAt = (place: number) => String(Number(((first + place) * secsPerTick).toPrecision(12)));
+    const between = [...new Set(columns.flatMap(column => [...column.between.keys()]))].sort((a, b) => b - a);
+    const addRowsBefore = (row: number) => {
+      for (let place = between.at(-1); place !== undefined && place < row; place = between.at(-1)) {
+        const values = columns.map(column => numberText(column.between.get(place as number) ?? Number.NaN));
+        lines.push([timeAt(place), ...values].join('\t'));
+        between.pop();
+      }
+    };
     for (let row = 0; row < rows; row++) {
-      let line = String(Number(((first + row) * secsPerTick).toPrecision(12)));
-      for (const values of columns) line += `\t${numberText(values[row] as number)}`;
+      addRowsBefore(row);
+      let line = timeAt(row);
+      for (const { atTicks } of columns) line += `\t${numberText(atTicks[row] as number)}`;
       const comment = comments.get(first + row);
       lines.push(comment ? `${line}\t${comment}` : line);
     }
+    addRowsBefore(rows);
     await write(`${lines.join('\n')}\n`, rows);
   }
 }
 
-/**
- * A value for each row: the sample that stands at its tick or behind it before the next, else a gap. Only samples of the range
- * count, and one that lies before the first row, which is the first whole tick, stands there.
- */
+interface Column {
+  /** A value for each row: the sample that stands at its tick, else a gap. */
+  atTicks: Float32Array;
+  /** The other samples, by their place among the rows. */
+  between: ReadonlyMap<number, number>;
+}
+const kNone: ReadonlyMap<number, number> = new Map();
+
+/** Only samples of the range count. The first may lie before the first row, which is the first whole tick. */
 function column(
   block: ExportedBlock,
   signal: Channel['signal'],
   access: SampleAccess,
   firstRow: number,
   rows: number,
-): Float32Array {
+): Column {
   const from = firstRow - block.from < 1 ? block.from : firstRow;
   const { first, end } = samplesOf({ ...block, from, to: Math.min(block.to, firstRow + rows) }, signal);
   const samples = new Float32Array(end - first);
   readExported(access, signal, first, samples);
   const ticksPerSample = 1 / (signal.samplesPerSec * block.secsPerTick);
-  if (samples.length === rows && Math.abs(ticksPerSample - 1) < 1e-9) return samples;
-  const values = new Float32Array(rows).fill(Number.NaN);
+  if (samples.length === rows && Math.abs(ticksPerSample - 1) < 1e-9) return { atTicks: samples, between: kNone };
+  const atTicks = new Float32Array(rows).fill(Number.NaN);
+  const between = new Map<number, number>();
   const start = signal.startsAt / block.secsPerTick;
   samples.forEach((value, i) => {
-    values[Math.max(0, Math.floor((first + i) * ticksPerSample + start + 1e-6) - firstRow)] = value;
+    const place = Number(((first + i) * ticksPerSample + start - firstRow).toFixed(6));
+    if (Number.isInteger(place)) atTicks[place] = value;
+    else between.set(place, value);
   });
-  return values;
+  return { atTicks, between };
 }
 
 function commentsByRow({ comments }: ExportedBlock, from: number, to: number): Map<number, string> {
   const byRow = new Map<number, string>();
   for (const { tick, text } of comments) {
     // One at the end of the block has no row of its own.
-    const row = Math.max(from, Math.min(Math.floor(tick), to - 1));
+    const row = Math.max(from, Math.min(Math.floor(tick + 1e-6), to - 1));
     const before = byRow.get(row);
     byRow.set(row, before ? `${before}; ${cell(text)}` : cell(text));
   }

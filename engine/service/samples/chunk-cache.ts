@@ -17,9 +17,26 @@ export const kRowsPerChunk: Record<Level, number> = {
 export class ChunkCache {
   /** Whole chunks, and single rows of others. */
   private readonly pieces: BudgetedMap<string, Float32Array>;
+  private readonly momentsOfPieces: BudgetedMap<string, Float64Array>;
 
   constructor(memory: MemoryBudget) {
     this.pieces = new BudgetedMap(memory);
+    this.momentsOfPieces = new BudgetedMap(memory);
+  }
+
+  /** What `read` finds of a chunk's moments; every statistic of a range asks for the same ones. */
+  moments(
+    file: DatabaseFile,
+    series: number,
+    position: number,
+    read: () => Float64Array | undefined,
+  ): Float64Array | undefined {
+    const key = keyOf(file, series, 1, position);
+    const known = this.momentsOfPieces.get(key);
+    if (known) return known;
+    const moments = read();
+    if (moments) this.momentsOfPieces.set(key, moments, moments.byteLength);
+    return moments;
   }
 
   get(file: DatabaseFile, series: number, level: Level, position: number): Float32Array | undefined {

@@ -17,8 +17,11 @@ export interface SampleHolder {
 }
 
 export interface CalculatedHolder extends SampleHolder {
-  /** Resolves when everything has been computed that can be from what is recorded by now. */
-  whenComputed(series: number): Promise<void>;
+  /**
+   * Resolves when everything has been computed that can be from what is recorded by now. Fails with the reason when samples
+   * before `end` will never come.
+   */
+  whenComputed(series: number, end: number): Promise<void>;
 }
 
 export interface FoundPiece {
@@ -51,7 +54,8 @@ export class Pieces {
 
   /** An answer about a whole range needs all of its samples, also those that are still being computed. */
   async whenComputed(refs: readonly PieceRef[]): Promise<void> {
-    const series = new Set(refs.flatMap(({ store, block }) => (store === kCalculatedStore ? block : [])));
-    for (const one of series) await this.calculated?.whenComputed(one);
+    for (const { store, block, end = Number.POSITIVE_INFINITY } of refs) {
+      if (store === kCalculatedStore) await this.calculated?.whenComputed(block, end);
+    }
   }
 }

@@ -68,7 +68,7 @@ export function registerSamples(service: Service, stores: Stores, pieces: Pieces
   });
 
   service.answer(kFindExtremes, async ({ ranges }) => {
-    await pieces.whenComputed(ranges.map(({ piece }) => piece));
+    await pieces.whenComputed(ranges.map(({ piece, to }) => ({ ...piece, end: to })));
     return ranges.map(
       ({ piece, from, to }) => pieces.find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN },
     );

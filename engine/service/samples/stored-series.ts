@@ -36,7 +36,8 @@ export class StoredSeries implements SampleSource {
   }
 
   moments(position: number): Float64Array | undefined {
-    return readMoments(this.file, this.id, position);
+    const { file, id } = this;
+    return this.cache.moments(file, id, position, () => readMoments(file, id, position));
   }
 }
 
@@ -85,9 +86,9 @@ export class FillingSeries implements SampleSource {
   }
 
   moments(position: number): Float64Array | undefined {
-    return this.builder.openChunk(1, position) || this.unwritten.has(`1:${position}`)
-      ? undefined
-      : readMoments(this.file, this.id, position);
+    if (this.builder.openChunk(1, position) || this.unwritten.has(`1:${position}`)) return undefined;
+    const { file, id } = this;
+    return this.cache.moments(file, id, position, () => readMoments(file, id, position));
   }
 
   /** Part of a transaction; `forget` follows when that has succeeded. */

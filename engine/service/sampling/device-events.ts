@@ -3,6 +3,11 @@ import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { AlertTypes, DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import type { Unit } from '../devices/unit';
 
+/** What the recording calls the unit. */
+export function nameIn({ devices }: SamplingPlan, unit: Unit): string {
+  return devices.find(({ serial }) => serial === unit.serial)?.deviceName ?? unit.name;
+}
+
 export function deviceEvent(plan: SamplingPlan, unit: Unit | undefined) {
   const device = plan.devices.find(one => one.serial === unit?.serial);
   return {
@@ -32,6 +37,13 @@ export function managerError(plan: SamplingPlan, unit: Unit | undefined, message
 /** What event 9 tells of an alert. */
 export function alertOf(unit: Unit, alertFlags: number): Record<string, unknown> {
   return { alertFlags, onceOnly: `${unit.serial} ${alertFlags}`, ...alertMessage(alertFlags) };
+}
+
+/** Single samples of a device are missing. */
+export function gapWarning(unit: Unit, reason: string): Record<string, unknown> {
+  const message = `${unit.name}: ${reason} The samples that are missing are recorded as gaps.`;
+  const { kMessageWarn: severity } = TMessageSeverity;
+  return { flags: TMessageFlags.kMessageDeviceError, severity, message, onceOnly: message };
 }
 
 export function outputAlert(unit: Unit, alertFlags: number, outputIndex: number): Record<string, unknown> {

@@ -1,6 +1,6 @@
 import type { PlannedInput } from 'engine/devices/sampling-plan';
-import { conditioningOf, SignalConditioner } from 'engine/devices/signals/conditioning';
-import type { InputState } from 'engine/devices/stream-actions';
+import { amplify, type Conditioning, conditioningOf, InputFilters } from 'engine/devices/signals/conditioning';
+import { FilteredSignal } from 'engine/devices/signals/filtered-signal';
 import type { BlockWriter } from 'engine/service/samples/block-writer';
 import type { SampleSource, Unit } from '../devices/unit';
 
@@ -11,21 +11,30 @@ const stretches = new Map<number, Float32Array>();
 
 /** Carries one input's samples into the filling block. */
 export class InputFeed {
-  private conditioner: SignalConditioner;
-  private state: InputState | undefined;
+  /** What the input read last, in volts, before gain and offset. Gaps are left out. */
+  level: number | undefined;
+  private conditioning: Conditioning;
+  private source: SampleSource;
+  private restores: number | undefined;
   /** In the present block. */
   private written = 0;
+  private fetched: Float32Array | undefined;
   /** Samples between the start of the run and that of the block; not whole when a slow input meets a new block. */
   private blockStart = 0;
 
   constructor(
-    readonly planned: PlannedInput,
+    private planned: PlannedInput,
     readonly unit: Unit,
     private readonly ticksPerSec: number,
-    private readonly source: SampleSource,
+    private readonly sourceAt: (samplesPerSec: number) => SampleSource,
   ) {
-    this.state = unit.state.inputs[planned.input];
-    this.conditioner = new SignalConditioner(this.conditioning(), planned.samplesPerSec);
+    this.conditioning = conditioningFor(planned);
+    this.restores = this.unitRestores;
+    this.source = this.filtered();
+  }
+
+  get setup(): PlannedInput['setup'] {
+    return this.planned.setup;
   }
 
   beginBlock(tickInRun: number): void {
@@ -33,33 +42,72 @@ export class InputFeed {
     this.blockStart = (tickInRun * this.planned.samplesPerSec) / this.ticksPerSec;
   }
 
+  /** The first of those that `write` will be asked for: only then is it known whether the device gives any. */
+  fetch(ticks: number): void {
+    const count = Math.min(kStretch, this.samplesBefore(ticks));
+    this.fetched = new Float32Array(count);
+    this.source.fill(this.fetched, count, this.blockStart);
+  }
+
   /** Every sample that stands before this tick of the block. */
   write(writer: BlockWriter, channel: number, ticks: number): void {
-    this.follow();
-    // Sample k stands at tick k / samplesPerTick; the tolerance keeps 0.1 × 30 from being more than 3.
-    const until = Math.ceil((ticks * this.planned.samplesPerSec) / this.ticksPerSec - 1e-6);
+    this.settleAfterRestore();
+    const until = this.samplesBefore(ticks);
     while (this.written < until) {
       const count = Math.min(kStretch, until - this.written);
-      this.source.fill(samples, count, this.blockStart + this.written);
-      this.conditioner.apply(samples, count);
+      if (this.fetched) samples.set(this.fetched);
+      else this.source.fill(samples, count, this.blockStart + this.written);
+      this.fetched = undefined;
+      const last = samples[count - 1];
+      if (!Number.isNaN(last)) this.level = last;
+      amplify(samples, count, this.conditioning);
       writer.append(channel, view(count));
       this.written += count;
     }
   }
 
-  /** Zeroing and offsets take effect while the input samples. */
-  private follow(): void {
-    const state = this.unit.state.inputs[this.planned.input];
-    if (state === this.state) return;
-    const mustSettle = state?.restores !== this.state?.restores;
-    this.state = state;
-    if (mustSettle) this.conditioner = new SignalConditioner(this.conditioning(), this.planned.samplesPerSec);
-    else this.conditioner.settings = this.conditioning();
+  /** Sample k stands at tick k / samplesPerTick; the tolerance keeps 0.1 × 30 from being more than 3. */
+  private samplesBefore(ticks: number): number {
+    return Math.ceil((ticks * this.planned.samplesPerSec) / this.ticksPerSec - 1e-6);
   }
 
-  private conditioning() {
-    return conditioningOf(this.planned.values, this.state?.offset ?? 0, this.planned.perVolt);
+  isOf(unit: Unit, input: number): boolean {
+    return this.unit === unit && this.planned.input === input;
   }
+
+  /** Takes a plan that differs by its zero alone, so that one sees how the signal moves; answers whether it did. */
+  follow(planned: PlannedInput | undefined): boolean {
+    if (!planned || withoutZero(planned) !== withoutZero(this.planned)) return false;
+    this.planned = planned;
+    this.conditioning = conditioningFor(planned);
+    return true;
+  }
+
+  private settleAfterRestore(): void {
+    if (this.restores === this.unitRestores) return;
+    this.restores = this.unitRestores;
+    this.source = this.filtered();
+  }
+
+  private get unitRestores(): number | undefined {
+    return this.unit.state.inputs[this.planned.input]?.restores;
+  }
+
+  private filtered(): SampleSource {
+    const { input, samplesPerSec } = this.planned;
+    const ownRate = this.unit.signalRate(input) ?? samplesPerSec;
+    const filters = new InputFilters(this.conditioning, ownRate);
+    if (filters.areOff) return this.sourceAt(samplesPerSec);
+    return new FilteredSignal(this.sourceAt(ownRate), filters, ownRate / samplesPerSec);
+  }
+}
+
+function conditioningFor({ values, zero, perVolt }: PlannedInput): Conditioning {
+  return conditioningOf(values, zero.offset, perVolt);
+}
+
+function withoutZero({ zero: _, setup: { settings: __, ...setup }, ...planned }: PlannedInput): string {
+  return JSON.stringify({ ...planned, setup });
 }
 
 /** Lengths repeat fifty times a second, so their views are kept. */

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { kSamplingState, type SamplingStart } from 'engine/devices/messages';
+import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { RecordMode, SysEventType } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
@@ -9,7 +9,7 @@ import type { Service } from 'engine/service/service';
 import { communicationProblem, type Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
 import { notWritable } from '../storage/database-file';
-import { managerError } from './device-events';
+import { managerError, nameIn } from './device-events';
 import { SamplingRun } from './sampling-run';
 
 const kNeededSpace = 100e6;
@@ -24,16 +24,37 @@ interface Refusal {
 export class Sampler {
   private readonly runs = new Map<number, SamplingRun>();
   private readonly holds = new Map<SamplingRun, () => void>();
+  /** Of the page that is there. */
+  private schedule: Schedule | null = null;
+  private lostSchedule: string | null = null;
 
   constructor(
     private readonly service: Service,
     private readonly stores: SamplingStores,
     private readonly rack: UnitRack,
   ) {
-    // A recording goes on without its page. A preview is for the page alone, and a start that waits for it would wait for ever.
+    // What is recorded goes on without its page. Previews and monitoring are for the page alone, and a start that waits for it
+    // would wait for ever.
     service.onPageGone(() => {
-      for (const run of [...this.runs.values()]) if (run.store.filePath === undefined || !run.hasBegun) run.stop();
+      for (const run of [...this.runs.values()]) if (!run.isRecorded || !run.hasBegun) run.stop();
+      this.lostSchedule = this.schedule?.project ?? this.lostSchedule;
+      this.schedule = null;
     });
+  }
+
+  /** The end of a block that has lost its page stays. */
+  setSchedule(schedule: Schedule | null): void {
+    this.setEnd(this.schedule?.block?.store, null);
+    if (schedule?.block) this.setEnd(schedule.block.store, schedule.block.endUtc);
+    this.schedule = schedule;
+    this.lostSchedule = null;
+  }
+
+  findRuns(): FoundRuns {
+    const runs = [...this.runs.values()].flatMap(({ store: { filePath: file }, endUtc }) =>
+      file === undefined ? [] : { file, endUtc },
+    );
+    return { runs, lostSchedule: this.lostSchedule };
   }
 
   run(store: number): SamplingRun | undefined {
@@ -78,6 +99,11 @@ export class Sampler {
     });
   }
 
+  private setEnd(store: number | undefined, endUtc: number | null): void {
+    const run = store === undefined ? undefined : this.run(store);
+    if (run) run.endUtc = endUtc;
+  }
+
   private begin(request: SamplingStart, store: SamplingStore): SamplingRun {
     for (const unit of this.unitsOf(request)) {
       // Only a preview of the same recording can have it still.
@@ -88,7 +114,7 @@ export class Sampler {
     const run = new SamplingRun(this.service, store, request, units, ended => {
       this.runs.delete(store.number);
       for (const unit of units.values()) {
-        delete unit.state.sampledBy;
+        unit.letGo();
         this.rack.changed(unit);
       }
       this.holds.get(ended)?.();
@@ -108,15 +134,19 @@ export class Sampler {
     if (plan.devices.length === 0) return { reason: 'No device has been added to this recording.' };
     const units = this.unitsOf(request);
     if (units.length === 0) return this.nothingToSample(plan);
+    // The page took it for present, but its plug-in has not been loaded yet by this service. Nothing of it would be recorded.
+    const away = plan.devices.find(
+      ({ serial }) => !this.rack.find(serial) && plan.inputs.some(input => input.serial === serial),
+    );
+    if (away) return { reason: this.whyAway(away) };
     for (const unit of units) {
-      const trouble = unit.trouble();
+      const trouble = unit.trouble(nameIn(plan, unit));
       if (trouble) return { reason: trouble, unit };
       const { sampledBy } = unit.state;
       if (sampledBy && (sampledBy.group !== group || isPreview)) {
-        return { reason: `${unit.name} is sampling for another recording. Stop that one first.` };
+        return { reason: `${nameIn(plan, unit)} is sampling for another recording. Stop that one first.` };
       }
-      const inputs = plan.inputs.filter(({ serial }) => serial === unit.serial).map(({ input }) => input);
-      const text = unit.refusal(inputs);
+      const text = unit.refusal(plan.inputs.filter(({ serial }) => serial === unit.serial));
       if (text) return { reason: text };
     }
     return recordMode === RecordMode.kMonitor ? undefined : noRoom(store.filePath);
@@ -124,12 +154,17 @@ export class Sampler {
 
   /** A recording whose devices are all away has no inputs either. */
   private nothingToSample({ devices }: SamplingPlan): Refusal {
-    for (const { serial, deviceName } of devices) {
-      const unit = this.rack.find(serial);
-      const trouble = unit ? unit.trouble() : communicationProblem(deviceName);
+    for (const device of devices) {
+      const unit = this.rack.find(device.serial);
+      const trouble = unit ? unit.trouble(device.deviceName) : this.whyAway(device);
       if (trouble) return { reason: trouble, unit };
     }
     return { reason: 'All inputs are switched off. Switch on at least one.' };
+  }
+
+  private whyAway({ deviceName, deviceProxyId }: SamplingPlan['devices'][number]): string {
+    const hint = this.rack.hasClass(deviceProxyId.className) ? undefined : 'Its plug-in does not run.';
+    return communicationProblem(deviceName, hint);
   }
 
   private tellRefusal(request: SamplingStart, store: SamplingStore, { reason, unit }: Refusal): void {

@@ -30,8 +30,8 @@ afterEach(async () => {
 });
 
 const kAnswered = 'answer';
-async function start(seconds = 1): Promise<void> {
-  void run.sample(true).then(answer => run.events.push(`${kAnswered} ${answer?.type}`));
+async function start(seconds = 1, recordMode?: RecordMode): Promise<void> {
+  void run.sample(true, recordMode).then(answer => run.events.push(`${kAnswered} ${answer?.type}`));
   await engine.clock.advance(seconds);
 }
 async function stop(): Promise<void> {
@@ -146,6 +146,38 @@ test('inputs sample at rates of their own, down to one sample in ten seconds', a
   expect(samples).toEqual([6000, 2, 15_000, 150]);
 });
 
+test('a run that ends before the second sample of its slow inputs keeps the first', async () => {
+  simulation.plugFrontEnd('Q4-0001', 0, InputHWType.kTemperature);
+  await engine.settle();
+  for (const input of [1, 2, 3]) {
+    run.devices.setSetting(`.deviceClasses.QuellanClass.devices.0.streams.${input}.enabled.value`, 'false');
+  }
+  run.devices.setSetting(`${kFirstInput}.samplesPerSec.value`, '0.1');
+  await start(4);
+  expect(run.events.slice(-2)).toEqual(['1', '6']);
+  await stop();
+  expect(run.dataset.getBlockLengthTicks(0)).toBe(1);
+  expect(run.dataset.getSignalValue(0, '0', 0, 0)).toBeCloseTo(37, 0);
+});
+
+test('a zero takes away what the input reads at that moment, and is noted with the next block', async () => {
+  simulation.plugFrontEnd('Q4-0001', 0, InputHWType.kGenericPod);
+  await engine.settle();
+  run.devices.setSetting(`${kFirstInput}.inputSettings.x10 Gain.value`, '1');
+  const id = run.devices.getDeviceProxies()[0]?.getDeviceProxyId();
+  if (!id) throw new Error('no device');
+  await start(2, RecordMode.kMonitor);
+  const value = () => run.dataset.getSignalValue(0, '0', run.dataset.numberOfBlocksSys - 1, 0x7fffffff);
+  run.devices.performStreamAction(id, 0, 'PodCtrl_8', '0', () => {});
+  await engine.clock.advance(0.05);
+  // It rises by a quarter of a volt each second, ten times amplified.
+  expect(Math.abs(value())).toBeLessThan(0.2);
+  expect(run.dataset.numberOfBlocksSys).toBe(1);
+  await stop();
+  await start();
+  expect(run.dataset.getSignalSettingsInfo('0', 0, true)).toContain('x10 gain = on\nOffset = ');
+});
+
 test('requests that find nothing to do are answered, and a stop overtakes a start', async () => {
   await stop();
   expect(run.events.splice(0)).toEqual(['14', 'answer RECORDING_STOPPED']);
@@ -188,6 +220,7 @@ describe('a start fails', () => {
     const id = run.devices.getDeviceProxies()[0]?.getDeviceProxyId();
     if (!id) throw new Error('no device');
     run.devices.performStreamAction(id, 1, 'BPZero', '0', () => {});
+    await engine.settle();
     await start();
     expect(run.devices.isSampling()).toBe(true);
   });

@@ -9,20 +9,21 @@ import {
   TMessageFlags,
   TMessageSeverity,
 } from 'engine/protocol/enums';
-import { ZorbelError } from 'engine/protocol/error';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
 import { communicationProblem, type Unit } from '../devices/unit';
 import { RunOutputs } from '../stimulator/run-outputs';
-import { deviceEvent, managerError, outputAlert } from './device-events';
+import { deviceEvent, managerError, nameIn, outputAlert } from './device-events';
 import { InputFeed } from './input-feed';
 
 const kUpdateEvery = 50;
 /** For a page that has much to set, on a computer that has much to do. One that dies ends the run at once. */
 const kSecondsToPrepare = 30;
 const kMostSecondsAtOnce = 1;
+/** The page ends a scheduled block itself, unless it is gone. */
+const kPageGoesFirst = 1000;
 
 /**
  * One run of the devices into one dataset, from the preparation to the last event. The page sees the events 13, then 1, 6 …,
@@ -38,6 +39,8 @@ export class SamplingRun {
   private nextPlan: SamplingPlan | undefined;
   private feeds: InputFeed[] = [];
   readonly outputs: RunOutputs;
+  /** Of the scheduled block that is being recorded. */
+  endUtc: number | null = null;
   private writer: BlockWriter | undefined;
   private startedAt = 0;
   /** Ticks of the run before the present block, and those written so far. */
@@ -58,9 +61,11 @@ export class SamplingRun {
     readonly units: ReadonlyMap<string, Unit>,
     private readonly onEnded: (run: SamplingRun) => void,
   ) {
-    this.outputs = new RunOutputs(units.values(), (unit, outputIndex) =>
-      this.raiseOutputAlert(unit, AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, outputIndex),
-    );
+    this.outputs = new RunOutputs(units.values(), {
+      outputsChanged: () => this.tellOutputs(),
+      outputShutDown: (unit, outputIndex) =>
+        this.raiseOutputAlert(unit, AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, outputIndex),
+    });
     this.recordMode = request.recordMode;
     this.plan = request.plan;
     this.answer = new Promise(resolve => {
@@ -80,10 +85,6 @@ export class SamplingRun {
   /** It needs the page no more. */
   get hasBegun(): boolean {
     return this.phase === 'sampling';
-  }
-
-  get mode(): number {
-    return this.recordMode;
   }
 
   /** The page has handled event 13, and what it did there is in force. */
@@ -120,7 +121,19 @@ export class SamplingRun {
   changePlan(plan: SamplingPlan): void {
     this.nextPlan = plan;
     if (this.phase !== 'sampling') this.adopt(plan);
-    else if (!this.isRecorded) this.startNewBlock(0);
+    else if (!this.isRecorded && !this.follows(plan)) this.startNewBlock(0);
+  }
+
+  /** What is only looked at shows a new zero without a new block. */
+  private follows(plan: SamplingPlan): boolean {
+    const { feeds } = this;
+    return plan.inputs.length === feeds.length && feeds.every((feed, place) => feed.follow(plan.inputs[place]));
+  }
+
+  /** What an input reads now, in volts, before gain and offset. */
+  levelOf(unit: Unit, input: number): number | undefined {
+    if (this.phase === 'sampling') this.sample();
+    return this.feeds.find(feed => feed.isOf(unit, input))?.level;
   }
 
   /** Takes the samples up to now and ends the run like a user's stop. */
@@ -140,6 +153,16 @@ export class SamplingRun {
     this.end(message);
   }
 
+  loseContact(unit: Unit): void {
+    this.fail(communicationProblem(nameIn(this.plan, unit)), unit);
+  }
+
+  /** The device gives no samples any more. Others go on without it. */
+  lose(unit: Unit, message: string): void {
+    if ([...this.units.values()].some(one => one !== unit && !one.isLost)) this.tellError(message, unit);
+    else this.fail(message, unit);
+  }
+
   tellError(message: string, unit?: Unit): void {
     this.store.raise(SysEventType.kOnDeviceManagerError, managerError(this.plan, unit, message));
   }
@@ -155,15 +178,19 @@ export class SamplingRun {
   raiseOutputAlert(unit: Unit, alertFlags: number, outputIndex: number): void {
     if (alertFlags & AlertTypes.kDeviceShutdown) {
       this.outputs.shutDown(unit, outputIndex);
-      this.service.send(kOutputsChanged, { store: this.store.number, states: this.outputs.states });
+      this.tellOutputs();
     }
     this.raiseDeviceEvent(unit, outputAlert(unit, alertFlags, outputIndex));
+  }
+
+  private tellOutputs(): void {
+    this.service.send(kOutputsChanged, { store: this.store.number, states: this.outputs.states });
   }
 
   /** Takes effect at the next tick, for all outputs. */
   stimulate({ action, outputs }: Stimulation): OutputStates {
     if (this.phase === 'sampling') this.sample();
-    this.outputs.act(action, outputs);
+    this.outputs.act(action, outputs, this.service.clock.utc());
     return this.outputs.states;
   }
 
@@ -184,7 +211,8 @@ export class SamplingRun {
     });
   }
 
-  private get isRecorded(): boolean {
+  /** What is sampled is kept. */
+  get isRecorded(): boolean {
     return this.recordMode !== RecordMode.kMonitor && this.store.filePath !== undefined;
   }
 
@@ -219,12 +247,18 @@ export class SamplingRun {
     this.phase = 'sampling';
     this.startedAt = this.service.clock.now();
     this.makeFeeds();
-    this.timer = this.service.clock.every(kUpdateEvery, () => this.sample(kMostSecondsAtOnce));
+    this.timer = this.service.clock.every(kUpdateEvery, () => this.update());
+  }
+
+  private update(): void {
+    if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
+    else this.sample(kMostSecondsAtOnce);
   }
 
   private adopt(plan: SamplingPlan): void {
     this.nextPlan = undefined;
-    const seconds = this.writtenTicks / this.plan.samplesPerSec;
+    // The first tick was written when it began.
+    const seconds = Math.min(this.writtenTicks / this.plan.samplesPerSec, this.secondsOfRun);
     this.plan = plan;
     this.writtenTicks = Math.ceil(seconds * plan.samplesPerSec - 1e-6);
     if (this.phase === 'sampling') this.makeFeeds();
@@ -234,12 +268,16 @@ export class SamplingRun {
     this.feeds = this.plan.inputs.flatMap(input => {
       const unit = this.units.get(input.serial);
       if (!unit) return [];
-      const source =
-        this.outputs.source(unit, input.input, input.samplesPerSec) ?? unit.source(input.input, input.samplesPerSec);
-      return new InputFeed(input, unit, this.plan.samplesPerSec, source);
+      const sourceAt = (samplesPerSec: number) =>
+        this.outputs.source(unit, input.input, samplesPerSec) ?? unit.source(input.input, samplesPerSec);
+      return new InputFeed(input, unit, this.plan.samplesPerSec, sourceAt);
     });
     this.blockStart = this.writtenTicks;
     for (const feed of this.feeds) feed.beginBlock(this.blockStart);
+  }
+
+  private get secondsOfRun(): number {
+    return this.phase === 'sampling' ? (this.service.clock.now() - this.startedAt) / 1000 : 0;
   }
 
   /**
@@ -248,18 +286,24 @@ export class SamplingRun {
    */
   private sample(mostSeconds = Number.POSITIVE_INFINITY): void {
     const { samplesPerSec } = this.plan;
-    const seconds = (this.service.clock.now() - this.startedAt) / 1000;
+    const seconds = this.secondsOfRun;
     const most = this.writtenTicks + Math.max(1, mostSeconds * samplesPerSec);
-    const ticks = Math.min(Math.floor(seconds * samplesPerSec + 1e-6), most);
+    // The first sample is there at the start: it comes with the first update, however long the next one takes.
+    const least = seconds >= kUpdateEvery / 1000 ? 1 : 0;
+    const ticks = Math.max(least, Math.min(Math.floor(seconds * samplesPerSec + 1e-6), most));
     if (ticks <= this.writtenTicks || this.feeds.length === 0) return;
+    if (!this.hasSampled && !this.areThereSamples(ticks)) return;
     const writer = this.writer ?? this.tryToBeginBlock();
     if (!writer) return;
-    const comments = this.outputs.advance(ticks / samplesPerSec, at => at * samplesPerSec - this.blockStart);
+    // The outputs have not played yet what lies in the rest of the first tick.
+    const played = Math.min(ticks / samplesPerSec, seconds + 1e-6);
+    // Marks stand at the first tick at which a signal shows what they tell of.
+    const comments = this.outputs.advance(played, at => Math.ceil(at * samplesPerSec - this.blockStart - 1e-6));
     for (const [channel, feed] of this.feeds.entries()) {
       try {
         feed.write(writer, channel, ticks - this.blockStart);
       } catch (error) {
-        this.failAt(feed.unit, error);
+        this.fail(`The samples could not be kept: ${error instanceof Error ? error.message : error}`);
         return;
       }
       // The writer has found that the disk is full.
@@ -270,13 +314,10 @@ export class SamplingRun {
     for (const comment of comments) writer.comment(comment);
   }
 
-  private failAt(unit: Unit, error: unknown): void {
-    if (error instanceof ZorbelError && error.code === 'DEVICE') {
-      unit.fail('hang', undefined);
-      this.fail(communicationProblem(unit.name), unit);
-    } else {
-      this.fail(`The samples could not be kept: ${error instanceof Error ? error.message : error}`);
-    }
+  /** Of plug-ins nobody knows it before. Without any the start fails, and leaves no block behind. */
+  private areThereSamples(ticks: number): boolean {
+    for (const feed of this.feeds) if (feed.unit.isFromPlugin) feed.fetch(ticks - this.blockStart);
+    return this.feeds.some(({ unit }) => !unit.isLost);
   }
 
   /** The disk may be full, or the file gone. */
@@ -309,7 +350,7 @@ export class SamplingRun {
       startUtc,
       zoneMinutes: -new Date(startUtc).getTimezoneOffset(),
       flags,
-      channels: this.feeds.map(feed => feed.planned.setup),
+      channels: this.feeds.map(feed => feed.setup),
     });
     return this.writer;
   }

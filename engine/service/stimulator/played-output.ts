@@ -15,11 +15,16 @@ export interface CommentedStimulus {
   name: string;
 }
 
-/** One output during a run. Its samples are counted from the start of the run, like those of the inputs. */
+/**
+ * One output during a run. Its samples are counted from the start of the run, like those of the inputs. It is idle before a
+ * start, after a stop, and when its waveform has played all it has.
+ */
 export class PlayedOutput {
   isMuted = false;
   hasShutDown = false;
   planned: PlannedOutput | undefined;
+  /** The time of the latest start. */
+  startedAt = 0;
   private waveform: ExpressionRun | undefined;
   private waveformStart = 0;
   private hasCommented = false;
@@ -51,10 +56,15 @@ export class PlayedOutput {
   }
 
   /** From the next sample on. A waveform that takes another's place is no new start for its comments. */
-  play(waveform: ExpressionRun, isStart: boolean): void {
+  play(waveform: ExpressionRun): void {
     this.waveform = waveform;
     this.waveformStart = this.next;
-    if (isStart) this.hasCommented = false;
+  }
+
+  start(waveform: ExpressionRun, startedAt: number): void {
+    this.startedAt = startedAt;
+    this.hasCommented = false;
+    this.play(waveform);
   }
 
   stop(): void {
@@ -63,14 +73,7 @@ export class PlayedOutput {
 
   /** Settings that hold from the next sample on, without beginning anew. */
   adopt(planned: PlannedOutput): void {
-    const former = this.planned;
-    if (former && !planned.waveform) {
-      // A page that has come back does not know what plays; it must not become stronger by that.
-      const { scaling, comments, properties } = former;
-      this.planned = { ...former, ...planned, scaling, comments, properties };
-    } else {
-      this.planned = planned;
-    }
+    this.planned = planned;
     for (const node of planned.waveform?.nodes ?? []) {
       if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
     }
@@ -90,6 +93,7 @@ export class PlayedOutput {
     const samples = new Float32Array(count);
     waveform.read(samples);
     const stimuli = waveform.takeMarkers();
+    if (waveform.isSilent && !this.hasShutDown) this.waveform = undefined;
     if (this.isMuted || this.hasShutDown) return [];
     toOutput(samples, planned.scaling, planned.range);
     this.drive(samples, planned);

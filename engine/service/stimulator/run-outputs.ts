@@ -17,7 +17,11 @@ export class RunOutputs {
 
   constructor(
     units: Iterable<Unit>,
-    private readonly onShutDown: (unit: Unit, outputIndex: number) => void,
+    private readonly page: {
+      /** Some have come to their end. */
+      outputsChanged(): void;
+      outputShutDown(unit: Unit, outputIndex: number): void;
+    },
   ) {
     for (const unit of units) {
       for (const outputIndex of unit.state.model.outputs.keys()) {
@@ -29,13 +33,18 @@ export class RunOutputs {
   get states(): OutputStates {
     const playing: OutputStates['playing'] = {};
     for (const [key, { output }] of this.outputs) {
-      if (output.isPlaying) playing[key] = output.isMuted ? 'muted' : 'heard';
+      if (output.isPlaying) playing[key] = { isMuted: output.isMuted, startedAt: output.startedAt };
     }
     return { change: this.changes, playing };
   }
 
+  /** What the outputs were told to play: for a page that comes back. */
+  get planned(): PlannedOutput[] {
+    return [...this.outputs.values()].flatMap(({ output }) => output.planned ?? []);
+  }
+
   /** From the next sample on. One that cannot be played throws before anything has changed. */
-  act(action: Stimulation['action'], planned: readonly PlannedOutput[]): void {
+  act(action: Stimulation['action'], planned: readonly PlannedOutput[], now: number): void {
     const chosen = planned.flatMap(one => {
       const output = this.outputs.get(outputKey(one))?.output;
       return output ? [{ one, output, waveform: mustBegin(action, output) ? startWaveform(one) : undefined }] : [];
@@ -50,14 +59,17 @@ export class RunOutputs {
         output.stop();
         output.isMuted = false;
       }
-      if (waveform) output.play(waveform, action === TStimAction.kStart || action === TStimAction.kRestart);
+      if (!waveform) continue;
+      if (action === TStimAction.kStart || action === TStimAction.kRestart) output.start(waveform, now);
+      else output.play(waveform);
     }
     this.changes++;
   }
 
-  /** Up to this moment. Answers the comments that this makes; `tickAt` gives their ticks. */
+  /** Up to this moment. Answers the comments that this makes; `tickAt` gives their ticks, which are whole. */
   advance(seconds: number, tickAt: (seconds: number) => number): DeviceComment[] {
     const comments: DeviceComment[] = [];
+    let hasChanged = false;
     for (const { unit, output } of this.outputs.values()) {
       const wasPlaying = output.isPlaying;
       const stimuli = advance(output, seconds);
@@ -74,7 +86,13 @@ export class RunOutputs {
           deviceInfo: { deviceProxyId, outputIndex },
         });
       }
-      if (wasPlaying && !output.isPlaying) this.onShutDown(unit, outputIndex);
+      if (!wasPlaying || output.isPlaying) continue;
+      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex);
+      else hasChanged = true;
+    }
+    if (hasChanged) {
+      this.changes++;
+      this.page.outputsChanged();
     }
     return comments;
   }

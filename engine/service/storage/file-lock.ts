@@ -35,7 +35,10 @@ export class FileLock {
       if (code.startsWith('SQLITE_BUSY')) {
         throw new ZorbelError(`${path.basename(file)} is open in another program.`, 'LOCKED');
       }
-      throw new ZorbelError('Access is denied.', 'EACCES');
+      if (/^(SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EROFS)/.test(code)) {
+        throw new ZorbelError('Access is denied.', 'EACCES');
+      }
+      throw error;
     }
     return FileLock.take(file, patience);
   }

@@ -65,7 +65,7 @@ export class Lane {
       tell();
       this.next();
     };
-    this.calculator.do(step.work()).then(
+    new Promise<Done[Work['kind']]>(done => done(this.calculator.do(step.work()))).then(
       result => settle(() => step.done(result as never)),
       error => settle(() => step.failed(error as Error)),
     );

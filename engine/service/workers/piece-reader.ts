@@ -50,7 +50,7 @@ export class PieceReader implements SignalReader {
   }
 
   read(first: number, into: Float32Array): void {
-    if (this.described.piece) this.access.read(this.described.piece, first, into);
+    if (this.described.piece) this.access.read(this.described.piece, first, into, this.known.samples);
     else into.fill(Number.NaN);
   }
 }

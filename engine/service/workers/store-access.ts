@@ -1,4 +1,5 @@
 import { EventMark } from 'engine/functions/run/signal-reader';
+import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import { type Moments, noMoments } from 'engine/samples/moments';
 import { ComputedSeries } from '../calculations/computed-series';
@@ -16,6 +17,9 @@ export class StoreAccess implements SampleAccess {
 
   read(ref: PieceRef, first: number, into: Float32Array): void {
     const items = this.pieces.find(ref)?.piece.read(1, first, into.length, into).items ?? 0;
+    if (items < into.length && ref.store === kCalculatedStore) {
+      throw new Error('Results of a calculation that are needed here are being computed anew.');
+    }
     into.fill(Number.NaN, items);
   }
 

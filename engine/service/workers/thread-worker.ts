@@ -72,15 +72,15 @@ export class ThreadWorker implements Calculator {
   private take(message: FromThread, answers: SharedAnswers): void {
     if ('read' in message) {
       if (this.isCancelled) {
-        answers.cancel();
+        answers.cancel(message.read);
         return;
       }
       try {
         answers.answer(message.read);
       } catch (error) {
         // The file is damaged or gone; what needs it ends, and the thread goes on.
-        this.readFailure = error as Error;
-        answers.cancel();
+        if (!message.read.isAhead) this.readFailure = error as Error;
+        answers.cancel(message.read);
       }
       return;
     }

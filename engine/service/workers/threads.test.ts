@@ -1,14 +1,13 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { pathToFileURL } from 'node:url';
+import type { Worker } from 'node:worker_threads';
 import { CalculationsSysImpl, exportRecordingSys, UnitPrefix } from 'engine/objects/zorbel';
 import type { EngineTask } from 'engine/protocol/types';
+import { buildThread } from 'engine/testing/build-thread';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
-import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
-import { aliases } from '../../../aliases';
 import { ThreadWorker } from './thread-worker';
 
 const kSamples = 400_000;
@@ -17,36 +16,51 @@ const kText = `class A { constructor() { this.name = 'A'; this.inputs = []; }
 new A;`;
 
 test('threads of their own compute channels, ranges and exports, and end what is cancelled', async () => {
-  const outDir = path.resolve('dist', `threads-${process.pid}`);
-  onTestFinished(() => fs.rmSync(outDir, { recursive: true, force: true }));
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { alias: aliases },
-    oxc: { target: 'es2022' },
-    build: { ssr: 'engine/service/workers/worker.ts', outDir, target: 'es2022' },
-  });
+  const { script, remove } = await buildThread('engine/service/workers/worker.ts');
+  onTestFinished(remove);
 
-  const engine = startEngine({ workerScript: pathToFileURL(path.join(outDir, 'worker.js')) });
+  const engine = startEngine({ workerScript: script });
   onTestFinished(() => engine.stop());
   const { recording } = await createRecording(engine);
   const dataset = recording!.getDatasetSys()!;
   await recordBlock(engine, dataset, [{ value: () => 1 }], kSamples);
-  await new Promise((resolve, reject) =>
-    dataset.applySignalCalculation(
-      kText,
-      new CalculationsSysImpl(),
-      [dataset.getCalculationsSys().createCalcSource('0')],
-      new Map([['Out', { id: '', _userName: '', _calcName: '' }]]),
-      (error, applied) => (applied ? resolve(applied) : reject(error)),
-    ),
-  );
-  const mean = await new Promise((resolve, reject) =>
-    dataset.dataCalculation('Maximum', 'c1', 0, 0, 0, kSamples, (error, value) =>
-      error ? reject(error) : resolve(value),
-    ),
-  );
-  expect(mean).toBeCloseTo(kSamples / 1000, 1);
+  const threads: Worker[] = [];
+  let isFatal = false;
+  const follow = (thread: Worker) => {
+    threads.push(thread);
+    if (isFatal) void thread.terminate();
+  };
+  process.on('worker', follow);
+  onTestFinished(() => void process.off('worker', follow));
+  const integrate = (id: string) =>
+    new Promise((resolve, reject) =>
+      dataset.applySignalCalculation(
+        kText,
+        new CalculationsSysImpl(),
+        [dataset.getCalculationsSys().createCalcSource('0')],
+        new Map([['Out', { id, _userName: '', _calcName: '' }]]),
+        (error, applied) => (applied ? resolve(applied) : reject(error)),
+      ),
+    );
+  const largest = (id: string) =>
+    new Promise((resolve, reject) =>
+      dataset.dataCalculation('Maximum', id, 0, 0, 0, kSamples, (error, value) =>
+        error ? reject(error) : resolve(value),
+      ),
+    );
+  await integrate('c1');
+  expect(await largest('c1')).toBeCloseTo(kSamples / 1000, 1);
+
+  // A thread that dies takes no results along; where the next one dies too, the signal says so.
+  await integrate('c2');
+  const found = largest('c2');
+  for (const thread of threads) void thread.terminate();
+  expect(await found).toBeCloseTo(kSamples / 1000, 1);
+  isFatal = true;
+  for (const thread of threads) void thread.terminate();
+  await integrate('c3');
+  await expect(largest('c3')).rejects.toThrow('has ended unexpectedly');
+  isFatal = false;
 
   const exportAll = (name: string, begun: (task: EngineTask) => void = () => {}) =>
     new Promise<EngineTask>(done => {
@@ -66,7 +80,7 @@ test('threads of their own compute channels, ranges and exports, and end what is
     throw new Error('The recording is damaged.');
   };
   const access = { read: fail, extremes: fail, moments: fail, readMarks: fail };
-  const worker = new ThreadWorker(pathToFileURL(path.join(outDir, 'worker.js')), access, () => {});
+  const worker = new ThreadWorker(script, access, () => {});
   onTestFinished(() => worker.stop());
   const piece = { store: 1, block: 1, place: 0, first: 0 };
   const look = { factor: 1, offset: 0, unit: 'V', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, hasEvents: false };

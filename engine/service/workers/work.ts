@@ -15,9 +15,14 @@ export interface Known {
 
 /** A piece of work for a worker thread. Each is answered before the next is taken. */
 export type Work =
-  | { kind: 'start'; series: number; expression: Expression; signals: Record<string, DescribedSignal> }
-  /** Computes what follows from the samples known by now, but no more than `most` results. */
-  | { kind: 'advance'; series: number; known: Record<string, Known>; most: number }
+  /** Computes what follows from the samples known by now, but no more than `most` results. `begin` comes with the first step. */
+  | {
+      kind: 'advance';
+      series: number;
+      begin: { expression: Expression; signals: Record<string, DescribedSignal> } | undefined;
+      known: Record<string, Known>;
+      most: number;
+    }
   | { kind: 'drop'; series: number }
   /** Computes the results `from … to)` in the middle of a finished block, as items of a level. */
   | ({ kind: 'part'; expression: Expression; signals: Record<string, DescribedSignal> } & PartPlace)
@@ -33,6 +38,13 @@ interface PartPlace {
   to: number;
 }
 
+export interface Summary {
+  /** Items of level 10. */
+  bins: Float32Array;
+  /** Packed moments of each whole piece. */
+  moments: Float64Array[];
+}
+
 export interface Part {
   /** Items; undefined when too much would have to be computed before them. */
   samples: Float32Array | undefined;
@@ -40,6 +52,8 @@ export interface Part {
 
 export interface Advanced {
   samples: Float32Array;
+  /** What is kept beside them, where they begin with a stored piece. */
+  summary: Summary | undefined;
   marks: Marks | undefined;
   /** Nothing will follow. */
   isFinished: boolean;
@@ -47,7 +61,6 @@ export interface Advanced {
 
 /** What comes out of each kind of work. */
 export interface Done {
-  start: undefined;
   advance: Advanced;
   drop: undefined;
   part: Part;
@@ -59,8 +72,8 @@ export interface Done {
 
 /** The way from a computation to samples, which stay with the service. Each call waits for them. */
 export interface SampleAccess {
-  /** Fills `into`; gaps are NaN. */
-  read(piece: PieceRef, first: number, into: Float32Array): void;
+  /** Fills `into`; gaps are NaN. What follows will be read next and never changes, up to sample `certain`. */
+  read(piece: PieceRef, first: number, into: Float32Array, certain?: number): void;
   extremes(piece: PieceRef, first: number, end: number): { min: number; max: number };
   moments(piece: PieceRef, first: number, end: number): Moments;
   /** Fills `into` with `EventMark`s. */

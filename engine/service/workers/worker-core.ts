@@ -1,20 +1,23 @@
-import { type BlockCycles, findCycles } from 'engine/functions/cycles/find-cycles';
+import { type BlockCycles, CycleSearch } from 'engine/functions/cycles/find-cycles';
 import { calculateRange } from 'engine/functions/ranges/calculate-range';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
 import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import { joinItems } from 'engine/samples/join-items';
 import { LevelBuilder } from 'engine/samples/level-builder';
+import { binsOf, kItemsPerChunk } from 'engine/samples/levels';
+import { packMoments } from 'engine/samples/moments';
 import type { Marks } from '../calculations/computed-series';
 import { runExport } from '../exports/run-export';
+import { BudgetedMap, MemoryBudget } from '../memory-budget';
 import { DatabaseWriter } from '../storage/database-writer';
 import { PieceReader } from './piece-reader';
-import type { Advanced, Done, Known, SampleAccess, Work } from './work';
+import type { Advanced, Done, Known, SampleAccess, Summary, Work } from './work';
 
 /** A moment's work, with which a part in the middle of a block may begin. */
 const kMostBeforePart = 4_000_000;
-/** Cycles of so many blocks are kept, since all ranges of a table use the same ones. */
-const kKeptCycles = 64;
+/** Bytes of cycles that are kept, since all ranges of a table use the same ones: of half a million heart beats. */
+const kKeptCycles = 64e6;
 
 interface Running {
   run: ExpressionRun;
@@ -25,7 +28,9 @@ interface Running {
 export class WorkerCore {
   private readonly running = new Map<number, Running>();
   private readonly writer = new DatabaseWriter();
-  private readonly cycles = new Map<string, BlockCycles>();
+  /** Where results are written first. */
+  private room = new Float32Array(0);
+  private readonly searches = new BudgetedMap<string, CycleSearch>(new MemoryBudget(kKeptCycles));
 
   constructor(
     private readonly access: SampleAccess,
@@ -35,15 +40,8 @@ export class WorkerCore {
   /** Carries a piece of work out; throws what went wrong with it. */
   do(work: Work): Done[Work['kind']] | Promise<string> {
     switch (work.kind) {
-      case 'start': {
-        const readers = new Map(
-          Object.entries(work.signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]),
-        );
-        const run = new ExpressionRun(work.expression, { signal: id => readers.get(id) });
-        this.running.set(work.series, { run, readers });
-        return undefined;
-      }
       case 'advance':
+        if (work.begin) this.begin(work.series, work.begin);
         return this.advance(work.series, work.known, work.most);
       case 'drop':
         this.running.delete(work.series);
@@ -60,24 +58,31 @@ export class WorkerCore {
     }
   }
 
+  private begin(series: number, { expression, signals }: (Work & { kind: 'advance' })['begin'] & object): void {
+    const readers = new Map(Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]));
+    this.running.set(series, { run: new ExpressionRun(expression, { signal: id => readers.get(id) }), readers });
+  }
+
   private advance(series: number, known: Record<string, Known>, most: number): Advanced {
     const running = this.running.get(series);
-    if (!running) return { samples: new Float32Array(0), marks: undefined, isFinished: true };
+    if (!running) throw new Error('The calculation is not known here.');
     const { run, readers } = running;
     for (const [id, reader] of readers) reader.learn(known[id] ?? { samples: 0, isFinished: true });
 
     const before = run.samples;
-    const pieces: Float32Array[] = [];
+    if (this.room.length < most) this.room = new Float32Array(most);
     const marks = run.hasEvents ? new MarkCollector(before) : undefined;
     while (run.samples - before < most) {
-      const samples = new Float32Array(Math.min(kSamplesAtOnce, most));
+      const done = run.samples - before;
+      const samples = this.room.subarray(done, Math.min(most, done + kSamplesAtOnce));
       const count = run.read(samples, marks?.room(samples.length));
       if (count === 0) break;
       marks?.take(count);
-      pieces.push(samples.subarray(0, count));
     }
     if (run.isFinished) this.running.delete(series);
-    return { samples: joinItems(pieces), marks: marks?.collected(), isFinished: run.isFinished };
+    const samples = this.room.slice(0, run.samples - before);
+    const summary = before % kItemsPerChunk[1] === 0 ? summaryOf(samples) : undefined;
+    return { samples, summary, marks: marks?.collected(), isFinished: run.isFinished };
   }
 
   private part(work: Work & { kind: 'part' }): Float32Array | undefined {
@@ -112,8 +117,10 @@ export class WorkerCore {
         comments,
         delta: delta && reference && { value: valueAt(reference, delta.at), unit: reference.unit },
         cyclesOf: signal => {
-          const part = parts[signals.indexOf(signal as PieceReader)];
-          const key = JSON.stringify([part?.signal, signal.samples, preset, detectionValue]);
+          const described = parts[signals.indexOf(signal as PieceReader)]?.signal;
+          // While the block fills, its piece has no end yet.
+          const piece = { ...described?.piece, end: 0 };
+          const key = JSON.stringify([{ ...described, piece }, preset, detectionValue]);
           return this.cyclesOf(key, signal, preset, detectionValue);
         },
       },
@@ -121,15 +128,10 @@ export class WorkerCore {
   }
 
   private cyclesOf(key: string, signal: SignalReader, preset: string, value: number | undefined): BlockCycles {
-    const kept = this.cycles.get(key);
-    if (kept) return kept;
-    const { events, cycles } = findCycles(signal, preset, value);
-    for (const oldest of this.cycles.keys()) {
-      if (this.cycles.size < kKeptCycles) break;
-      this.cycles.delete(oldest);
-    }
-    this.cycles.set(key, { events, cycles });
-    return { events, cycles };
+    const search = this.searches.get(key) ?? new CycleSearch(preset, value);
+    const found = search.follow(signal);
+    this.searches.set(key, search, search.bytes);
+    return found;
   }
 }
 
@@ -142,6 +144,13 @@ function valueAt(signal: SignalReader, seconds: number): number {
   return value[0] as number;
 }
 
+function summaryOf(samples: Float32Array): Summary {
+  const size = kItemsPerChunk[1];
+  const moments = Array.from({ length: Math.floor(samples.length / size) }, (_, i) =>
+    packMoments(samples.subarray(i * size, (i + 1) * size)),
+  );
+  return { bins: binsOf(samples), moments };
+}
 /** Turns a mark for each sample into the few events and gaps that there are. */
 class MarkCollector {
   private bytes = new Uint8Array(0);

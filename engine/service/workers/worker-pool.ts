@@ -28,10 +28,14 @@ export class WorkerPool {
     return this.lanes[0] as Lane;
   }
 
+  /** All others. */
+  get backgroundLanes(): readonly Lane[] {
+    return this.lanes.slice(1);
+  }
+
   /** The one with the least to do. */
   get freestLane(): Lane {
-    const [, ...others] = this.lanes;
-    return others.reduce((best, lane) => (lane.load < best.load ? lane : best));
+    return this.backgroundLanes.reduce((best, lane) => (lane.load < best.load ? lane : best));
   }
 
   /** Always the same for the same text: it remembers what it has found out. */

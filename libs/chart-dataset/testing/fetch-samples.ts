@@ -1,6 +1,7 @@
 /** Fetching as views do it, and what it has to give. */
 import type { DatasetSys } from 'engine/protocol/types';
 import type { TestEngine } from 'engine/testing/start-engine';
+import { requireExists } from 'libs/utility/assert';
 import type { Dataset } from '../dataset';
 import type { SamplesPerItem } from '../dataset-interfaces';
 
@@ -27,16 +28,14 @@ export async function fetchAll(engine: TestEngine, dataset: Dataset, ticksPerPix
   }
 }
 
-/** All items of a signal that a view can draw now. */
-export function cachedItems(dataset: Dataset, blockIndex: number, place: number, ticksPerPixel: number): number[] {
-  const id = dataset.signals.ids[place];
+/** All items of a signal that a view can draw now, and their level: a finer one as long as there is nothing coarser. */
+export function cachedItems(dataset: Dataset, blockIndex: number, place: number, ticksPerPixel: number) {
+  const id = requireExists(dataset.signals.ids[place]);
   const width = (dataset.blockLengths[blockIndex] ?? 0) / ticksPerPixel;
+  const drawn = dataset.dataAccess.accessPixelRangeItems(blockIndex, id, 0, width, ticksPerPixel);
   const items: number[] = [];
-  for (const { chunk } of (id && dataset.dataAccess.accessPixelRangeItems(blockIndex, id, 0, width, ticksPerPixel)) ??
-    []) {
-    items.push(...(chunk?.get() ?? []));
-  }
-  return items;
+  for (const { chunk } of drawn ?? []) items.push(...(chunk?.get() ?? []));
+  return { items, level: drawn?.format.getSamplesPerItem() };
 }
 
 /** The samples as the engine has them. */

@@ -6,6 +6,7 @@ import { DatasetMetadata } from '../dataset-metadata';
 import { DatasetSubjects } from '../dataset-subjects';
 import type { DatasetDeviceManager, DatasetRegion, RecordingOfDataset } from '../dataset-types';
 import { setRecordingLookup } from '../recording-lookup';
+import type { Signal } from '../signal';
 import { SignalId } from '../signal-id';
 import { SubjectDescriptor } from '../subject-descriptor';
 
@@ -35,6 +36,9 @@ export class SmallDataset {
   metadata = new DatasetMetadata();
   readonly signals: SmallSignals;
   refreshCalculatedSignalSubjects(): void {}
+  setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor): void {
+    for (const signal of this.signals.all) signal.setSubject(subjectOf(cast<Signal>(signal)));
+  }
 
   /** Each as "name" or "name/subject"; with subjects, each signal has its own. */
   constructor(...signals: string[]) {

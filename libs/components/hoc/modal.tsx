@@ -4,7 +4,7 @@ import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import styled from 'libs/varn-styled-components';
 import { type ComponentType, type CSSProperties, type ReactNode, useRef } from 'react';
 import { getAnimationCSSForElement } from '../animations';
-import { constrainTab, useFocusOfBox } from '../focus-in-layers';
+import { constrainTab } from '../focus-in-layers';
 import { useLayer } from '../layers';
 import { ModalOverlay } from '../modal-overlay';
 import { type CloseDescriptor, ModalCloseButton } from './close-descriptor';
@@ -44,7 +44,6 @@ function Dialog({
   ...content
 }: OpenModalProps & { scrolls: boolean }) {
   const box = useRef<HTMLDialogElement>(null);
-  useFocusOfBox(box, !passthroughMouseEvents);
   useLayer({
     element: () => (passthroughMouseEvents ? box.current : box.current?.parentElement?.parentElement),
     close: reason => {
@@ -52,6 +51,8 @@ function Dialog({
       const canLeave = getUIStore()?.appStatus !== AppStatus.NoProject;
       if (reason === 'escape-key' && canLeave) close?.onClose(true);
     },
+    box: () => box.current,
+    takesKeyboard: !passthroughMouseEvents,
   });
 
   const drawn = <WrappedComponent {...content} />;

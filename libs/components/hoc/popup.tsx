@@ -10,7 +10,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { constrainTab, useFocusOfBox } from '../focus-in-layers';
+import { constrainTab } from '../focus-in-layers';
 import { useLayer } from '../layers';
 import { ModalOverlay } from '../modal-overlay';
 import { PopoverErrorBoundary } from '../popover-error';
@@ -106,19 +106,23 @@ export function Popup({
   const [measured, setContentArea] = useResizeObserver();
   const view = page.defaultView ?? window;
 
-  useLayer({
-    // With the overlay, whose presses are its own business. One that lets them through lies outside.
-    element: () => (passthroughMouseEvents ? box.current : frame.current?.parentElement?.parentElement),
-    close:
-      close || !passthroughMouseEvents
-        ? reason => {
-            const isEscape = reason === 'escape-key';
-            if (isEscape || passthroughMouseEvents) close?.onClose(isEscape);
-          }
-        : undefined,
-  });
-  // A list of suggestions leaves the focus in the field, and a mere hint leaves it wherever it is.
-  useFocusOfBox(box, !passthroughMouseEvents && (takesFocus || !isTypeableElement(page.activeElement)), page);
+  useLayer(
+    {
+      // With the overlay, whose presses are its own business. One that lets them through lies outside.
+      element: () => (passthroughMouseEvents ? box.current : frame.current?.parentElement?.parentElement),
+      close:
+        close || !passthroughMouseEvents
+          ? reason => {
+              const isEscape = reason === 'escape-key';
+              if (isEscape || passthroughMouseEvents) close?.onClose(isEscape);
+            }
+          : undefined,
+      box: () => box.current,
+      // A list of suggestions leaves the focus in the field, and a mere hint leaves it wherever it is.
+      takesKeyboard: !passthroughMouseEvents && (takesFocus || !isTypeableElement(page.activeElement)),
+    },
+    page,
+  );
   useLayoutEffect(() => keepInWindow(box.current, view));
 
   const width = measured.width ?? expectedWidth ?? 0;

@@ -2,7 +2,7 @@ import { WarningPopup, type WarningPopupProps } from './warning-popup';
 
 type WarningPopupIconProps = Pick<
   WarningPopupProps,
-  'messages' | 'showMessage' | 'onMessageDismissed' | 'confirmOptions' | 'dismissText'
+  'messages' | 'showMessage' | 'onMessageDismissed' | 'confirmOptions' | 'dismissText' | 'passthroughMouseEvents'
 >;
 
 /** A warning popup that is named after its messages, of which there is at least one. It has no icon of its own. */

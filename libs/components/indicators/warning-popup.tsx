@@ -47,6 +47,8 @@ export interface WarningPopupProps extends ContentProps {
   showArrow?: boolean;
   /** Also from a field, for what the user asked for there. */
   takesFocus?: boolean;
+  /** For what opens by itself: it covers nothing. */
+  passthroughMouseEvents?: boolean;
 }
 
 export const WarningPopup = observer(function WarningPopup({
@@ -55,6 +57,7 @@ export const WarningPopup = observer(function WarningPopup({
   showArrow = true,
   appearFrom,
   takesFocus,
+  passthroughMouseEvents,
   ...content
 }: WarningPopupProps) {
   const theme = useTheme();
@@ -70,6 +73,7 @@ export const WarningPopup = observer(function WarningPopup({
       hasSmallArrow={showArrow}
       appearFrom={appearFrom}
       takesFocus={takesFocus}
+      passthroughMouseEvents={passthroughMouseEvents}
       expectedWidth={kInitialWarningPopoverWidth}
       backgroundColor={fillUnderWhite(theme, color)}
       close={{ onClose: () => content.onMessageDismissed() }}

@@ -89,7 +89,8 @@ export function TagsEditor(props: TagsEditorProps) {
     if (props.delimiters.includes(event.key)) {
       addCurrentQuery(event);
     } else if (event.key === 'Backspace' && !query && props.allowBackspace && tags.length > 0) {
-      props.handleDelete(tags.length - 1);
+      // A key that is held clears the text, and then goes on by itself.
+      if (!event.repeat) props.handleDelete(tags.length - 1);
     } else if (event.key === 'ArrowUp') {
       event.preventDefault();
       setSelectedIndex(selectedIndex <= 0 ? offered.length - 1 : selectedIndex - 1);

@@ -56,8 +56,10 @@ test('the mouse takes one without taking the focus', async () => {
   expect([added, document.activeElement, field.value]).toEqual([['Foo'], field, '']);
 });
 
-test('Backspace deletes the last tag once the field is empty', async () => {
-  const { deleted } = await type('x{Backspace}{Backspace}', { tags: tags('a', 'b') });
+test('Backspace deletes the last tag once the field is empty, by a press of its own', async () => {
+  const { deleted } = await type('xy{Backspace>5/}', { tags: tags('a', 'b') });
+  expect(deleted).toEqual([]);
+  await userEvent.keyboard('{Backspace}');
   expect(deleted).toEqual([1]);
 });
 

@@ -80,7 +80,9 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
   @action dragMoved(entity: SurfaceEntity, pos: Pos2d, lastPos: Pos2d): void {
     if (entity.type === 'node') {
       const { scale } = this.view.viewport;
-      entity.node.layout.setPositionFromDelta((pos.x - lastPos.x) / scale, (pos.y - lastPos.y) / scale);
+      this.view
+        .present(entity.node)
+        ?.layout.setPositionFromDelta((pos.x - lastPos.x) / scale, (pos.y - lastPos.y) / scale);
       this.lineToEnter = this.findLineToEnter();
       this.view.activeDropzone?.setDropzoneEntity(this.lineToEnter);
       return;
@@ -96,6 +98,9 @@ export class DiagramDragDrop implements ISurfaceInteractionHandler {
     this.dropzoneNotch = undefined;
     this.candidateConnection = undefined;
     this.lineToEnter = undefined;
+    const ends =
+      dragged instanceof DiagramNode ? [dragged] : candidate ? [candidate.origin, candidate.destination] : [];
+    if (!ends.every(node => this.view.present(node))) return;
     if (dragged instanceof DiagramNode && lineToEnter) this.callbacks.onInsertNode?.(dragged, lineToEnter);
     else if (dragged instanceof DiagramNode) this.callbacks.onNodeWasDragMoved?.();
     else if (candidate && candidateIsValid) this.connect(candidate, dragged);

@@ -66,6 +66,10 @@ export class DiagramViewModel {
       node => node.state.displayName === name && (type === undefined || node.type === type),
     );
   }
+  /** As it is now: the diagram may have changed since the node was pressed. */
+  present(node: DiagramNode): DiagramNode | undefined {
+    return this.diagram.nodes.find(other => other.equals(node));
+  }
   nodeIsSelected(node: DiagramNode): boolean {
     const selected = this.selection?.selectedEntity;
     return selected?.entityType === 'node' && selected.equals(node);

@@ -7,6 +7,7 @@ import {
   type PointerEvent,
   type ReactNode,
   type Ref,
+  useCallback,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -46,22 +47,21 @@ export const DiagramView = observer(function DiagramView({
       <SVG diagram={diagram}>
         {connections.map(connection => {
           const { origin, originOutputIndex, destination, destinationInputIndex } = connection;
-          const ends = [origin.state.displayName, originOutputIndex, destination.state.displayName];
           return (
             <DiagramConnectionView
-              key={JSON.stringify([...ends, destinationInputIndex])}
+              key={[origin.key, originOutputIndex, destination.key, destinationInputIndex].join()}
               model={connection}
               diagram={diagram}
             />
           );
         })}
         {nodes.map(node => (
-          <DiagramNodeView key={node.state.displayName} node={node} diagram={diagram} />
+          <DiagramNodeView key={node.key} node={node} diagram={diagram} />
         ))}
       </SVG>
       {nodes.map(node => (
         <DiagramNodeViewContent
-          key={node.state.displayName}
+          key={node.key}
           node={node}
           diagram={diagram}
           componentForNodeContentType={componentForNodeContentType}
@@ -88,6 +88,11 @@ const DiagramEvents = observer(function DiagramEvents({
   const container = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => container.current as HTMLDivElement, []);
   const pressedAt = useRef<Pos2d>(undefined);
+  const release = useCallback(() => {
+    if (!pressedAt.current) return;
+    pressedAt.current = undefined;
+    eventsDispatcher.onMouseUp();
+  }, [eventsDispatcher]);
 
   useEffect(() => {
     const element = container.current;
@@ -111,14 +116,16 @@ const DiagramEvents = observer(function DiagramEvents({
     return () => page?.removeEventListener('keydown', press);
   }, [eventsDispatcher]);
 
+  // The pointer may have left before its first move here, which captures it.
+  useEffect(() => {
+    const page = container.current?.ownerDocument;
+    page?.addEventListener('pointerup', release);
+    return () => page?.removeEventListener('pointerup', release);
+  }, [release]);
+
   const position = ({ clientX, clientY }: PointerEvent): Pos2d => {
     const { left = 0, top = 0 } = container.current?.getBoundingClientRect() ?? {};
     return Pos2d.from(clientX - left, clientY - top);
-  };
-  const release = () => {
-    if (!pressedAt.current) return;
-    pressedAt.current = undefined;
-    eventsDispatcher.onMouseUp();
   };
   return (
     <Container
@@ -139,6 +146,7 @@ const DiagramEvents = observer(function DiagramEvents({
       }}
       onPointerMove={event => {
         const pos = position(event);
+        if (event.buttons === 0) release(); // the button went up outside the window
         if (pressedAt.current && !pressedAt.current.equals(pos)) container.current?.setPointerCapture(event.pointerId);
         if (!pressedAt.current?.equals(pos)) eventsDispatcher.onMouseMove(pos);
       }}

@@ -6,7 +6,7 @@ import { Persistable } from 'libs/persistence/persistable';
 import { persistableClass } from 'libs/persistence/persistable-class';
 import { objectNoRefs, objectOrRef } from 'libs/persistence/references';
 import { varnSerializable } from 'libs/persistence/varn-serializable';
-import { object } from 'libs/serialiser/prop-types';
+import { list, object } from 'libs/serialiser/prop-types';
 import { serializable } from 'libs/serialiser/serializable';
 import { log } from 'libs/varn-log/index';
 import { DateTime } from 'luxon';
@@ -45,6 +45,17 @@ export class LegacySerialiserDatasetSubjects extends Persistable {
   }
 }
 
+/** As the current reader takes it, which needs the signals of every recording. */
+class NoSignals extends Persistable {
+  @varnSerializable(list()) accessor items: object[] = [];
+
+  constructor() {
+    super();
+    this._typeId_ = 'Signals';
+    this.version = 2;
+  }
+}
+
 export const DatasetPersistStateVersions = { First: 1, RemoveObjectOrRef: 2 } as const;
 
 export class LegacySerialiserDatasetPersistStateV1 extends Persistable {
@@ -69,7 +80,7 @@ export class LegacySerialiserDatasetPersistStateV1 extends Persistable {
 export class LegacySerialiserDatasetPersistState extends Persistable {
   @varnSerializable(wholeObject()) accessor metadata: DatasetMetadata | undefined;
   @varnSerializable(object(LegacySerialiserDatasetSubjects)) accessor subjects = new LegacySerialiserDatasetSubjects();
-  @varnSerializable(wholeObject()) accessor signals: object | undefined;
+  @varnSerializable(wholeObject()) accessor signals: object = new NoSignals();
   @varnSerializable(wholeObject()) accessor signalCalculations: object | undefined;
   @varnSerializable(wholeObject(), { dataType: 'data' }) accessor regions: object | undefined;
   @varnSerializable(wholeObject(), { dataType: 'data' }) accessor annotations: object | undefined;

@@ -13,7 +13,8 @@ const kViewLayoutId = 'views-layout';
 
 interface View {
   type: string;
-  getDefaultLayoutRules(): LayoutRules;
+  /** Not of a view whose class is gone. */
+  getDefaultLayoutRules?(): LayoutRules;
 }
 
 @persistableClass('ChartViewState')
@@ -77,7 +78,8 @@ function moveChartViewsOut({ state }: LegacySerialiserViews): void {
   layout.id = kViewLayoutId;
   layout.panels = [];
   for (const view of chart ? [chart, ...others] : others) {
-    layout.add(current('makeLeafLayoutFromRules')(view.getDefaultLayoutRules()));
+    const rules = view.getDefaultLayoutRules?.();
+    if (rules) layout.add(current('makeLeafLayoutFromRules')(rules));
   }
   state.items = others;
 }

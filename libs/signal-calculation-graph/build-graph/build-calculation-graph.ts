@@ -59,7 +59,7 @@ export function buildCalculationGraph(
   } catch (thrown) {
     const { message, stack } = getErrorObject(thrown);
     console.warn(`Error building graph: ${message} ${stack}`);
-    graph.isIncomplete = true;
+    graph.failure = message;
   }
   return graph;
 }

@@ -28,7 +28,7 @@ export class OutputNodeState extends NodeStateBase {
 
   /** As the calculation made it last. */
   get signal(): Signal | undefined {
-    return hasCalculationDefinitionSignalsAccess(this.host) ? this.host.signalForNode(this.displayName) : undefined;
+    return hasCalculationDefinitionSignalsAccess(this.host) ? this.host.signalForOutput(this.displayName) : undefined;
   }
 
   get requestedSignalName(): string | undefined {

@@ -1,3 +1,4 @@
+import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { MultiColumnListModel } from 'libs/components/list/components/list-models';
 import {
@@ -23,11 +24,14 @@ export class SourceNodeState extends InputNodeStateBase {
   get signalId(): SignalId | undefined {
     return hasCalculationDefinitionSignalsAccess(this.host) ? this.host.getSourceSignal(this.displayName) : undefined;
   }
-  get signalName(): string | undefined {
+  get signal(): Signal | undefined {
     const { host, signalId } = this;
     if (!signalId || !hasCalculationDefinitionSignalsAccess(host)) return undefined;
-    const { allSignals } = host;
-    return allSignals.find(({ id }) => id.equals(signalId))?.getUniqueDisplayName(allSignals);
+    return host.allSignals.find(({ id }) => id.equals(signalId));
+  }
+  get signalName(): string | undefined {
+    const { signal } = this;
+    return signal?.getUniqueDisplayName(signal.dataset.signals.all);
   }
   setSignalId(zorbelId: string): void {
     if (hasCalculationDefinitionSignalsAccess(this.host)) this.host.setSourceSignal(this.displayName, zorbelId);

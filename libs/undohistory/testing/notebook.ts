@@ -11,6 +11,7 @@ import {
   userAction,
   userActionClass,
 } from '..';
+import { UserActionV2 } from '../user-action';
 
 export class Notebook {
   id = 'notes';
@@ -29,6 +30,10 @@ export class Notebook {
   }
   @userAction uaSetTitle(title: string) {
     return new SetTitleAction(this, { title });
+  }
+  /** As dialogs do. */
+  @userAction uaDraftTitle(title: string) {
+    return new DraftTitleStep(this, title);
   }
   /** Takes a moment. */
   @userAction uaFetchTitle(title: string) {
@@ -165,6 +170,28 @@ class FetchTitleAction extends ProjectUserActionV2<Notebook, { title: string }> 
   async undo() {
     await Promise.resolve();
     this.getProject().title = this.original;
+  }
+}
+
+/** A dialog's own step is of no kind, and never stored. */
+class DraftTitleStep extends UserActionV2 {
+  private readonly original: string;
+
+  constructor(
+    readonly target: Notebook,
+    private readonly title: string,
+  ) {
+    super();
+    this.original = target.title;
+  }
+  getDescriptions() {
+    return { short: 'Draft title' };
+  }
+  do() {
+    this.target.title = this.title;
+  }
+  undo() {
+    this.target.title = this.original;
   }
 }
 

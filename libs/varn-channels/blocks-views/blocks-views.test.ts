@@ -20,17 +20,11 @@ beforeEach(() => {
 });
 afterEach(() => engine.stop());
 
-const kInfo = {};
-
 /** As a chart view forwards what its recording tells. */
 function follow(dataset: Dataset, ...views: BlocksView[]): void {
-  dataset.registerSysEventObserver((_error, type, data) => {
-    for (const view of views) {
-      const { recordFlags = 0 } = (data ?? {}) as { recordFlags?: number };
-      if (type === SysEventType.kOnRecordStart) view.onRecordingStarted(dataset.samplingTickSource, recordFlags);
-      if (type === SysEventType.kOnRecordEnd) view.onRecordEnd(dataset, kInfo);
-      if (type === SysEventType.kOnSamplingStopped) view.onRecordingStopped(dataset, kInfo);
-    }
+  const events = [SysEventType.kOnRecordStart, SysEventType.kOnRecordEnd, SysEventType.kOnSamplingStopped];
+  dataset.registerSysEventObserver((_error, type) => {
+    if (events.includes(type)) for (const view of views) view.lookAgain();
   });
 }
 
@@ -65,6 +59,11 @@ test('the main view keeps the newest data at its right border, and the overview 
   await sampleFrames(10);
   expect([main.leftEdgeVirtualPixel, blockPixelMap.recordingBlockTicks]).toEqual(held);
   main.userDragStartedOrStopped(false);
+  // It does not leap ahead by the time of the drag.
+  await sampleFrames(1);
+  const shownTicks = blockPixelMap.recordingBlockTicks ?? 0;
+  expect(shownTicks).toBeGreaterThan(2700);
+  expect(shownTicks).toBeLessThanOrEqual(dataset.blockLengths[0] ?? 0);
 
   // One that comes late catches up with its first frame.
   const late = new MainBlocksView(dataset);
@@ -118,8 +117,6 @@ test.each([
   updater.onRecordStart();
   updater.onRecordUpdate();
   expect(updater.getTicks()).toBe(shown);
-  updater.onRecordStop();
-  expect(updater.getTicks()).toBe(blockLength);
 });
 
 test('a stored view comes back with its zoom and place', async () => {

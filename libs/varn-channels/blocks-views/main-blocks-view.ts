@@ -1,15 +1,12 @@
-import { SamplingRecordFlags } from 'engine/protocol/enums/sampling';
 import { BlockPixelMap, type BlockPixelMapOptions } from 'libs/block-pixel-map/block-pixel-map';
 import { BlockPixelMapMode } from 'libs/block-pixel-map/block-pixel-map-mode';
-import type { RecordingTicksUpdater, SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
+import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import type { BlocksViewEvent } from 'libs/blocks-view/blocks-view';
 import { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { withNotifyEvents } from 'libs/event-listeners/with-events';
 import { persistableClass } from 'libs/persistence/index';
-import type { Maybe } from 'libs/utility/maybe';
 import { runInAction } from 'mobx';
-import { getFillingBlockTickSource } from './filling-block';
 
 const kDefaultOptions: BlockPixelMapOptions = { mode: BlockPixelMapMode.RoundDataPixelsUp };
 
@@ -19,8 +16,8 @@ const kDefaultOptions: BlockPixelMapOptions = { mode: BlockPixelMapMode.RoundDat
  */
 @persistableClass('MainBlocksView')
 export class MainBlocksView extends withNotifyEvents<BlocksViewEvent>()(ScrollableBlocksViewBase) {
-  recordingTicksUpdater: RecordingTicksUpdater | undefined;
-  lastSamplingRecordFlags: number = SamplingRecordFlags.kOnlineRecordFlagsNil;
+  /** The newest block, once it is over and the view has been there. */
+  private followedToEnd: SamplingTickSource | undefined;
   private mapOptions = kDefaultOptions;
 
   constructor(dataset?: Dataset, options?: BlockPixelMapOptions) {
@@ -32,6 +29,8 @@ export class MainBlocksView extends withNotifyEvents<BlocksViewEvent>()(Scrollab
 
   /** Options given before stay in force: lanes set their view up again with some of them alone. */
   override init(dataset: Dataset, options?: BlockPixelMapOptions): void {
+    // A new view stands where it was put, and owes nothing to what was recorded before.
+    if (dataset !== this.dataset) this.followedToEnd = dataset.latestSampledBlock;
     this.dataset = dataset;
     this.mapOptions = { ...this.mapOptions, ...options };
     this.blockPixelMap.init(dataset, this.mapOptions);
@@ -48,56 +47,30 @@ export class MainBlocksView extends withNotifyEvents<BlocksViewEvent>()(Scrollab
 
   // Sampling
 
-  override onRecordingStarted(tickSource: Maybe<SamplingTickSource>, recordFlags: number): void {
-    const source = tickSource.unwrapOrUndefined();
-    if (!source) return;
-    const updater = this.ticksUpdaterCreator(source);
+  override lookAgain(): void {
     runInAction(() => {
-      this.recordingTicksUpdater = updater;
-      this.blockPixelMap.onRecordStart(updater, recordFlags);
-      this.setAutoScroll(true);
-      this.recording = true;
-      this.lastSamplingRecordFlags = recordFlags;
+      const growing = this.getGrowingBlock();
+      // Also while the user drags, or all of that time would be added at its end.
+      growing?.updater.onRecordUpdate();
+      if (growing && this.userDragging) return;
+      if (growing) this.blockPixelMap.display(growing.block, growing.updater.getTicks());
+      this.followRecording();
     });
   }
-
   override onRecordingUpdate(): void {
-    runInAction(() => {
-      this.startLate();
-      if (this.userDragging) return;
-      if (this.blockPixelMap.isRecording) this.blockPixelMap.onRecordUpdate();
-      this.followRecording();
-    });
+    this.lookAgain();
+  }
+  override onRecordingUpdateSlow(): void {
+    this.getGrowingBlock()?.updater.udpateScrollRate?.();
   }
 
-  /** For a view that was set up in the middle of a block. */
-  protected startLate(): void {
-    if (this.blockPixelMap.recordingTicksUpdater) return;
-    this.onRecordingStarted(getFillingBlockTickSource(this.dataset), this.lastSamplingRecordFlags);
-    // Or the view would show the start of the block until the next correction.
-    this.recordingTicksUpdater?.udpateScrollRate?.();
-  }
-
-  onRecordingUpdateSlow(): void {
-    this.recordingTicksUpdater?.udpateScrollRate?.();
-  }
-  onRecordingUpdateVerySlow(): void {}
-
-  override onRecordEnd(_dataset?: Dataset, _info?: object): void {
-    runInAction(() => {
-      this.blockPixelMap.onRecordEnd();
-      this.followRecording();
-    });
-  }
-
-  override onRecordingStopped(_dataset?: Dataset, _info?: object): void {
-    runInAction(() => {
-      this.recording = false;
-      this.followRecording();
-    });
-  }
-
+  /** What ended while nobody looked is followed to its end, once: then the user is free to go elsewhere. */
   private followRecording(): void {
+    const { latestSampledBlock } = this.dataset ?? {};
+    if (!this.recording && this.followedToEnd === latestSampledBlock) return;
+    this.followedToEnd = this.recording ? undefined : latestSampledBlock;
     this.leftEdgeVirtualPixel = this.autoscrolledLeftEdgeVirtualPixel;
+    // What was only monitored is gone by now.
+    if (!this.recording) this.stayInData();
   }
 }

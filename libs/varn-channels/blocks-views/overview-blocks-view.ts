@@ -1,16 +1,12 @@
-import { SamplingRecordFlags } from 'engine/protocol/enums/sampling';
 import { BlockPixelMap, type BlockPixelMapOptions } from 'libs/block-pixel-map/block-pixel-map';
 import { BlockPixelMapMode } from 'libs/block-pixel-map/block-pixel-map-mode';
-import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
-import { BlocksView } from 'libs/blocks-view/blocks-view';
+import { BlocksView, type TicksUpdaterCreator } from 'libs/blocks-view/blocks-view';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { makeTickPosition, type TickPosition } from 'libs/chart-dataset/types';
-import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
+import { isEventSource } from 'libs/event-listeners/event-listeners';
 import { persistableClass } from 'libs/persistence/index';
-import type { Maybe } from 'libs/utility/maybe';
 import { runInAction } from 'mobx';
 import { makeChunkyRecordingTicksUpdater } from './chunky-recording-ticks-updater';
-import { getFillingBlockTickSource } from './filling-block';
 
 /** How far a recording may outgrow the strip before all of it is drawn again, smaller. */
 const kMinimumSamplingPixelsToFetch = 20;
@@ -26,6 +22,9 @@ const kDefaultOptions: BlockPixelMapOptions = {
 export class OverviewBlocksView extends BlocksView {
   readonly leftBlock = 0;
   readonly blockContainingUnitsAtLeft = 0;
+  /** The length of the recording for which the scale was made. */
+  private fittedTicks = 0;
+  override ticksUpdaterCreator: TicksUpdaterCreator = makeChunkyRecordingTicksUpdater;
   private unregisterDataset: (() => void) | undefined;
 
   constructor(dataset?: Dataset) {
@@ -50,12 +49,13 @@ export class OverviewBlocksView extends BlocksView {
   }
 
   // After the map, which listens first.
-  private readonly onDatasetEvent = ({ type }: ModelEvent): void => {
-    if (type === 'data deleted') this.fit();
+  private readonly onDatasetEvent = (): void => {
+    if (!this.recording) this.lookAgain();
   };
 
   private fit(): void {
     this.blockPixelMap.fitInWindow(this.width);
+    this.fittedTicks = this.blockPixelMap.worldLengthInTicks;
   }
 
   override setWidth(width: number): void {
@@ -84,30 +84,20 @@ export class OverviewBlocksView extends BlocksView {
 
   // Sampling
 
-  override onRecordingStarted(tickSource: Maybe<SamplingTickSource>, recordFlags: number): void {
-    tickSource.map(source => this.blockPixelMap.onRecordStart(makeChunkyRecordingTicksUpdater(source), recordFlags));
-  }
-
-  onRecordingUpdateSlow(): void {}
-
-  onRecordingUpdateVerySlow(): void {
-    const { blockPixelMap, dataset, width } = this;
-    if (!blockPixelMap.recordingTicksUpdater) {
-      this.onRecordingStarted(getFillingBlockTickSource(dataset), SamplingRecordFlags.kOnlineRecordFlagsNil);
-    }
-    if (!blockPixelMap.isRecording) return;
+  override lookAgain(): void {
+    const { blockPixelMap, width } = this;
     // Drawn once for both.
     runInAction(() => {
-      blockPixelMap.onRecordUpdate();
-      if (blockPixelMap.getWorldLengthInVirtualPixels() - width >= kMinimumSamplingPixelsToFetch) this.fit();
+      const growing = this.getGrowingBlock();
+      growing?.updater.onRecordUpdate();
+      if (growing) blockPixelMap.display(growing.block, growing.updater.getTicks());
+      const isOutgrown = growing
+        ? blockPixelMap.getWorldLengthInVirtualPixels() - width >= kMinimumSamplingPixelsToFetch
+        : blockPixelMap.worldLengthInTicks !== this.fittedTicks;
+      if (isOutgrown) this.fit();
     });
   }
-
-  override onRecordEnd(_dataset?: Dataset, _info?: object): void {
-    this.blockPixelMap.onRecordEnd();
-    this.fit();
-  }
-  override onRecordingStopped(_dataset?: Dataset, _info?: object): void {
-    this.fit();
+  override onRecordingUpdateVerySlow(): void {
+    this.lookAgain();
   }
 }

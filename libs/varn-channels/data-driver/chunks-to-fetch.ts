@@ -2,7 +2,7 @@
 
 import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import { type DatasetDataAccess, getBlockRanges } from 'libs/chart-dataset/data-access';
-import { type ChunkDescriptor, kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
+import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { getProject } from 'libs/varn-project/project-access';
 import type { ChannelDescriptor } from '../channel-descriptor';
@@ -27,7 +27,7 @@ export function getChannelIdsForChunksToFetch(channels: readonly ChannelDescript
 
 const getActiveRecordingId = (): string | undefined => getProject()?.activeChartView?.recording?.id;
 
-/** Worked out as it is followed. While a block is recorded, the plan goes on until that block ends. */
+/** Worked out as it is followed. A plan without a right end goes on until the block that is being recorded ends. */
 export function getChunksToFetchForPixelRange(
   dataAccess: DatasetDataAccess,
   channels: readonly ChannelDescriptor[],
@@ -35,9 +35,8 @@ export function getChunksToFetchForPixelRange(
   widthPixels: number,
   blockPixelMap: BlockPixelMap,
 ): Iterator<ChunkDescriptor> {
-  const length = blockPixelMap.isRecording ? kBlockEndOffset : widthPixels;
   return dataAccess.getChunksToFetch(
-    getBlockRanges({ left: leftPixel, length }, blockPixelMap),
+    getBlockRanges({ left: leftPixel, length: widthPixels }, blockPixelMap),
     getChannelIdsForChunksToFetch(channels),
     blockPixelMap.ticksPerPixel,
   );

@@ -59,6 +59,14 @@ export class LanesCanvasImpl {
     this.emptyFrom = 0;
   }
 
+  /** Lanes are cleaned as they are drawn, and nobody draws those that are gone. */
+  clear(): void {
+    const { canvas } = this;
+    canvas.clearRect(0, 0, canvas.width ?? 0, canvas.height ?? 0);
+    this.shown = undefined;
+    this.emptyFrom = 0;
+  }
+
   /** What is dirty. False when the running fetches lag too far behind. */
   draw(access: WebGlContextAccess): boolean {
     const context = access.getInstance();

@@ -100,15 +100,13 @@ test('while a block is recorded, only what it grew by is drawn, also when the vi
   const { lanes, graphics, data } = open({ samples: 1000 });
   await settle();
   const { blocksView } = lanes;
-  let ticks = 0;
-  const updater = { onRecordStart() {}, onRecordUpdate() {}, onRecordStop() {}, getTicks: () => ticks };
+  const block = { block: 0, secsPerTick: 0.001, blockLength: 0 };
   const grow = (to: number) =>
     runInAction(() => {
-      ticks = to;
-      blocksView.blockPixelMap.onRecordUpdate();
+      blocksView.blockPixelMap.display(block, to);
       if (blocksView.autoScroll) blocksView.leftEdgeVirtualPixel = Math.max(0, to - 500);
     });
-  blocksView.blockPixelMap.onRecordStart(updater, 0);
+  runInAction(() => lanes.setFillingBlock(block));
   grow(100);
   graphics.takeDrawn();
   grow(120);

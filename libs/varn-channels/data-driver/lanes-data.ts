@@ -2,7 +2,7 @@ import { SysEventType } from 'engine/protocol/enums';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { type ChunkDescriptor, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import { type ChunkDescriptor, kBlockEndOffset, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { isEmptyRange, PixelRangeSTL } from 'libs/chart-dataset/types';
 import type { ModelEvent } from 'libs/event-listeners/event-listeners';
 import { requireExists } from 'libs/utility/assert';
@@ -140,9 +140,12 @@ export class LanesDataImpl implements LanesData {
   }
 
   onResize(): void {
-    const { widthPixels, layoutInteractivity } = this.lanesAccess;
+    const { lanes, widthPixels, layoutInteractivity } = this.lanesAccess;
     const { channelsHeightPixels } = layoutInteractivity;
+    if (lanes.length === 0) this.lanesCanvas?.clear();
     if (!(widthPixels > 0 && channelsHeightPixels > 0)) return;
+    // The plan that is being followed may have passed what is no longer in memory.
+    this.fetcher?.kill();
     this.fetchData();
     this.invalidate(widthPixels);
     this.lanesCanvas?.resize(widthPixels, channelsHeightPixels);
@@ -219,8 +222,7 @@ export class LanesDataImpl implements LanesData {
 
   /** While the view moves on with the data that come in, one plan goes on for all of them. */
   private get isFollowing(): boolean {
-    const { blockPixelMap, scrollable } = this.blocksView;
-    return blockPixelMap.isRecording && scrollable?.autoScroll === true;
+    return this.blocksView.scrollable?.isRecordingAndAutoscroll() === true;
   }
 
   /** The canvas finds out what it lacks. */
@@ -280,13 +282,14 @@ export class LanesDataImpl implements LanesData {
     }
     const signals = this.lanesAccess.lanes.reduce((sum, { signalIds }) => sum + signalIds.length, 0);
     const { isFollowing } = this;
+    const isLive = isFollowing || (this.isOverview && this.blocksView.blockPixelMap.isRecording);
     // Two chunks of each signal, where one ends and the next begins.
     const mostFetches = isFollowing ? 2 * signals : signals;
     fetcher.reset(
-      this.getMyChunksToFetch(),
+      this.getMyChunksToFetch(isLive),
       this.fetchPeriod,
       this.isOverview ? kMaxOverviewFetches : mostFetches,
-      isFollowing || (this.isOverview && this.blocksView.blockPixelMap.isRecording),
+      isLive,
     );
     fetcher.doFetch();
   };
@@ -299,7 +302,7 @@ export class LanesDataImpl implements LanesData {
     return this.isOverview ? period : Math.min(period, kMaxSamplingChartViewFetcherPeriodms);
   }
 
-  getMyChunksToFetch(): Iterator<ChunkDescriptor> | undefined {
+  getMyChunksToFetch(isLive: boolean): Iterator<ChunkDescriptor> | undefined {
     const { widthPixels, collection } = this.lanesAccess;
     const { scrollable, blockPixelMap } = this.blocksView;
     if (!(widthPixels > 0)) return undefined;
@@ -308,7 +311,8 @@ export class LanesDataImpl implements LanesData {
       this.dataAccess,
       collection.descriptorsRef.all,
       left,
-      widthPixels,
+      // A view of older data needs nothing of what comes in, and the memory is for what can be seen.
+      isLive ? kBlockEndOffset : widthPixels,
       blockPixelMap,
     );
   }

@@ -115,7 +115,7 @@ describe('the pointer', () => {
     lanes.beginDrag(50, 500);
     expect([lanes.drag(50, 500), lanes.selection]).toEqual([false, undefined]);
 
-    vi.spyOn(chart.dataset, 'deviceManagerRef', 'get').mockReturnValue(cast({ isMonitoring: true }));
+    vi.spyOn(chart.dataset, 'recordedBlocks', 'get').mockReturnValue(chart.dataset.blocks.slice(0, 1));
     lanes.beginDrag(250, 150);
     lanes.doubleClick(305, 150);
     expect([await lanes.mouseClick({}, 305, 150), lanes.selection, store.active, store.created]).toEqual([

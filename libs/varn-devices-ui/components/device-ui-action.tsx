@@ -1,6 +1,12 @@
 import { StandardButton } from 'libs/components/standard-buttons';
 import { useState } from 'react';
-import type { ActionStatus, DeviceSettingsAccess, DeviceUIActionElement, StatusCallback } from '../device-ui-elements';
+import {
+  type ActionStatus,
+  type DeviceSettingsAccess,
+  type DeviceUIActionElement,
+  runDeviceAction,
+  type StatusCallback,
+} from '../device-ui-elements';
 import { ActionWarning, ElementRow } from './element-row';
 
 interface DeviceUIActionProps {
@@ -28,7 +34,7 @@ export function DeviceUIAction({ element, settingsHolder, disabled, onStatus }: 
         disabled={isDisabled}
         style={{ minWidth: 60 }}
         onClick={() =>
-          element.action(report => {
+          runDeviceAction(element.action, report => {
             setStatus(report);
             onStatus(report);
           })

@@ -2,11 +2,13 @@ import { kUIDisabledOpacity } from 'app/theme/theme-interfaces';
 import { InlineICONButton } from 'libs/components/inline-icon-button';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { useState } from 'react';
-import type {
-  ActionStatus,
-  DeviceUIMultiStepActionElement,
-  MultiStepStatus,
-  StatusCallback,
+import {
+  type ActionStatus,
+  type DeviceUIMultiStepActionElement,
+  type DeviceUIStep,
+  type MultiStepStatus,
+  runDeviceAction,
+  type StatusCallback,
 } from '../device-ui-elements';
 import { ElementRow } from './element-row';
 
@@ -47,8 +49,8 @@ export function DeviceUIMultiStepAction({ element, disabled, onStatus }: DeviceU
   const isInProgress = activeStepStatus.type === 'started';
   const success = useTheme().otherColor('success');
 
-  const begin = (index: number) =>
-    steps[index]?.action(report => {
+  const begin = ({ action }: DeviceUIStep, index: number) =>
+    runDeviceAction(action, report => {
       // What the hardware said before is not true any more.
       element.latestHardwareStatus = undefined;
       setOwnStatus(updateMultiStepStatus(status, index, report, onStatus));
@@ -72,7 +74,7 @@ export function DeviceUIMultiStepAction({ element, disabled, onStatus }: DeviceU
                 aria-label={step.label}
                 showSpinner={isActive && isInProgress}
                 disabled={disabled || isInProgress || !(isComplete || isActive)}
-                onClick={() => begin(index)}
+                onClick={() => begin(step, index)}
               />
               <StepLabel $isDimmed={disabled || !(isComplete || isActive)}>{step.label}</StepLabel>
               <Connector $isComplete={isComplete} />
@@ -85,7 +87,8 @@ export function DeviceUIMultiStepAction({ element, disabled, onStatus }: DeviceU
   );
 }
 
-const Step = styled.span`
+/** Its words press the button too. */
+const Step = styled.label`
   display: inline-flex;
   align-items: center;
   gap: 5px;

@@ -1,11 +1,10 @@
 /** What all actions have in common that bring a recording into the project. */
-import { getUndoHistory } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
 import { runInAction } from 'mobx';
 import type { RecordingAction } from '../project-events';
 import type { FullProject } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
-import type { StoredHistory } from './set-recording-id-action';
+import { getStoredHistory } from './stored-history';
 
 export interface AddsRecording {
   /** Absent until the recording is made. */
@@ -30,16 +29,17 @@ export interface Addition {
 export async function doAddition(action: AddsRecording, addition: Addition, restoring = false): Promise<void> {
   const project = action.getProject();
   const makesRecording = action.recordingId === undefined;
-  const isFirst = makesRecording || Boolean(addition.keepsFile && !action.recordingHolder);
+  const isFirst = makesRecording || (addition.type === 'AddRecordingToProjectAction' && !action.recordingHolder);
   try {
     // A new recording may get the old name of another one, and after a crash would be taken for it.
-    if (!restoring) await (getUndoHistory() as StoredHistory).saveRenames?.();
+    if (!restoring) await getStoredHistory().saveRenames?.();
     const holder = await action.makeOrRetrieveRecording(restoring);
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     const storage = requireExists(holder.storage, addition.cannotAdd);
     project.takeBackRecording(holder);
     runInAction(() => {
       addition.add(project, holder);
+      project.searches.onCreateRecordingSession(); // which might not find it
       project.onAction({ type: addition.type, recording }, { type: isFirst ? 'do' : 'redo' });
     });
     await addition.completeEffects(recording);

@@ -110,19 +110,27 @@ export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProje
   }
 }
 
+interface FileInProject {
+  recordingId: string;
+  /** The file was put there for this: it leaves with the recording. Any other one is the user's own, and stays. */
+  isCopy?: boolean;
+}
+
 /** Takes in a recording file that lies in the project's folder. */
 @persistableUserAction('AddRecordingToProjectAction')
-export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, { recordingId: string }> {
+export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, FileInProject> {
   @serializable accessor recordingId = '';
+  @serializable accessor isCopy = false;
   recordingHolder: RecordingHolder | undefined;
 
-  override storeInputs({ recordingId }: { recordingId: string }): void {
+  override storeInputs({ recordingId, isCopy = false }: FileInProject): void {
     const project = this.getProject();
     fullPathFromRecordingId(project.getProjectFolderPath(), recordingId);
     if (project.recordings.getRecordingHolder(recordingId)) {
       throw new Error(`The recording "${nameFromRecordingId(recordingId)}" is in the project already`);
     }
     this.recordingId = recordingId;
+    this.isCopy = isCopy;
   }
   getActionType() {
     return ActionType.CreateRecording;
@@ -135,10 +143,10 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
   }
 
   do(restoring?: boolean): Promise<void> {
-    return doAddition(this, copied('AddRecordingToProjectAction', true), restoring);
+    return doAddition(this, copied('AddRecordingToProjectAction', !this.isCopy), restoring);
   }
   undo(): Promise<void> {
-    return undoAddition(this, copied('AddRecordingToProjectAction', true));
+    return undoAddition(this, copied('AddRecordingToProjectAction', !this.isCopy));
   }
 
   async makeOrRetrieveRecording(): Promise<RecordingHolder> {

@@ -1,17 +1,9 @@
-import { ActionType, getUndoHistory, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
 import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import { renameSchedulerSourceRecording } from './recording-blocks';
-
-/** What only the project's history has; others run no rename. */
-export interface StoredHistory {
-  restoring?: boolean;
-  writeActionToStorage?(action: object): void;
-  saveSnapshots?(): Promise<void>;
-  /** Resolves when the saved project knows the recordings by their present names. */
-  saveRenames?(): Promise<void>;
-}
+import { getStoredHistory } from './stored-history';
 
 interface Inputs {
   originalId: string;
@@ -77,12 +69,12 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
 
   /** The project file must name the files as they are called now. */
   override async postExecuteComplete(restoring = false): Promise<void> {
-    if (!restoring) await (getUndoHistory() as StoredHistory).saveSnapshots?.();
+    if (!restoring) await getStoredHistory().saveSnapshots?.();
   }
 
   /** For undo and redo, which the history does not store ahead. */
   private announce(originalId: string, recordingId: string): void {
-    const history = getUndoHistory() as StoredHistory;
+    const history = getStoredHistory();
     if (history.restoring) return;
     const rename = new SetRecordingIdAction({ project: this.getProject(), inputs: { originalId, recordingId } });
     rename.prospective = true;

@@ -140,6 +140,7 @@ function makeRecording(id: string, calls: string[]): TestRecording {
       id,
       metadata: { name: id },
       signals: { ids: [], all: [] },
+      getNumberOfBlocks: () => 0,
       setUnit: () => {},
       sendDelayedEvents: () => {},
       onZorbelLoadComplete: () => {},

@@ -23,7 +23,7 @@ export const closeTabOnDispose =
         if (this.disposing) return; // the tab disposes its model as it closes
         this.disposing = true;
         super.dispose();
-        this.panelContainer?.closeActiveTab(true);
+        this.panelContainer?.closeActiveTab(true, this);
       }
     }
     return ClosesTab;

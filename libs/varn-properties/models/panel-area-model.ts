@@ -112,7 +112,7 @@ export class PanelAreaModel extends Persistable {
   /** Takes the tabs out of the list. */
   protected drop(tabs: readonly TabPanelModel[]): void {
     this.change(() => {
-      for (const tab of tabs) this.list.splice(this.list.indexOf(tab), 1);
+      for (const tab of tabs.filter(one => this.list.includes(one))) this.list.splice(this.list.indexOf(tab), 1);
     });
   }
 }

@@ -2,6 +2,7 @@
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { expect, test, vi } from 'vitest';
+import { closeTabOnDispose } from './close-tab-on-dispose';
 import { HierarchicalPanelAreaModel } from './panel-area-model';
 import { PropertiesNavigator } from './properties-navigator';
 import {
@@ -151,22 +152,22 @@ function edit() {
   const edits = new (withApplyCancel()(Edits))();
   const closeActiveTab = vi.fn();
   edits.onDidFirstShow({ navigateTo: () => undefined, closeActiveTab });
-  return { edits, closed: () => closeActiveTab.mock.calls };
+  return { edits, closed: () => closeActiveTab.mock.calls.length };
 }
 
-test('applying closes the view, once', async () => {
+test('the first press of a button decides, and closes the view', async () => {
   const now = edit();
   now.edits.apply();
-  expect([now.edits.applied, now.closed()]).toEqual([1, [[true]]]);
+  now.edits.apply();
+  expect([now.edits.applied, now.closed()]).toEqual([1, 1]);
 
   const { edits, closed } = edit();
-  const both = [edits.applyAsync(), edits.applyAsync()];
+  const applied = edits.applyAsync();
+  const pressedAgain = [edits.applyAsync(), edits.cancelAsync()];
+  expect(closed()).toBe(0);
   edits.finish();
-  await new Promise(resolve => setTimeout(resolve));
-  expect(closed()).toEqual([]);
-  edits.finish();
-  await Promise.all(both);
-  expect(closed()).toEqual([[true]]);
+  await Promise.all([applied, ...pressedAgain]);
+  expect(closed()).toBe(1);
   expect([isApplyCancellable(edits), isApplyCancellable({ apply() {} })]).toEqual([true, false]);
 });
 
@@ -176,8 +177,49 @@ test('a failed apply leaves the view open, to be tried again', async () => {
   const applied = edits.applyAsync();
   edits.fail();
   await expect(applied).rejects.toThrow('disk full');
-  expect(closed()).toEqual([]);
+  expect(closed()).toBe(0);
   await edits.cancelAsync();
-  expect(closed()).toEqual([[true]]);
+  expect(closed()).toBe(1);
   vi.restoreAllMocks();
+});
+
+/** A path of views that close their tab when they are disposed. */
+function openPath(...ids: string[]) {
+  class Closing {
+    dispose(): void {}
+  }
+  const area = new HierarchicalPanelAreaModel();
+  const setActivePopup = vi.fn();
+  const navigator = new PropertiesNavigator(
+    (metadata, id = '') => {
+      const viewModel = id === 'edits' ? new (withApplyCancel()(Edits))() : new (closeTabOnDispose()(Closing))();
+      return { viewModel, title: id, model: metadata, viewModelId: id, component: View };
+    },
+    undefined,
+    () => ({ setActivePopup }) as unknown as AnyUIStore,
+  );
+  navigator.init(area);
+  for (const id of ids) navigator.navigateTo({}, id);
+  return { area, navigator, setActivePopup };
+}
+
+test('a view ends once, whoever asks for it', () => {
+  const { area, setActivePopup } = openPath('Lane', 'Signal', 'Sampling');
+  area.selectTab(1);
+  expect([area.tabTitles, area.selectedTabTitle]).toEqual([['Lane', 'Signal'], 'Signal']);
+  area.tabs[1].model?.dispose?.();
+  expect([area.tabTitles, area.selectedTabTitle]).toEqual([['Lane'], 'Lane']);
+  area.dispose();
+  expect(setActivePopup).not.toHaveBeenCalled();
+});
+
+test('edits that are applied after their view has gone close no other', async () => {
+  const { area, navigator, setActivePopup } = openPath('Lane', 'edits');
+  const edits = area.selectedTabModel as Edits;
+  const applied = edits.applyAsync();
+  area.selectTab(0);
+  navigator.navigateTo({}, 'Signal');
+  edits.finish();
+  await applied;
+  expect([area.tabTitles, setActivePopup.mock.calls]).toEqual([['Lane', 'Signal'], []]);
 });

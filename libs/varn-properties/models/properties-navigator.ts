@@ -50,9 +50,11 @@ export class PropertiesNavigator implements PropertiesPanelsContainer {
     return descriptor && makeTabPanelForPropertiesView(this, descriptor);
   }
 
-  @action closeActiveTab(closeActivePopupIfSingleTab = false): void {
+  @action closeActiveTab(closeActivePopupIfSingleTab = false, view?: object): void {
     const { container } = this;
-    if (container && container.selectedTabIndex > 0) container.selectTab(container.selectedTabIndex - 1);
+    const index = view ? container?.tabs.findIndex(({ model }) => model === view) : container?.selectedTabIndex;
+    if (view && !container?.tabs[index ?? -1]?.isOpen) return;
+    if (container && index) container.selectTab(index - 1);
     else if (closeActivePopupIfSingleTab) this.uiStoreAccess()?.setActivePopup();
   }
 

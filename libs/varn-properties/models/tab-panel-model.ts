@@ -5,6 +5,8 @@ import type { PropertiesPanel, PropertiesViewComponent } from './properties-plug
 /** One tab: a view and what it shows. */
 export class TabPanelModel {
   @observable accessor visible: boolean;
+  /** False from the moment on in which it begins to end, whoever asked for that: its view, its popup or the tabs. */
+  isOpen = true;
 
   constructor(
     /** By which the navigator finds it. */
@@ -29,10 +31,11 @@ export class TabPanelModel {
     else this.model?.onDidHide?.();
   }
 
-  /** Nobody waits for a disposal that takes its time. */
+  /** Once. Nobody waits for a disposal that takes its time. */
   dispose(): void {
-    const { model } = this;
-    if (!model || !this.ownsModel) return;
+    const { model, isOpen } = this;
+    this.isOpen = false;
+    if (!isOpen || !model || !this.ownsModel) return;
     if (model.disposeAsync) void handleErrorAsync(() => model.disposeAsync?.());
     else model.dispose?.();
   }

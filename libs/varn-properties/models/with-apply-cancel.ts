@@ -30,29 +30,31 @@ export const isApplyCancellable = (object: unknown): object is ApplyCancellable 
   return typeof apply === 'function' && typeof cancel === 'function';
 };
 
-/** Makes a view model close its view when its edits were applied or cancelled. A failure leaves the view open. */
+/**
+ * Makes a view model close its view when its edits were applied or cancelled. The first press of a button decides: until what
+ * it began has failed, which leaves the view open, others do nothing.
+ */
 export const withApplyCancel =
   () =>
   <B extends Constructor<Base>>(BaseClass: B): B & Constructor<WithApplyCancel> => {
     class EditingViewModel extends BaseClass implements WithApplyCancel {
       readonly effects = new LazyEffects();
       container: PropertiesPanelsContainer | undefined;
-      private isClosed = false;
+      /** What ends the view, from the press on. */
+      private end: Promise<void> | undefined;
 
       override onDidFirstShow(container: PropertiesPanelsContainer): void {
         if (isPropertiesPanelsContainer(container)) this.container = container;
-        this.isClosed = false;
+        this.end = undefined;
         super.onDidFirstShow?.(container);
       }
 
       override apply(): void {
-        super.apply();
-        this.close();
+        this.runNow(() => super.apply());
       }
 
       override cancel(): void {
-        super.cancel();
-        this.close();
+        this.runNow(() => super.cancel());
       }
 
       // Properties, as callers take them off the object.
@@ -64,18 +66,32 @@ export const withApplyCancel =
         await this.effects.completeActiveEffect();
       }
 
-      private run(step: (() => Promise<unknown>) | undefined, description: string): Promise<void> {
-        if (step) this.effects.add(() => step.call(this), description);
-        const closed = this.completeEffects().then(() => this.close());
-        closed.catch(() => undefined); // the queue reported it, and buttons do not wait
-        return closed;
+      private runNow(step: () => void): void {
+        if (this.end) return;
+        this.end = Promise.resolve();
+        try {
+          step();
+        } catch (error) {
+          this.end = undefined;
+          throw error;
+        }
+        this.close();
       }
 
-      /** Once: a button pressed twice would close the view behind this one, too. */
+      private run(step: (() => Promise<unknown>) | undefined, description: string): Promise<void> {
+        if (this.end) return this.end;
+        if (step) this.effects.add(() => step.call(this), description);
+        const end = this.completeEffects().then(() => this.close());
+        this.end = end;
+        // The queue reported it, and buttons do not wait.
+        end.catch(() => {
+          this.end = undefined;
+        });
+        return end;
+      }
+
       private close(): void {
-        if (this.isClosed) return;
-        this.isClosed = true;
-        this.container?.closeActiveTab(true);
+        this.container?.closeActiveTab(true, this);
       }
     }
     return EditingViewModel as unknown as B & Constructor<WithApplyCancel>;

@@ -1,6 +1,6 @@
 import 'libs/legacy-serialiser/register';
 import { LegacySerialiserRecording } from 'libs/legacy-serialiser/format/legacy-recording';
-import { varnDeserialize } from 'libs/persistence/load';
+import { readLegacyDocument } from 'libs/legacy-serialiser/read-document';
 import { varnSerialize } from 'libs/persistence/save';
 import { z } from 'zod';
 import { RecordingVersions } from './common-schema';
@@ -13,7 +13,7 @@ export async function handleLegacyRecording(data: unknown, recordingId: string):
   const known = VersionSchema.safeParse(data);
   if (!known.success) throw new Error('Invalid json');
   if (known.data.version >= RecordingVersions.UseReadWrite) return data;
-  const legacy = varnDeserialize(LegacySerialiserRecording, data, {
+  const legacy = readLegacyDocument(LegacySerialiserRecording, data, {
     persistenceContext: new RecordingPersistenceContextImpl(recordingId),
   });
   await legacy.preSerialize();

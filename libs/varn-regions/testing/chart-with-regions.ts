@@ -7,6 +7,7 @@ import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/ty
 import { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { openRecordedChart, type RecordedChart } from 'libs/varn-channels/interactivity/testing/recorded-chart';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { SearchesModel } from 'libs/varn-project/searches-model';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import { Selection } from 'libs/varn-selection/selection';
 import { ActiveProperties } from 'libs/varn-state/active-properties';
@@ -53,6 +54,7 @@ export async function openChartWithRegions(
     recordings: { get: (id: string) => (id === dataset.id ? recording : undefined), openedRecordings: [recording] },
     getProjectModelById,
     views: { addHost: () => {} },
+    searches: new SearchesModel(),
   });
   const regions = getDatasetRegions(dataset);
   const addRegion: ChartWithRegions['addRegion'] = (id, left, right, places) => {

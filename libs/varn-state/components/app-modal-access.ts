@@ -3,7 +3,7 @@ import type { ComponentType } from 'react';
 
 /** What the main window's modal host is told. */
 export interface AppModalOptions {
-  /** Names a modal that others ask about, such as "projectDialog". */
+  /** Names a modal that others ask about. */
   modalId?: string;
   showCloseButton?: boolean;
   /** Darkens what lies behind more than usual. */
@@ -15,6 +15,9 @@ export interface AppModalOptions {
 
 /** Of the element that names the modal to screen readers. */
 export const kAppModalHeadingId = 'app-modal-heading';
+
+/** The list of the user's projects. */
+export const kProjectDialogModalId = 'projectDialog';
 
 export interface ActiveAppModal {
   activeModel: object;
@@ -28,7 +31,12 @@ export class AppModalAccess {
   @observableRef accessor active: ActiveAppModal | undefined;
   private activeSetter: ((isOpen: boolean) => void) | undefined;
 
-  /** Replaces the modal that is shown, which is not told. */
+  /** A dialog is open that must not make way for files from outside, as the list of projects does. */
+  get isBusy(): boolean {
+    return this.active !== undefined && this.active.options.modalId !== kProjectDialogModalId;
+  }
+
+  /** Replaces the modal that is shown. What belongs to that one ends with its view. */
   @action setActiveModal(
     activeModel: object,
     ActiveComponentClass: ActiveAppModal['ActiveComponentClass'],

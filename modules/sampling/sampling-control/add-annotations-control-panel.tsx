@@ -53,6 +53,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
   const add = () => {
     model.addNextAnnotation();
     backToName();
+    field.current?.select(); // typing replaces the name, and Enter repeats it
   };
   const chooseColor = localise('add-annotation-control.choosecolor.title', 'Choose a color');
   return (
@@ -97,7 +98,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
         <SignalSelect
           options={options}
           value={signal}
-          disabled={disabled}
+          disabled={!model.canChooseSignal()}
           ariaLabel={localise('add-annotation-control.signals', 'Signals of the annotation')}
           onChange={({ target }) => {
             const option = options[target.selectedIndex];

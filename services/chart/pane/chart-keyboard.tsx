@@ -1,24 +1,13 @@
 /** What keys do while the chart is the view in use, and how its selection is copied. */
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
-import { localise } from 'libs/localisation/localise';
-import { HelpContent } from 'libs/varn-help';
-import { setTemporaryHelpContent } from 'libs/varn-help/help-panel-model';
 import { getProject } from 'libs/varn-project/project-access';
+import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import type { Selection } from 'libs/varn-selection/selection';
 import type { ChartViewImpl } from '../chart-view-impl';
 import { jumpToEndOfFile, jumpToNextBlock, jumpToPreviousBlock, jumpToStartOfFile } from './block-jumps';
 import { kLargeNudge, kSmallNudge, nudgeScroll, zoomAroundSelection } from './components/pane-scrollbar';
 
 const kIgnoreInputTags: readonly string[] = ['INPUT', 'TEXTAREA', 'SELECT'];
-
-const kCopyNotice = (
-  <HelpContent
-    title={localise('chart-pane.copied.title', 'Selection Copied')}
-    content={[
-      { content: localise('chart-pane.copied.text', 'The data of the selection are on the clipboard as text.') },
-    ]}
-  />
-);
 
 const getActiveChartView = (): ChartViewImpl | undefined =>
   getProject()?.anyActiveChartView as ChartViewImpl | undefined;
@@ -67,7 +56,6 @@ export function onDocumentCopy(event: ClipboardEvent): void {
   if (event.target !== document.body) return;
   const { main } = getActiveChartView() ?? {};
   if (!main?.selection) return;
-  main.dataset.copySelectionIntoClipboardAsText(main.selection);
-  setTemporaryHelpContent(kCopyNotice);
+  void copyAsText(main.dataset, main.selection);
   event.preventDefault();
 }

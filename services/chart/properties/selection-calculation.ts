@@ -28,6 +28,8 @@ type DirtyHandle = ReturnType<typeof setTimeout>;
 export class SelectionCalculation {
   dataCalc: RangeCalcSys | undefined;
   @observable accessor value = '';
+  /** Behind the text of a number, which is rounded. */
+  exactValue: number | undefined;
   /** As the engine gives them: those of a value relative to the delta reference are marked. */
   @observable accessor units = '';
   @observable accessor mIsCalculating = true;
@@ -144,6 +146,7 @@ export class SelectionCalculation {
   @action receivedValue(value: number | string, units: string, _flags: number): void {
     this.mIsCalculating = value === kWorking;
     if (this.mIsCalculating) return;
+    this.exactValue = typeof value === 'number' ? value : undefined;
     this.value = typeof value === 'string' ? value : numberToNiceString(value, kPrecision);
     this.units = typeof value === 'string' ? '' : units;
   }

@@ -18,6 +18,20 @@ export interface HasSelection {
 export const rangeOf = ({ leftTickPos, rightTickPos }: Selection): TickPositionRange =>
   new TickPositionRange(leftTickPos, rightTickPos);
 
+/** Calls `update` at once, and when there is something else to work out. */
+export function followSelection(getSelection: () => Selection | undefined, update: () => void): () => void {
+  return reaction(
+    () => {
+      const selection = getSelection();
+      // A signal that comes back with a redo has a new id.
+      const engineIds = selection?.signalSet.ids.map(({ zorbelId }) => zorbelId).join();
+      return [selection, selection?.leftTickPos, selection?.rightTickPos, engineIds];
+    },
+    update,
+    { fireImmediately: true },
+  );
+}
+
 /** Lets calculations say that they are at work when they have been for a while. */
 export class SpinnerTimeout {
   private handle: RequestTimeoutHandle | undefined;
@@ -69,13 +83,9 @@ export class SelectionPropertiesModel {
 
   onDidFirstShow(): void {
     this.selectionReactionDisposer();
-    this.selectionReactionDisposer = reaction(
-      () => {
-        const { activeSelection: selection } = this;
-        return [selection, selection?.leftTickPos, selection?.rightTickPos, selection?.signalSet];
-      },
+    this.selectionReactionDisposer = followSelection(
+      () => this.activeSelection,
       () => this.update(),
-      { fireImmediately: true },
     );
   }
   dispose(): void {

@@ -65,6 +65,14 @@ test('the table follows the selection and the chosen calculations', async () => 
   expect(await shown()).toEqual(['250.0,300.0', '']);
   runInAction(() => chosen.replace(['Minimum']));
   expect([await shown(), model.displayNames.map(({ name }) => name)]).toEqual([['200.0', ''], ['Minimum']]);
+
+  // As a redo brings it back.
+  const [signal] = lanes.dataset.signals.all;
+  const { zorbelId } = signal!.id;
+  signal!.id.id = undefined;
+  expect(await shown()).toEqual(['', '']);
+  signal!.id.id = zorbelId;
+  expect(await shown()).toEqual(['200.0', '']);
   lanes.selection = undefined;
   expect(await shown()).toEqual(['', '']);
   model.dispose();

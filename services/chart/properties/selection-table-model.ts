@@ -7,7 +7,7 @@ import type { Selection } from 'libs/varn-selection/selection';
 import { action, type ObservableMap, observable, reaction } from 'mobx';
 import { SelectionCalcDropdownModel } from './selection-calc-dropdown-model';
 import { SelectionCalculation, type SelectionCalculationResult } from './selection-calculation';
-import { type HasSelection, rangeOf, SpinnerTimeout } from './selection-properties-model';
+import { followSelection, type HasSelection, rangeOf, SpinnerTimeout } from './selection-properties-model';
 
 /** By class, in the order of the columns. */
 export type CalculationMap = ObservableMap<string, SelectionCalculation>;
@@ -109,13 +109,9 @@ export class SelectionPropertiesConfigurableModel {
         this.update();
       },
     );
-    const stopFollowingSelection = reaction(
-      () => {
-        const { selection } = this;
-        return [selection, selection?.leftTickPos, selection?.rightTickPos, selection?.signalSet];
-      },
+    const stopFollowingSelection = followSelection(
+      () => this.selection,
       () => this.update(),
-      { fireImmediately: true },
     );
     this.stopFollowing = () => {
       stopFollowingClasses();

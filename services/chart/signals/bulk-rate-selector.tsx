@@ -33,8 +33,11 @@ export function selectRate(rate: number, deviceManager: DeviceManager, disabledR
   return true;
 }
 
+/** Whoever gives up individual rates wants the one for all signals, which is shown from then on. */
 export function selectMultiRate(deviceManager: DeviceManager, close: () => void): void {
-  void deviceManager.uaApplyMultiRate(!deviceManager.multiRate);
+  const commonRate = deviceManager.allSignalSamplingRate.unwrapOrUndefined();
+  if (deviceManager.multiRate && commonRate !== undefined) void deviceManager.uaApplyAllSignalSamplingRate(commonRate);
+  else void deviceManager.uaApplyMultiRate(!deviceManager.multiRate);
   close();
 }
 

@@ -4,7 +4,7 @@ import { BorderlessButton } from 'libs/components/standard-buttons';
 import type { SamplingErrors } from 'libs/varn-recordings/sampling-errors';
 import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 
 interface SamplingErrorPopupButtonProps {
   vm: Pick<
@@ -27,6 +27,7 @@ export const SamplingErrorPopupButton = observer(function SamplingErrorPopupButt
 ) {
   const { vm, canSample } = props;
   const theme = useTheme();
+  const [isAskedFor, setIsAskedFor] = useState(false);
   useEffect(() => vm.setSamplingSettingsPopupOpen(false), []);
   if (vm.samplingFailedReasons.length === 0) return null;
   return (
@@ -38,14 +39,20 @@ export const SamplingErrorPopupButton = observer(function SamplingErrorPopupButt
         title="Sampling Error"
         aria-label="sampling error"
         disabled={!canSample()}
-        onClick={() => vm.setShowSamplingFailedReason(true)}
+        onClick={() => {
+          setIsAskedFor(true);
+          vm.setShowSamplingFailedReason(true);
+        }}
       />
       <WarningPopupIcon
         messages={vm.suggestedFixMsg}
         showMessage={vm.showSamplingFailedReason}
+        // Warnings that come by themselves must not cost the press that stops the recording.
+        passthroughMouseEvents={!isAskedFor}
         onMessageDismissed={() => {
           vm.blurDismissOption.dismissFunction?.();
           vm.setShowSamplingFailedReason(false);
+          setIsAskedFor(false);
         }}
         confirmOptions={vm.confirmOptions}
         dismissText={vm.dismissActionText}

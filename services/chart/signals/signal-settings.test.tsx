@@ -189,6 +189,12 @@ it('sets up what the devices record, and every change can be undone', async () =
   fireEvent.click(rates()[1]!);
   await doing(() => fireEvent.click(screen.getByLabelText('1 kHz')));
   expect(rates()[1]!.textContent).toBe('1 kHz');
+  fireEvent.click(rates()[0]!);
+  await doing(() => fireEvent.click(screen.getByText('Individual rates')));
+  const ofInput = () => deviceManager.deviceStreamSettings(deviceManager.deviceProxies[0]!.id)[0]!.samplesPerSec.value;
+  expect([rates().map(({ textContent }) => textContent), ofInput()]).toEqual([['400 Hz'], 400]);
+  await doing(() => history.undo());
+  expect([rates()[1]!.textContent, ofInput()]).toEqual(['1 kHz', 1000]);
   await doing(() => history.undo());
   expect(rates()[1]!.textContent).toBe('400 Hz');
 });

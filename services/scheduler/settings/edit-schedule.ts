@@ -3,7 +3,6 @@
  * in the project's when it closes, so they are never stored.
  */
 import { ActionType, runUserAction } from 'libs/undohistory';
-import { UserActionKind } from 'libs/undohistory/undohistory-interfaces';
 import { UserAction } from 'libs/undohistory/user-action';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -21,7 +20,6 @@ class ScheduleEdit<Value> extends UserAction {
     private readonly previous: Value,
   ) {
     super();
-    this.userActionKind = UserActionKind.project;
     this.actionType = ActionType.Setting;
     this.updateDescriptions();
   }

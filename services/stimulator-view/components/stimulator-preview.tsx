@@ -34,7 +34,19 @@ export const StimulatorPreview = observer(function StimulatorPreview({ protocol,
         {viewModel && <PlaybackControls previewViewModel={viewModel} size="small" />}
       </Line>
       <Chart>{viewModel && <DataPreview model={viewModel.preview} />}</Chart>
+      <WaveformError protocol={protocol} />
     </Column>
+  );
+});
+
+/** What is shown then is not the waveform. */
+const WaveformError = observer(function WaveformError({ protocol }: { protocol: StimulatorProtocol }) {
+  const error = protocol.waveformCalculationFunction.getLastError();
+  if (!error) return null;
+  return (
+    <Text intent="warning" relativeSize={-1} lineHeightInEm={1.4}>
+      {localise('stimulator-preview.waveform-error', 'The waveform cannot be computed: ${0}', error.message)}
+    </Text>
   );
 });
 

@@ -22,6 +22,7 @@ import { useContext, useEffect, useMemo, useState } from 'react';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
+import { kUnreadableStimulator } from '../util/stimulator-model-access';
 import { kStartModes, kStimulatorViewKey } from '../util/stimulator-types-and-utilities';
 import { clickHelp } from './click-help';
 import { TabAreaContext } from './contexts';
@@ -53,7 +54,8 @@ export const StimulatorView = observer(function StimulatorView({ host }: { host:
         hasToolbar
         onCloseClick={() => host.uaSetViewVisible(!host.viewVisible)}
       />
-      {model && <Stimulator key={model.recording.id} model={model} />}
+      {model === 'unreadable' && <EmptyStimulatorPlaceholder message={kUnreadableStimulator} />}
+      {model && model !== 'unreadable' && <Stimulator key={model.recording.id} model={model} />}
       {!recording && (
         <EmptyStimulatorPlaceholder
           message={localise(

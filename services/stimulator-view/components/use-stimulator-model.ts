@@ -1,6 +1,7 @@
 import type { Recording } from 'libs/varn-recordings/recording';
 import { useEffect, useReducer } from 'react';
 import type { StimulatorModel } from '../stimulator-model';
+import { hasUnreadableStimulator } from '../util/stimulator-model-access';
 
 export interface HoldsStimulatorModels {
   findStimulatorModel(recording: Recording): StimulatorModel | undefined;
@@ -11,9 +12,10 @@ export interface HoldsStimulatorModels {
 export function useStimulatorModel(
   host: HoldsStimulatorModels | undefined,
   recording: Recording | undefined,
-): StimulatorModel | undefined {
+): StimulatorModel | 'unreadable' | undefined {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const model = recording && host?.findStimulatorModel(recording);
+  const isUnreadable = recording !== undefined && hasUnreadableStimulator(recording);
+  const model = isUnreadable ? 'unreadable' : recording && host?.findStimulatorModel(recording);
   useEffect(() => {
     if (!host || !recording || model) return;
     host.createStimulatorModelIfNeeded(recording);

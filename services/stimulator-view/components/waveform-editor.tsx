@@ -65,7 +65,6 @@ export const WaveformEditor = observer(function WaveformEditor({ protocol, devic
             protocol.waveformCalculationFunction.evalAndApply();
             void protocol.applyWaveform();
           }}
-          protocol={protocol}
         />
       </Box>
     </ProtocolContextWrapper>

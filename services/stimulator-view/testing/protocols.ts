@@ -3,12 +3,22 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { makeOutputProxyInfos, type OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { StimulatorModel } from '../stimulator-model';
+import { StimulatorProjectModel } from '../stimulator-project-model';
 import { kStimulatorModelExtensionId } from '../util/stimulator-model-access';
+import { kStimulatorViewIdentifier } from '../util/stimulator-types-and-utilities';
 import { loadShippedWaveformsHere } from './load-waveforms';
+
+/** For the window of a whole project: its recordings have stimulators. */
+export const kStimulatorService = {
+  models: [
+    { id: kStimulatorViewIdentifier, modelFactory: (project: FullProject) => new StimulatorProjectModel(project) },
+  ],
+};
 
 export interface TestStimulator {
   engine: TestEngine;
@@ -31,6 +41,7 @@ export async function openStimulator(serial = 'RSER-0002', record?: object): Pro
   deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === serial));
   await recording.completeEffects();
   const model = record ? StimulatorModel.read(recording, record) : new StimulatorModel(recording, true);
+  model.devices.begin();
   recording.addExtension(kStimulatorModelExtensionId, model);
   await engine.settle();
   const outputs = deviceManager.deviceProxies.flatMap(device => makeOutputProxyInfos(device));

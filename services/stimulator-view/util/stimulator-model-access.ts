@@ -1,16 +1,30 @@
+import { localise } from 'libs/localisation/localise';
 import { isExtensible } from 'libs/service-api/api-base';
+import { isUnreadExtension } from 'libs/service-api/extension-records';
 import type { StimulatorModel } from '../stimulator-model';
 import { kStimulatorViewIdentifier } from './stimulator-types-and-utilities';
 
 /** Stored: a recording carries its stimulator model under it. */
 export const kStimulatorModelExtensionId = 'StimulatorModel';
 
-/** Fails for a recording without one. Actions find what they change through it. */
+export const kUnreadableStimulator = localise(
+  'stimulator-model.unreadable',
+  'The stimulus protocols of this recording cannot be read. They stay in its file as they are, and nothing is stimulated.',
+);
+
+/** The recording keeps what was stored in the place of a stimulator. */
+export const hasUnreadableStimulator = (recording: object): boolean =>
+  isExtensible(recording) &&
+  recording.hasExtension(kStimulatorModelExtensionId) &&
+  isUnreadExtension(recording.accessExtension(kStimulatorModelExtensionId));
+
+/** Fails for a recording without one, and for one that cannot be read. Actions find what they change through it. */
 export function getStimulatorModel(recording: object): StimulatorModel {
   if (!isExtensible(recording)) throw new Error('recording is not extensible');
   if (!recording.hasExtension(kStimulatorModelExtensionId)) {
     throw new Error('recording does not have Stimulator View extension');
   }
+  if (hasUnreadableStimulator(recording)) throw new Error(kUnreadableStimulator);
   return recording.accessExtension(kStimulatorModelExtensionId);
 }
 

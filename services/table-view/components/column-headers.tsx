@@ -13,7 +13,7 @@ import type { MouseEvent } from 'react';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
-import { CalculationDescriptor, TableChannelDescriptor } from '../table/table-descriptors';
+import { CalculationDescriptor } from '../table/table-descriptors';
 import { kChannelsListHeight, kTableCellWidthPix, kTableChannelPad, kTableColumnPad } from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
 import {
@@ -207,11 +207,6 @@ export const TableCalculatedColumnHeader = observer(function TableCalculatedColu
   const { id, name, description } = column;
   const unit = shownUnits(column.unit);
   const width = structure.getCalculatedColumnWidthPixels();
-  // The prefix of a column is settled by its header. Those that this one is worked out from may be hidden, and then have none:
-  // their values would be in plain units, in which small ones are rounded to nothing.
-  for (const { regionType, channelName, unit: plainUnit } of column.expression.columnIdentifiers) {
-    structure.getColumnUnits(regionType, new TableChannelDescriptor(regionType, channelName, plainUnit));
-  }
   return (
     <Block
       role="group"

@@ -1,5 +1,6 @@
 import { TextArea } from 'libs/components/text-area';
 import { useState } from 'react';
+import { useUncommitted } from './use-uncommitted';
 
 interface FocusTextAreaProps {
   initialValue: string;
@@ -14,10 +15,15 @@ interface FocusTextAreaProps {
   ariaLabel?: string;
 }
 
-/** Text of several lines that is the field's own until the field is left. */
+/** Text of several lines that is the field's own until the field is left or removed. */
 export function FocusTextArea(props: FocusTextAreaProps) {
   const { initialValue, placeholder, autoFocus, className, ariaLabel } = props;
   const [edited, setEdited] = useState<string>();
+  const commit = (text: string) => {
+    uncommitted.current = undefined;
+    if (text !== initialValue) props.onValueCommitted(text);
+  };
+  const uncommitted = useUncommitted(commit);
   return (
     <TextArea
       id="focus-text-area"
@@ -27,12 +33,14 @@ export function FocusTextArea(props: FocusTextAreaProps) {
       value={edited ?? initialValue}
       onChange={({ target }) => {
         setEdited(target.value);
+        uncommitted.current = target.value;
         props.onUserIsEditingChanged?.(true);
         props.onValueChanged?.(target.value);
       }}
       onBlur={({ target }) => {
         setEdited(undefined);
-        if (!props.onLostFocus?.() && target.value !== initialValue) props.onValueCommitted(target.value);
+        if (props.onLostFocus?.()) uncommitted.current = undefined;
+        else commit(target.value);
       }}
     />
   );

@@ -5,6 +5,7 @@ import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { TextArea } from 'libs/components/text-area';
 import { afterEach, expect, test, vi } from 'vitest';
 import { kDelimiters } from '../table/calculated-column-expression';
+import { FocusTextArea } from './focus-text-area';
 import { withPartialAutocomplete } from './partial-autocomplete';
 
 preparePageForPopups();
@@ -71,4 +72,25 @@ test('a name is completed with the blanks and signs in it, and the caret goes on
   expect(offered()).toEqual([name]);
   press('ArrowDown', 'Enter');
   expect([field.value, field.selectionStart]).toEqual([`(${name})*\`Work::ECG::V::Mean\``, 1 + name.length]);
+});
+
+test.each([
+  ['an expression', (onCommit: (text: string) => void) => <Field value="" suggestions={[]} onValueCommit={onCommit} />],
+  [
+    'a description',
+    (onCommit: (text: string) => void) => <FocusTextArea initialValue="" onValueCommitted={onCommit} />,
+  ],
+])('what was typed into %s is committed once, however the field is left', (_, render) => {
+  const onCommit = vi.fn<(text: string) => void>();
+  const leave = (isLeftFirst: boolean) => {
+    const { unmount } = renderInTheme(render(onCommit));
+    const field = screen.getByRole('textbox');
+    fireEvent.change(field, { target: { value: 'typed' } });
+    if (isLeftFirst) fireEvent.blur(field);
+    unmount();
+  };
+  leave(false);
+  leave(true);
+  renderInTheme(render(onCommit)).unmount();
+  expect(onCommit.mock.calls).toEqual([['typed'], ['typed']]);
 });

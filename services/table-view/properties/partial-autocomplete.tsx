@@ -1,6 +1,7 @@
 /**
  * Offers completions for the part of a text that the caret is in: what stands between the last delimiter and the caret. The
- * text is the field's own until it is committed, by Enter, by a completion that is clicked, or by leaving the field.
+ * text is the field's own until it is committed, by Enter, by a completion that is clicked, or by leaving the field,
+ * also when that is removed.
  */
 import { getDisplayName } from 'libs/components/hoc/get-display-name';
 import { withPopup } from 'libs/components/hoc/with-popup';
@@ -14,11 +15,13 @@ import {
   type ComponentType,
   type FocusEvent,
   type Ref,
+  useEffect,
   useLayoutEffect,
   useReducer,
   useRef,
   useState,
 } from 'react';
+import { useUncommitted } from './use-uncommitted';
 
 interface PartialAutocompleteProps {
   value: string;
@@ -70,6 +73,19 @@ export const withPartialAutocomplete =
         setFormerValue(value);
         setText(value);
       }
+      const commit = (committed: string) => {
+        uncommitted.current = undefined;
+        if (committed !== value || committed === '') onValueCommit(committed);
+        hide();
+      };
+      const uncommitted = useUncommitted(commit);
+      useEffect(() => {
+        if (text === value) uncommitted.current = undefined;
+      }, [text, value]);
+      const edit = (edited: string) => {
+        setText(edited);
+        uncommitted.current = edited;
+      };
 
       const { selectionStart: start = 0, selectionEnd: end = 0 } = box.current ?? {};
       const hasCaret = start > 0 && end > 0;
@@ -91,15 +107,11 @@ export const withPartialAutocomplete =
         completed.current = { text: before + text.slice(hasCaret ? start : 0), caret: before.length };
         return completed.current.text;
       };
-      const commit = (committed: string) => {
-        if (committed !== value || committed === '') onValueCommit(committed);
-        hide();
-      };
 
       const takeHighlighted = (): boolean => {
         const candidate = candidates[highlighted];
         if (candidate === undefined) return false;
-        setText(complete(candidate));
+        edit(complete(candidate));
         hide();
         return true;
       };
@@ -119,7 +131,7 @@ export const withPartialAutocomplete =
             {...({ ref: box, placeholder, autoFocus: autofocus } as unknown as P)}
             value={text}
             onChange={({ target }: ChangeEvent<HTMLTextAreaElement>) => {
-              setText(target.value);
+              edit(target.value);
               onValueChange?.(target.value);
             }}
           />
@@ -136,6 +148,7 @@ export const withPartialAutocomplete =
             suggestions={suggestions}
             selectedIndex={highlighted}
             onSuggestionClicked={suggestion => {
+              uncommitted.current = undefined;
               onValueCommit(complete(suggestion));
               hide();
             }}

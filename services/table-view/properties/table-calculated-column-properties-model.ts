@@ -54,6 +54,10 @@ export class TableCalculatedColumnPropertiesImpl implements PropertiesPanel {
       ),
     }));
   }
+  /** What was typed for a column goes with it when an undo takes that away. */
+  change(column: TableCalculatedColumn, change: () => unknown): void {
+    if (this.dataAccess.calculatedColumns.includes(column)) void change();
+  }
   uaRemoveColumn(column: TableCalculatedColumn): void {
     void this.dataAccess.uaRemoveCalculatedColumn(column);
   }

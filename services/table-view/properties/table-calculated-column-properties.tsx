@@ -43,7 +43,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
             initialValue={name}
             placeholder={name}
             ariaLabel={labels.name}
-            onValueCommitted={text => void column.uaSetName(text)}
+            onValueCommitted={text => model.change(column, () => column.uaSetName(text))}
           />
         </RowValue>
       </Row>
@@ -59,7 +59,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
           <FocusTextArea
             initialValue={description}
             ariaLabel={labels.description}
-            onValueCommitted={text => void column.uaSetDescription(text)}
+            onValueCommitted={text => model.change(column, () => column.uaSetDescription(text))}
           />
         </RowValue>
       </Row>
@@ -69,7 +69,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
           <FocusInput
             initialValue={shownUnits(column.unit)}
             ariaLabel={labels.unit}
-            onValueCommitted={text => void column.uaSetUnit(text)}
+            onValueCommitted={text => model.change(column, () => column.uaSetUnit(text))}
           />
         </RowValue>
       </Row>

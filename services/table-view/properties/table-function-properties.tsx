@@ -58,7 +58,7 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             suggestions={channelIdentifierSuggestions}
             placeholder={localise('table-function.placeholder', 'Type the name of a column, or choose one above')}
             delimiters={[...kDelimiters]}
-            onValueCommit={text => void column.uaSetCalculationExpression(text)}
+            onValueCommit={text => model.change(column, () => column.uaSetCalculationExpression(text))}
           />
           <Validity data-valid={column.calculationIsValid || undefined}>
             <Glyph iconId={column.calculationIsValid ? 'vki vki-tick' : 'vki vki-cross'} />

@@ -1,7 +1,12 @@
-/** The cells of columns that the user defined. */
-import { productUnit, quotientUnit } from 'engine/functions/units';
+/**
+ * The cells of columns that the user defined. They are worked out in plain units, so that no result depends on how the columns
+ * are shown that it comes from. How a column itself is shown follows from its results.
+ */
+import { powerUnit, productUnit, quotientUnit } from 'engine/functions/units';
 import { UnitPrefix } from 'engine/protocol/enums';
-import { type CalculatedColumnExpression, combine } from './calculated-column-expression';
+import { choosePrefix, scaleUnitsToPrefixedUnits, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
+import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
+import { type CalculatedColumnExpression, combine, roundResult, toFourDigits } from './calculated-column-expression';
 import type { SummaryCellCalculationImpl } from './summary-cell-calculation';
 import type { GroupRangeCalculation } from './table-definitions';
 
@@ -14,32 +19,38 @@ export class CalculatedCell implements GroupRangeCalculation {
   readonly valueIsContinuous = true;
 
   constructor(
+    /** In plain units. */
     readonly value: number | string | undefined,
     readonly displayValue: string,
-    private readonly units: string,
+    private readonly plainUnit = kUndefined,
+    private readonly prefix = UnitPrefix.kUndefinedPrefix,
     readonly isCalculating = false,
     readonly isError = false,
   ) {}
   getUnits(): string {
-    return this.units;
+    return unprefixedToPrefixedUnitsName(this.plainUnit, this.prefix);
   }
   getUnprefixedUnitsName(): string {
-    return this.units;
+    return this.plainUnit;
   }
-  /** The value is in the unit as it is shown. */
   getUnitPrefixForColumn(): UnitPrefix {
-    return UnitPrefix.kUndefinedPrefix;
+    return this.prefix;
   }
   dispose(): void {}
 }
 
 export const kColumnErrorText = 'Unable to calculate value for column';
 /** Stands in every cell that cannot be worked out. */
-export const kErrorCalculation = new CalculatedCell('', kColumnErrorText, kUndefined, false, true);
+export const kErrorCalculation = new CalculatedCell('', kColumnErrorText, undefined, undefined, false, true);
 
 type Unit = string | undefined;
 
-/** Nothing where sums mix units, or some unit is not known. */
+/** In plain units. The unit is not known where sums mix several, or where that of some column is not. */
+export interface PlainResult {
+  readonly value: number;
+  readonly unit: Unit;
+}
+
 function joinUnits(operator: string, a: Unit, b: Unit): Unit {
   if (a === undefined || b === undefined) return undefined;
   if (operator === '*') return productUnit(a, b);
@@ -48,26 +59,55 @@ function joinUnits(operator: string, a: Unit, b: Unit): Unit {
 }
 const known = (unit: string): Unit => (unit === kUndefined ? undefined : unit);
 
-/**
- * Evaluates the expression on one summary of each of its columns. Nothing when some column has no number there. The result is
- * in the units that the columns show, so that small values keep their digits; where these do not fit, in plain units.
- */
+/** The expression of one summary of each of its columns. Nothing when some column has no number there. */
 export function calculateCell(
   expression: CalculatedColumnExpression,
   sources: readonly SummaryCellCalculationImpl[],
-): CalculatedCell | undefined {
-  if (sources.some(({ isCalculating }) => isCalculating)) return new CalculatedCell(undefined, '', kUndefined, true);
-  const shownUnit = combine(
-    expression.tokens,
-    sources.map(source => known(source.getUnits())),
-    joinUnits,
-  );
-  const isAsShown = shownUnit !== undefined;
-  const values = sources.map(source => (isAsShown ? source.prefixedValue : source.value));
+): PlainResult | 'calculating' | undefined {
+  if (sources.some(({ isCalculating }) => isCalculating)) return 'calculating';
+  const values = sources.map(({ value }) => value);
   if (!values.every(value => typeof value === 'number')) return undefined;
-  const value = expression.evaluate(values);
+  const value = expression.calculate(values);
   if (value === undefined) return undefined;
-  const plainUnits = sources.map(source => known(source.getUnprefixedUnitsName()));
-  const unit = shownUnit ?? combine(expression.tokens, plainUnits, joinUnits) ?? kUndefined;
-  return new CalculatedCell(value, String(value), unit);
+  const units = sources.map(source => known(source.getUnprefixedUnitsName()));
+  return { value, unit: combine(expression.tokens, units, joinUnits) };
+}
+
+/** What a column is shown in: the unit that most of its summaries have, with the prefix that the user typed or one that suits. */
+export class ColumnUnit {
+  private constructor(
+    private readonly plain: Unit,
+    private readonly prefix: UnitPrefix,
+  ) {}
+
+  static choose(results: readonly PlainResult[], typedUnit: string): ColumnUnit {
+    const units = results.flatMap(({ unit }) => unit ?? []);
+    const plain = units.find(unit => unit !== '') ?? units[0];
+    if (!plain) return new ColumnUnit(plain, UnitPrefix.kNoPrefix);
+    if (typedUnit) return new ColumnUnit(plain, readPrefix(typedUnit.trim(), plain));
+    const ofUnit = results.filter(({ unit }) => unit === plain).map(({ value }) => Math.abs(value));
+    return new ColumnUnit(plain, choosePrefix(plain, Math.max(...ofUnit.filter(Number.isFinite), 0)));
+  }
+
+  get name(): string {
+    return this.plain === undefined ? kUndefined : unprefixedToPrefixedUnitsName(this.plain, this.prefix);
+  }
+
+  /** Variances and counts have another unit than the column, and say so beside the number. */
+  makeCell({ value, unit }: PlainResult): CalculatedCell {
+    const { plain, prefix, name } = this;
+    const scale = scaleUnitsToPrefixedUnits(prefix);
+    if (unit === plain) return new CalculatedCell(value, String(roundResult(value * scale)), unit, prefix);
+    if (plain && unit === powerUnit(plain, 2)) {
+      return new CalculatedCell(value, `${roundResult(value * scale ** 2)} ${powerUnit(name, 2)}`, unit);
+    }
+    return new CalculatedCell(value, `${toFourDigits(value)}${unit ? ` ${unit}` : ''}`, unit);
+  }
+}
+
+/** "mV" says how volts are to be shown. What is no prefix leaves them as they are. */
+function readPrefix(typedUnit: string, plain: string): UnitPrefix {
+  if (!typedUnit.endsWith(plain)) return UnitPrefix.kNoPrefix;
+  const prefix = kUnitPrefixes.getEnumForPrefixName(typedUnit.slice(0, -plain.length));
+  return prefix === UnitPrefix.kUndefinedPrefix ? UnitPrefix.kNoPrefix : prefix;
 }

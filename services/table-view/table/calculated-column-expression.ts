@@ -154,7 +154,7 @@ export class CalculatedColumnExpression extends Persistable {
     const tokens: CalculatedColumnToken[] = [];
     try {
       new Parser(text, token => tokens.push(token)).parse();
-      evaluate(tokens, Array(countColumns(tokens)).fill(1));
+      calculate(tokens, Array(countColumns(tokens)).fill(1));
       this.tokens = tokens;
       this.valid = true;
     } catch (error) {
@@ -175,7 +175,12 @@ export class CalculatedColumnExpression extends Persistable {
   }
   /** Of one value for each column, in the order of the text. Nothing for an expression that has not been written. */
   evaluate(values: readonly number[]): number | undefined {
-    return evaluate(this.tokens, values);
+    const value = this.calculate(values);
+    return value === undefined ? undefined : roundResult(value);
+  }
+  /** The same before it is rounded. */
+  calculate(values: readonly number[]): number | undefined {
+    return calculate(this.tokens, values);
   }
   clone(): CalculatedColumnExpression {
     const copy = new CalculatedColumnExpression();
@@ -190,15 +195,15 @@ export class CalculatedColumnExpression extends Persistable {
 const countColumns = (tokens: readonly CalculatedColumnToken[]): number =>
   tokens.filter(({ columnValue }) => columnValue).length;
 
-function evaluate(tokens: readonly CalculatedColumnToken[], values: readonly number[]): number | undefined {
+function calculate(tokens: readonly CalculatedColumnToken[], values: readonly number[]): number | undefined {
   const expected = countColumns(tokens);
   if (values.length !== expected) {
     throw new Error(`Incorrect number of arguments provided, received ${values.length}, expected ${expected}`);
   }
-  return tokens.length === 0 ? undefined : roundResult(combine(tokens, values, calculate));
+  return tokens.length === 0 ? undefined : combine(tokens, values, join);
 }
 
-function calculate(operator: string, a: number, b: number): number {
+function join(operator: string, a: number, b: number): number {
   if (operator === '+') return a + b;
   if (operator === '-') return a - b;
   return operator === '*' ? a * b : a / b;
@@ -234,8 +239,8 @@ export function combine<Value>(
   return sum();
 }
 
-/** To four significant digits; whole numbers stay. */
-function roundResult(value: number): number {
-  if (!Number.isFinite(value) || Number.isInteger(value)) return value;
-  return Math.abs(value) < 1e-4 ? 0 : Number(value.toPrecision(4));
-}
+/** To four significant digits; whole numbers stay. What is less than a ten-thousandth is nothing. */
+export const roundResult = (value: number): number => (Math.abs(value) < 1e-4 ? 0 : toFourDigits(value));
+
+export const toFourDigits = (value: number): number =>
+  !Number.isFinite(value) || Number.isInteger(value) ? value : Number(value.toPrecision(4));

@@ -8,7 +8,7 @@ import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { action, observable, observableRef, reaction } from 'mobx';
 import { TablePanelIds } from '../table-view-interfaces';
-import { type CalculatedCell, calculateCell, kErrorCalculation } from './calculated-cells';
+import { CalculatedCell, ColumnUnit, calculateCell, kErrorCalculation, type PlainResult } from './calculated-cells';
 import {
   SetCalculatedColumnDescriptionAction,
   SetCalculatedColumnExpressionAction,
@@ -23,10 +23,12 @@ import type { TableDataAccess } from './table-data-access';
 export const kNewColumnName = localise('table-calculated-column.new-name', 'New column');
 const kUndefined = 'undefined';
 
+const kCalculatingCell = new CalculatedCell(undefined, '', undefined, undefined, true);
+
 interface CellResult {
   groupName: string;
   summaryName: string;
-  cell: CalculatedCell | undefined;
+  result: PlainResult | 'calculating' | undefined;
 }
 
 /**
@@ -71,8 +73,8 @@ export class TableCalculatedColumn extends Persistable {
   init(): void {
     this.stopFollowing?.();
     this.stopFollowing = reaction(
-      () => this.calculateCells(),
-      results => this.updateCalculations(results),
+      () => ({ results: this.calculateCells(), typedUnit: this._unit }),
+      ({ results, typedUnit }) => this.updateCalculations(results, typedUnit),
       { fireImmediately: true },
     );
   }
@@ -195,23 +197,25 @@ export class TableCalculatedColumn extends Persistable {
         return {
           groupName,
           summaryName: summary.name,
-          cell: isComplete ? calculateCell(expression, sources) : undefined,
+          result: isComplete ? calculateCell(expression, sources) : undefined,
         };
       }),
     );
   }
-  @action private updateCalculations(results: readonly CellResult[]): void {
+  @action private updateCalculations(results: readonly CellResult[], typedUnit: string): void {
     this.clearCalculations();
+    const found = results.flatMap(({ result }) => (result && result !== 'calculating' ? result : []));
+    const unit = ColumnUnit.choose(found, typedUnit);
     const byGroup = new Map<string, Map<string, CalculatedCell>>();
-    for (const { groupName, summaryName, cell } of results) {
-      this.setCalculationCellValid(groupName, summaryName, cell !== undefined);
-      if (!cell) continue;
+    for (const { groupName, summaryName, result } of results) {
+      this.setCalculationCellValid(groupName, summaryName, result !== undefined);
+      if (!result) continue;
+      const cell = result === 'calculating' ? kCalculatingCell : unit.makeCell(result);
       const cells = byGroup.get(groupName) ?? new Map<string, CalculatedCell>();
       byGroup.set(groupName, cells.set(summaryName, cell));
     }
     this.groupRangeCalcs.replace(byGroup);
-    const units = results.map(({ cell }) => cell?.getUnits());
-    this.prefixedUnitsName = units.find(unit => unit !== undefined && unit !== kUndefined) ?? kUndefined;
+    this.prefixedUnitsName = unit.name;
     this.errorMessage = results.length > 0 && !this.valid ? kErrorCalculation.displayValue : '';
   }
   @action clearCalculations(): void {

@@ -1,10 +1,12 @@
+import { presetForSignal } from 'engine/functions/cycles/preset-for-signal';
 import { findCyclePreset, kCyclePresets, kDefaultCyclePreset } from 'engine/functions/cycles/presets';
 import type { SelectDropdownOptions } from 'libs/components/select-dropdown';
-import { persistableClass, varnSerializable } from 'libs/persistence/index';
+import { map, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { RangeCalculationImpl } from 'libs/range-calc/range-calculation';
 import { userAction } from 'libs/undohistory/index';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
-import { action, observable } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
+import { z } from 'zod';
 import { SetTableCMDetectionAction, SetTableCMPresetAction } from './cyclic-measurements-actions';
 import { TableCalculationSettings } from './table-calculation-settings';
 import type { ColumnRangeCalculation } from './table-definitions';
@@ -16,24 +18,70 @@ export const kThresholdPresets: readonly string[] = [
   'General - Height',
 ];
 
-/** How cycles are found in a signal. Threshold and peak height are kept apart, so that a change of preset loses neither. */
-@persistableClass('TableCyclicMeasurementsSettings')
+/** What the user can choose. */
+export const CyclicMeasurementsChoiceSchema = z.object({
+  activePreset: z.string(),
+  threshold: z.number(),
+  minPeakHeights: z.record(z.string(), z.number()),
+});
+type Choice = z.infer<typeof CyclicMeasurementsChoiceSchema>;
+
+class TableCyclicMeasurementsSettingsV1 extends Persistable {
+  @varnSerializable() accessor activePreset = kDefaultCyclePreset.name;
+  @varnSerializable() accessor threshold = 0;
+  /** Of all presets. */
+  @varnSerializable() accessor minPeakHeight: number | undefined;
+}
+
+/**
+ * How cycles are found in a signal. A peak height belongs to the preset for which it was chosen; the threshold, which is in the
+ * unit of the signal, serves all presets that have one.
+ */
+@persistableClass(
+  'TableCyclicMeasurementsSettings',
+  [],
+  [
+    { version: 1, schema: TableCyclicMeasurementsSettingsV1 },
+    {
+      version: 2,
+      upgrade: (settings: TableCyclicMeasurementsSettings & TableCyclicMeasurementsSettingsV1) => {
+        const { activePreset, hasThreshold, minPeakHeight } = settings;
+        if (!hasThreshold && minPeakHeight !== undefined) settings.minPeakHeights = { [activePreset]: minPeakHeight };
+      },
+    },
+  ],
+)
 export class TableCyclicMeasurementsSettings extends TableCalculationSettings {
   @varnSerializable() @observable accessor activePreset: string = kDefaultCyclePreset.name;
   @varnSerializable() @observable accessor threshold = 0;
-  /** In standard deviations; absent while the preset's own is good. */
-  @varnSerializable() @observable accessor minPeakHeight: number | undefined;
+  /** By preset, in standard deviations; those that are absent have the preset's own. Replaced at every change. */
+  @varnSerializable(map()) @observableRef accessor minPeakHeights: Readonly<Record<string, number>> = {};
+
+  /** The general preset would count the T waves of an ECG too. */
+  static forSignal(title: string): TableCyclicMeasurementsSettings {
+    const activePreset = presetForSignal(title) ?? kDefaultCyclePreset.name;
+    return Object.assign(new TableCyclicMeasurementsSettings(), { activePreset });
+  }
 
   get hasThreshold(): boolean {
     return kThresholdPresets.includes(this.activePreset);
   }
   get value(): number {
-    return this.hasThreshold ? this.threshold : (this.minPeakHeight ?? findCyclePreset(this.activePreset).value);
+    const { hasThreshold, threshold, minPeakHeights, activePreset } = this;
+    return hasThreshold ? threshold : (minPeakHeights[activePreset] ?? findCyclePreset(activePreset).value);
+  }
+  get choice(): Choice {
+    const { activePreset, threshold, minPeakHeights } = this;
+    return { activePreset, threshold, minPeakHeights: { ...minPeakHeights } };
   }
   get dropdownOptions(): SelectDropdownOptions[] {
     return kCyclePresets.map(({ name }) => ({ id: name, value: name }));
   }
 
+  async choose(choice: Choice): Promise<void> {
+    this.set(() => Object.assign(this, choice));
+    await this.pushToRangeCalcs();
+  }
   async updatePreset(preset: string): Promise<void> {
     this.set(() => {
       this.activePreset = preset;
@@ -43,11 +91,11 @@ export class TableCyclicMeasurementsSettings extends TableCalculationSettings {
   async updateValue(value: number): Promise<void> {
     this.set(() => {
       if (this.hasThreshold) this.threshold = value;
-      else this.minPeakHeight = value;
+      else this.minPeakHeights = { ...this.minPeakHeights, [this.activePreset]: value };
     });
     await this.pushToRangeCalcs();
   }
-  @action private set(change: () => void): void {
+  @action private set(change: () => unknown): void {
     change();
   }
 

@@ -28,6 +28,7 @@ const scaleToUnits = (prefix: UnitPrefix): number => 1 / scaleUnitsToPrefixedUni
 /** A column that shows what was written on the regions, as it was written. */
 export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
   readonly isCalculating = false;
+  readonly tellsOfChanges = false;
   /** Known once a summary has looked at the values. */
   @observable accessor unitPrefix = UnitPrefix.kUndefinedPrefix;
   @observable accessor units = '';
@@ -97,15 +98,16 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
       const entry = this.getRegionMetadata(region);
       if (!entry || isBlank(entry)) continue;
       const number = numberOf(entry);
-      if (number === undefined) return { success: true, values: [] };
+      if (number === undefined) return { success: true, values: [], deltas: 0 };
+      const { prefix: ownPrefix = UnitPrefix.kUndefinedPrefix, units: ownUnits = '' } = entry;
       if (prefix === UnitPrefix.kUndefinedPrefix && units === '') {
-        prefix = entry.prefix ?? UnitPrefix.kUndefinedPrefix;
-        units = entry.units ?? '';
-      } else if (entry.prefix !== prefix || entry.units !== units) return { success: true, values: [] };
+        prefix = ownPrefix;
+        units = ownUnits;
+      } else if (ownPrefix !== prefix || ownUnits !== units) return { success: true, values: [], deltas: 0 };
       values.push(number * scaleToUnits(prefix));
     }
     this.setUnits(prefix, units);
-    return { success: true, values };
+    return { success: true, values, deltas: 0 };
   }
   @action private setUnits(prefix: UnitPrefix, units: string): void {
     this.unitPrefix = prefix;

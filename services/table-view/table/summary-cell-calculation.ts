@@ -1,11 +1,13 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import {
   formatNumberForTable,
   scaleUnitsToPrefixedUnits,
   unprefixedToPrefixedUnitsName,
 } from 'libs/range-calc/units-text';
 import { PromiseWithResolve } from 'libs/utility/promise';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, computed, observable, runInAction } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { SummaryCalculation } from './summary-calculations';
@@ -20,6 +22,11 @@ import {
 
 const kStartCalcTimeoutms = 100;
 const kUndefined = 'undefined';
+
+interface Source {
+  readonly calculation: ColumnRangeCalculation;
+  readonly regions: readonly ReadonlyRegion[];
+}
 
 /** `undefined` is not known yet, `null` is nothing to show. */
 export type SummaryValue = number | string | null | undefined;
@@ -38,6 +45,8 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
   @observable accessor isError = false;
   @observable private accessor _forceRecalculate = 0;
   paused = false;
+  /** What the value was worked out of. */
+  private sources: readonly Source[] = [];
   /** Ends the waiting of the run that is under way. */
   pausedPromise = new PromiseWithResolve();
   calcCounter = 0;
@@ -131,7 +140,8 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
   // Working it out
 
   /** Ends with the run, also when that was interrupted and the value is still not known. */
-  calculate(): Promise<SummaryValue> {
+  async calculate(): Promise<SummaryValue> {
+    if (this.isUpToDate) return this._value;
     return this.doCalculate(true) as Promise<SummaryValue>;
   }
   @action forceRecalculate(): void {
@@ -174,28 +184,30 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
       this.paused = false;
       this.pausedPromise = new PromiseWithResolve();
     }
-    const { group, channel, dataAccess } = this;
-    const columns = this.sourceCalculations;
-    if (!group || !columns || columns.isEmpty) return undefined;
-    const sources = [...columns].filter(([, subjectName]) => group.hasSubject(subjectName));
-    const requests = sources.map(([dataset, subjectName, calculation]) =>
-      calculation.getValuesForRegions(dataAccess.getRegionsOfCells(channel, dataset, subjectName), group, this),
-    );
+    const { group } = this;
+    const sources = this.findSources();
+    if (!group || !sources) return undefined;
+    const requests = sources.map(({ calculation, regions }) => calculation.getValuesForRegions(regions, group, this));
     try {
       const answers = await Promise.race([Promise.all(requests), this.pausedPromise.promise]);
       if (!answers || counter !== this.calcCounter) return undefined;
       const values = answers.flatMap(answer => (answer.success ? answer.values : []));
+      const deltas = answers.reduce((sum, answer) => sum + (answer.success ? answer.deltas : 0), 0);
       // Some column has no settings yet, or its values became void meanwhile: there will be another run.
       if (answers.some(({ success }) => !success)) return undefined;
       return runInAction(() => {
-        const names = sources.map(([, , calculation]) => calculation.getUnprefixedUnitsName());
+        this.sources = sources;
+        const names = sources.map(({ calculation }) => calculation.getUnprefixedUnitsName());
         const [unit, ...others] = new Set(names.filter(name => name !== kUndefined && name !== ''));
         this.unprefixedUnitsName = unit ?? names.find(name => name !== kUndefined);
-        this.hasDelta = sources.some(([, , calculation]) => calculation.hasDelta);
+        this.hasDelta = deltas > 0;
         this.isError = false;
-        // Values in different units have nothing in common but their number.
-        const isMixed = others.length > 0 && this.summaryCalculation.name !== 'Count';
-        this._value = isMixed ? null : (this.summaryCalculation.calculate(values) ?? null);
+        // Values in different units have nothing in common but their number, nor have differences with what is none.
+        const isMixed = others.length > 0 || (deltas > 0 && deltas < values.length);
+        this._value =
+          isMixed && this.summaryCalculation.name !== 'Count'
+            ? null
+            : (this.summaryCalculation.calculate(values) ?? null);
         return this._value;
       });
     } catch (error) {
@@ -209,6 +221,35 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     }
   }
 
+  /** Nothing while some are still to be made. No sources are a result, too: a column may have no cells in this group. */
+  private findSources(): readonly Source[] | undefined {
+    const { group, sourceCalculations } = this;
+    if (!group) return undefined;
+    const sources: Source[] = [];
+    for (const { dataset, subjectName, regions } of this.dataAccess.getRegionsOfCells(this.channel)) {
+      if (!group.hasSubject(subjectName)) continue;
+      const calculation = sourceCalculations?.get(dataset, subjectName);
+      if (!calculation) return undefined;
+      sources.push({ calculation, regions });
+    }
+    return sources;
+  }
+  /** Calculations tell when values of theirs become void; here it is seen which regions came and went. */
+  private get isUpToDate(): boolean {
+    if (!this.hasResult || this.isError) return false;
+    const sources = this.findSources();
+    return (
+      sources?.length === this.sources.length &&
+      sources.every(({ calculation, regions }, index) => {
+        const before = this.sources[index];
+        return (
+          calculation.tellsOfChanges &&
+          calculation === before?.calculation &&
+          arraysContainSameObjects(regions, before.regions)
+        );
+      })
+    );
+  }
   private get sourceCalculations() {
     const { title, unit } = this.channel;
     return this.dataAccess.data.getRangeCalcsForColumn(this.regionType, title, unit, this.sourceCalcClassName);
@@ -219,8 +260,9 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     return bySubject !== undefined && [...bySubject.values()].includes(calculation as ColumnRangeCalculation);
   }
 
+  /** A value that still holds is kept. */
   @action pause(): void {
-    this._value = undefined;
+    if (!this.isUpToDate) this._value = undefined;
     this.paused = true;
     this.pausedPromise.resolve();
   }

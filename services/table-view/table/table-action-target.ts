@@ -6,8 +6,11 @@ import type { TableDataAccess } from './table-data-access';
 export function getTableOfAction(project: FullProject): TableDataAccess {
   const dataAccess = getTableViewAccess(project)?.dataAccess;
   if (!dataAccess) throw new Error('TableDataAccess is not available');
-  // What hides or shows all of something must find all of it, also where the table is not open: after a crash, actions are
-  // done again before any view is.
-  if (!dataAccess.isFollowingRegions) dataAccess.updateRegionTypes();
+  // Actions must find the table as it was when they were first done, also where it is not open: after a crash they are done
+  // again before any view is. All of something is then hidden or shown, and a column has its default calculation.
+  if (!dataAccess.isFollowingRegions) {
+    dataAccess.updateRegionTypes();
+    dataAccess.calcDescriptors.update();
+  }
   return dataAccess;
 }

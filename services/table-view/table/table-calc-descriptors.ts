@@ -151,6 +151,28 @@ export class TableCalcDescriptors {
     this.update();
   }
 
+  /** Also of signals that no region has at the moment. */
+  get storedKeys(): readonly (readonly [regionType: string, title: string, unit: string])[] {
+    return [...walk(this.userAddedCalculations)].map(([regionType, title, unit]) => [regionType, title, unit]);
+  }
+  getStored(regionType: string, title: string, unit: string): StoredRangeCalcDescriptor[] {
+    const classes = findClasses(this.userAddedCalculations, regionType, title, unit);
+    return [...(classes?.values() ?? [])].map(descriptor => descriptor.write());
+  }
+  /** In place of those that the signal has. The columns follow with the next `update`. */
+  @action setStored(
+    regionType: string,
+    title: string,
+    unit: string,
+    stored: readonly StoredRangeCalcDescriptor[],
+  ): void {
+    makeClasses(this.userAddedCalculations, regionType, title, unit).clear();
+    for (const { className, decimalPlaces = kDefaultCalcTemplate.decimalPlaces } of stored) {
+      const [, descriptor] = this.doAdd(regionType, title, unit, className);
+      descriptor.setDecimalPlaces(decimalPlaces);
+    }
+  }
+
   /** Where a calculation stands, so that an undo can bring it back there. */
   getPlace(
     regionType: string,

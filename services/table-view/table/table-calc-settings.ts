@@ -62,7 +62,8 @@ export class TableCalcSettingsHolder extends Persistable {
     super();
     if (!descriptor) return;
     this.descriptor = descriptor;
-    if (descriptor.category === kCyclicMeasurementsClass) this.settings = new TableCyclicMeasurementsSettings();
+    const { category, channel } = descriptor;
+    if (category === kCyclicMeasurementsClass) this.settings = TableCyclicMeasurementsSettings.forSignal(channel.title);
   }
   init(project: FullProject, dataAccess: TableDataAccess): void {
     this.settings.onCreate(project, dataAccess, this.descriptor);

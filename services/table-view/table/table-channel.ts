@@ -1,9 +1,10 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { computed, type IComputedValue } from 'mobx';
+import { compareShallow, computed, type IComputedValue } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
 import type { TableDataAccess } from './table-data-access';
@@ -18,6 +19,15 @@ export interface RegionSignalState {
   readonly unitName: string | undefined;
   readonly colorIndex: number;
   readonly dataset: Dataset;
+  /** Generated regions have the columns of all that was generated in their block, and cells where they cover the signal. */
+  readonly hasCells: boolean;
+}
+
+/** The regions with cells in a column, for one recording and subject. */
+export interface RegionsOfCells {
+  readonly dataset: Dataset;
+  readonly subjectName: string;
+  readonly regions: readonly ReadonlyRegion[];
 }
 
 /** By region, since copies of a recording have regions of the same ids. */
@@ -97,10 +107,43 @@ export class RegionTypeInfo {
     if (signalSet.isAll) return getStatesOfAll(dataset, left.blockIndex, right.blockIndex);
     let states = this.states.get(region);
     if (!states) {
-      states = computed(() => statesOf(region.signalsWithData, region.leftTickPos.blockIndex));
+      states = computed(() => statesOf(region.signalsWithData, region.leftTickPos.blockIndex, region.signalSet), {
+        equals: haveSameStates,
+      });
       this.states.set(region, states);
     }
     return states.get();
+  }
+
+  /** Nothing for a signal and unit that no region has. */
+  getRegionsOfCells(title: string, unit: string): readonly RegionsOfCells[] {
+    return this.regionsOfCells.get(makeColumnKey(title, unit)) ?? [];
+  }
+  /** By column. Cells, summaries and their calculations all go by it. */
+  @computed private get regionsOfCells(): ReadonlyMap<string, readonly RegionsOfCells[]> {
+    const found = new Map<string, (RegionsOfCells & { regions: ReadonlyRegion[] })[]>();
+    // Most regions share their states, and thereby the lists that they belong to.
+    const listsOf = new Map<readonly RegionSignalState[], ReadonlyRegion[][]>();
+    for (const [region, states] of this.regionsState) {
+      let lists = listsOf.get(states);
+      if (!lists) {
+        lists = states.flatMap(({ displayName, unitName, dataset, subjectName, hasCells }) => {
+          if (unitName === undefined || !hasCells) return [];
+          const key = makeColumnKey(displayName, unitName);
+          const ofColumn = found.get(key) ?? [];
+          found.set(key, ofColumn);
+          let own = ofColumn.find(other => other.dataset === dataset && other.subjectName === subjectName);
+          if (!own) {
+            own = { dataset, subjectName, regions: [] };
+            ofColumn.push(own);
+          }
+          return [own.regions];
+        });
+        listsOf.set(states, lists);
+      }
+      for (const regions of lists) regions.push(region);
+    }
+    return found;
   }
 
   /** The same objects until something in them changes, which the equality of channels relies on. */
@@ -110,7 +153,7 @@ export class RegionTypeInfo {
     for (const states of regionsState.values()) {
       for (const { displayName, unitName } of states) {
         if (unitName === undefined) continue;
-        const key = `${displayName}\n${unitName}`;
+        const key = makeColumnKey(displayName, unitName);
         if (channels.has(key)) continue;
         channels.set(key, new TableChannel(displayName, regionType, unitName, regionsState, dataAccess));
       }
@@ -144,6 +187,8 @@ export class RegionTypeInfo {
   }
 }
 
+const makeColumnKey = (title: string, unit: string): string => `${title}\n${unit}`;
+
 const statesOfAll = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
 
 function getStatesOfAll(dataset: Dataset, firstBlock: number, lastBlock: number): readonly RegionSignalState[] {
@@ -156,17 +201,22 @@ function getStatesOfAll(dataset: Dataset, firstBlock: number, lastBlock: number)
   let states = ofDataset.get(key);
   if (!states) {
     const withData = () => dataset.signals.all.filter(signal => signal.hasDataInRange(firstBlock, lastBlock));
-    states = computed(() => statesOf(withData(), firstBlock));
+    states = computed(() => statesOf(withData(), firstBlock), { equals: haveSameStates });
     ofDataset.set(key, states);
   }
   return states.get();
 }
 
+/** As when a block has only grown, or another one has begun. */
+const haveSameStates = (a: readonly RegionSignalState[], b: readonly RegionSignalState[]): boolean =>
+  a.length === b.length && a.every((state, index) => compareShallow(state, b[index]));
+
 /** Where units change from block to block, the column is that of the first; the cell says that there are others. */
-function statesOf(signals: readonly Signal[], firstBlock: number): RegionSignalState[] {
+function statesOf(signals: readonly Signal[], firstBlock: number, covered?: SignalSet): RegionSignalState[] {
   return signals.map(signal => {
-    const { displayName, colorIndex, subject, dataset } = signal;
+    const { id, displayName, colorIndex, subject, dataset } = signal;
     const unitName = signal.getUnit(firstBlock).unwrapOrUndefined()?.unprefixedUnitName;
-    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset };
+    const hasCells = covered?.has(id) !== false;
+    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset, hasCells };
   });
 }

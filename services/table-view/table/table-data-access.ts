@@ -1,12 +1,14 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RGB } from 'libs/color/utility';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { RangeDataAccess, RangeGroup } from 'libs/range-calc/range-calc-interfaces';
 import { userAction } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
-import type { Groups } from 'libs/varn-groups/groups';
+import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { sortRegions } from 'libs/varn-regions/dataset-regions';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
 import { z } from 'zod';
@@ -24,10 +26,10 @@ import { IncludeAllCellsAction, SetCellInclusionAction } from './cell-inclusion-
 import { GroupDisplayOptions } from './group-display-options';
 import { TableCalcDescriptors } from './table-calc-descriptors';
 import type { TableCell } from './table-cells';
-import { type RegionSignalState, RegionTypeInfo, type TableChannel } from './table-channel';
+import { type RegionsOfCells, RegionTypeInfo, type TableChannel } from './table-channel';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
-import { kNoGroup, type TableGroup, type TableRecordings } from './table-definitions';
+import type { TableGroup, TableRecordings } from './table-definitions';
 import { CellDescriptor, type TableChannelDescriptor } from './table-descriptors';
 import { SetEnabledRegionAction, SetSummaryCalculationAction } from './table-display-actions';
 import { TableRegionOptions, TableRegionTypeOptions } from './table-region-options';
@@ -53,6 +55,7 @@ interface SubjectWithRegions {
   readonly regions: readonly ReadonlyRegion[];
 }
 
+const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 const keyOfSubject = (recordingId: string, subjectName: string): string => JSON.stringify([recordingId, subjectName]);
 
 /** The largest number of a subject's regions of one type: the rows that it takes in every column. */
@@ -238,15 +241,24 @@ export class TableDataAccess implements RangeDataAccess {
 
   // Subjects and groups
 
+  /** In the order of time, which is no news as long as a region that moves passes no other. */
+  @computed({ equals: haveSameObjects }) private get regionsByTime(): readonly ReadonlyRegion[] {
+    return sortRegions(this.allRegions);
+  }
   @computed private get subjectsWithRegions(): ReadonlyMap<string, SubjectWithRegions> {
     const { recordings } = this;
     const found: SubjectWithRegions[] = [];
+    const places = new Map(this.regionsByTime.map((region, place) => [region, place]));
+    const placeOf = (region: ReadonlyRegion) => places.get(region) ?? 0;
     for (const subjectSet of recordings.allSubjectSets) {
       const dataset = recordings.get(subjectSet.recordingId)?.dataset;
       if (!dataset || !subjectSet.subject) continue;
       const regions = subjectSet.getAllRegions(dataset) as readonly object[] as readonly ReadonlyRegion[];
       if (regions.length === 0) continue;
-      found.push({ subject: new TableDatasetSubject(subjectSet.subject.name, dataset.id), regions });
+      found.push({
+        subject: new TableDatasetSubject(subjectSet.subject.name, dataset.id),
+        regions: regions.toSorted((a, b) => placeOf(a) - placeOf(b)),
+      });
     }
     found.sort((a, b) => a.subject.name.localeCompare(b.subject.name));
     return new Map(found.map(entry => [keyOfSubject(entry.subject.recordingId, entry.subject.name), entry]));
@@ -315,10 +327,11 @@ export class TableDataAccess implements RangeDataAccess {
     title: string,
     unit: string,
     dataset?: Dataset,
+    isSuitable: (region: ReadonlyRegion) => boolean = () => true,
   ): ReadonlyRegion | undefined {
     const isOfColumn = this.makeColumnTest(group, title, unit);
     return this.getRegionsOfType(regionType).find(
-      region => (!dataset || region.dataset === dataset) && isOfColumn(region),
+      region => (!dataset || region.dataset === dataset) && isOfColumn(region) && isSuitable(region),
     );
   }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
@@ -331,24 +344,21 @@ export class TableDataAccess implements RangeDataAccess {
           subjects.some(subject => subject.equals(signal.subject)),
       );
   }
-  /** Those whose cells in the column have a value, for one recording and subject. */
-  getRegionsOfCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): ReadonlyRegion[] {
-    if (!this.cellsAreIncluded(dataset.id, subjectName, channel.title)) return [];
-    return this.getRegionsOfType(channel.regionType).filter(this.makeCellTest(channel, dataset, subjectName));
+  /** For each recording and subject those whose cells in the column have a value. */
+  getRegionsOfCells({ regionType, title, unit }: TableChannelDescriptor): readonly RegionsOfCells[] {
+    const info = this.regionTypeInfos.find(other => other.regionType === regionType);
+    const regions = info?.getRegionsOfCells(title, unit) ?? [];
+    return regions.filter(({ dataset, subjectName }) => this.cellsAreIncluded(dataset.id, subjectName, title));
   }
   /** Whether they are shown or left out. */
-  hasRegionWithCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): boolean {
-    return this.getRegionsOfType(channel.regionType).some(this.makeCellTest(channel, dataset, subjectName));
-  }
-  private makeCellTest(
+  hasRegionWithCells(
     { regionType, title, unit }: TableChannelDescriptor,
     dataset: Dataset,
     subjectName: string,
-  ): (region: ReadonlyRegion) => boolean {
-    const regionsState = this.regionTypeInfos.find(info => info.regionType === regionType)?.regionsState;
-    const isMeant = (signal: RegionSignalState) =>
-      signal.displayName === title && signal.subjectName === subjectName && signal.unitName === unit;
-    return region => region.dataset === dataset && regionsState?.get(region)?.some(isMeant) === true;
+  ): boolean {
+    const info = this.regionTypeInfos.find(other => other.regionType === regionType);
+    const regions = info?.getRegionsOfCells(title, unit) ?? [];
+    return regions.some(other => other.dataset === dataset && other.subjectName === subjectName);
   }
   /** Whatever the unit of the signal. */
   getRegionsForChannelAsRefs({ regionType, title }: TableChannelDescriptor): ReadonlyRegion[] {
@@ -396,6 +406,11 @@ export class TableDataAccess implements RangeDataAccess {
     for (const id of [...this.includedCells.keys()]) {
       if (!this.openProject.mayHaveRecording(id)) this.includedCells.delete(id);
     }
+  }
+
+  /** The columns that are shown take up what was kept for them. */
+  onNamesFollowed(): void {
+    if (this.isFollowingRegions) this.calcDescriptors.update();
   }
 
   /** The file of a recording has another name. */

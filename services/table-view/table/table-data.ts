@@ -227,32 +227,35 @@ export class TableDataImpl {
   }
 
   @action private updateRangeCalculationsListForRegions(regions: Iterable<ReadonlyRegion>): void {
-    const { calculationDescriptors } = this.dataAccess.calcDescriptors;
+    const { regionTypeInfos, calcDescriptors } = this.dataAccess;
+    // Regions that share their states need the same calculations: with thousands of regions, few are left to be looked at.
+    const types = new Map(regionTypeInfos.map(info => [info.regionType, { info, done: new Set<object>() }]));
     for (const region of regions) {
-      const titles = calculationDescriptors.get(region.type);
-      if (!titles) continue;
-      const { blockIndex } = region.leftTickPos;
-      for (const signal of region.signalSet.signals) {
-        const units = titles.get(signal.displayName);
-        const unit = units && signal.getUnit(blockIndex).unwrapOrUndefined()?.unprefixedUnitName;
-        const descriptors = unit === undefined ? undefined : units?.get(unit);
-        if (unit === undefined || !descriptors) continue;
+      const { info, done } = types.get(region.type) ?? {};
+      const titles = calcDescriptors.calculationDescriptors.get(region.type);
+      const states = info?.regionsState.get(region);
+      if (!titles || !states || done?.has(states)) continue;
+      done?.add(states);
+      for (const { displayName, subjectName, unitName, hasCells } of states) {
+        const descriptors = unitName !== undefined && hasCells && titles.get(displayName)?.get(unitName);
+        if (!descriptors) continue;
         for (const descriptor of descriptors.values()) {
-          if (descriptor.hasDataset(region.dataset, signal.subject.name)) continue;
-          this.updateRangeCalculation(descriptor, region, signal, unit);
+          if (descriptor.hasDataset(region.dataset, subjectName)) continue;
+          this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
         }
       }
     }
   }
   private updateRangeCalculation(
     descriptor: RangeCalcDescriptor,
-    { dataset, type }: ReadonlyRegion,
-    signal: ReadonlyRegion['signalSet']['signals'][number],
+    region: ReadonlyRegion,
+    title: string,
+    subjectId: string,
     unit: string,
   ): void {
-    if (!descriptor.isValid) return;
-    const { displayName: title } = signal;
-    const subjectId = signal.subject.name;
+    const { dataset, type } = region;
+    const signal = region.getSignalForSubject(title, subjectId);
+    if (!descriptor.isValid || !signal) return;
     const access = new SingleRangeAccess(dataset, type, title, signal, unit, descriptor.className, this.dataAccess);
     const calculation: ColumnRangeCalculation =
       descriptor.category === kRegionMetadataCategory

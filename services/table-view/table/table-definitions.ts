@@ -7,8 +7,6 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { z } from 'zod';
 import type { TableDatasetSubject } from './table-dataset-subject';
 
-/** Id and name of the group of the subjects that are in no group. */
-export const kNoGroup = 'No group';
 /** The category of the calculations that find cycles in a signal, which have settings. */
 export const kCyclicMeasurementsClass = 'Cyclic Measurements';
 /** The category of the calculations that only read what is written on a region. */
@@ -84,9 +82,9 @@ interface RangeCalculationBase {
 export interface ColumnRangeCalculation extends RangeCalculationBase {
   readonly calculationClassName: string;
   readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix };
-  /** Some value is a difference from the marker. */
-  readonly hasDelta?: boolean;
   readonly isError?: boolean;
+  /** The table hears when a value becomes void. */
+  readonly tellsOfChanges: boolean;
   getCellState(region: ReadonlyRegion): CellState;
   getCalcResult(region: ReadonlyRegion): { readonly value: number | string; readonly flags: number };
   getValuesForRegions(

@@ -1,7 +1,8 @@
 /** Sizes in pixels. The grid, its headers and the subjects column line up because all take them from here. */
 
 export const kTableRowHeightPixels = 24;
-export const kTableCellWidthPix = 76;
+/** Also for a variance with its unit, as "0.001 (mV/s)²". */
+export const kTableCellWidthPix = 104;
 /** After each signal. */
 export const kTableColumnPad = 8;
 /** Between the calculations of a signal. */

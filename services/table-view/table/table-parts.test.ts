@@ -1,9 +1,12 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import { varnDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { describe, expect, test } from 'vitest';
 import { CalculatedColumnExpression } from './calculated-column-expression';
+import { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { RegionMetadataRangeCalc } from './region-metadata-range-calc';
 import type { SingleRangeAccess } from './single-range-access';
 import { getSummaryCalculationsStore } from './summary-calculations';
@@ -85,6 +88,27 @@ test('a subject of the table belongs to a recording, and equals plain ones of it
     undefined,
   ];
   expect(others.map(other => rat.equals(other))).toEqual([true, true, false, false]);
+});
+
+test('the peak height of an older project is that of the preset in use', () => {
+  const stored = {
+    _typeId_: 'TableCyclicMeasurementsSettings',
+    version: 1,
+    objIdx: 0,
+    activePreset: 'Heart - ECG',
+    threshold: 7,
+  };
+  const persistenceContext = new PersistenceContextImpl();
+  const settings = varnDeserialize(
+    TableCyclicMeasurementsSettings,
+    { ...stored, minPeakHeight: 2 },
+    { persistenceContext },
+  );
+  const values = ['Heart - ECG', 'General - Peaks', 'General - Height'].map(activePreset => {
+    settings.activePreset = activePreset;
+    return settings.value;
+  });
+  expect(values).toEqual([2, 1.5, 7]);
 });
 
 describe('what is written on regions', () => {

@@ -2,6 +2,7 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import { kMixedUnitsString } from 'libs/range-calc/range-calc-interfaces';
 import { unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { requireExists } from 'libs/utility/assert';
+import { kNoGroup } from 'libs/varn-groups/groups';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { _isComputingDerivation } from 'mobx';
 import type { TableCalculatedColumn } from './calculated-column';
@@ -10,7 +11,7 @@ import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCel
 import type { RegionTypeInfo, TableChannel } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
-import { type ColumnRangeCalculation, kNoGroup, type TableGroup } from './table-definitions';
+import type { ColumnRangeCalculation, TableGroup } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 import {
   getChannelWidth,
@@ -210,7 +211,9 @@ export class TableStructure {
     const signals = (info.regionsState.get(region) ?? []).filter(signal => signal.subjectName === subjectName);
     const included = dataAccess.includedCells.get(region.dataset.id)?.get(subjectName);
     return channels.map(({ title, unit, columns }) => {
-      const hasValue = signals.some(signal => signal.displayName === title && signal.unitName === unit);
+      const hasValue = signals.some(
+        signal => signal.hasCells && signal.displayName === title && signal.unitName === unit,
+      );
       const isShown = hasValue && included?.get(title) !== false;
       if (columns.length === 0) return ['empty'];
       return columns.map((column): CellModel => (isShown ? new ValueCell(row, column) : 'empty'));

@@ -24,6 +24,9 @@ interface Options {
   groups?: Readonly<Record<string, readonly string[]>>;
 }
 
+/** What an earlier one was left with is not to be brought back. */
+let nextFolder = 1;
+
 /** Records some seconds; the table is empty until regions are added and `load` was called. */
 export async function openTable({ subjects, groups = {} }: Options) {
   openProjectWindow({
@@ -33,7 +36,7 @@ export async function openTable({ subjects, groups = {} }: Options) {
     ],
   });
   const engine = await startEngineWithDevices();
-  const folder = `${getHost().facts.documents}/Table`;
+  const folder = `${getHost().facts.documents}/Table ${nextFolder++}`;
   getHost().makeFolder(folder, 'make');
   const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Table'), true);
   await workspace.init();
@@ -49,12 +52,15 @@ export async function openTable({ subjects, groups = {} }: Options) {
     project.groups.uaCreateGroup({ groupId: name, name, showProperties: false });
     for (const member of members) project.groups.get(name)?.uaAddSubjectToGroup(new SubjectDescriptor(member));
   }
-  const started = recording.setSampling(true);
-  await engine.clock.advance(0);
-  await started;
-  await engine.clock.advance(4);
-  await recording.setSampling(false);
-  await engine.settle();
+  const record = async (seconds: number) => {
+    const started = recording.setSampling(true);
+    await engine.clock.advance(0);
+    await started;
+    await engine.clock.advance(seconds);
+    await recording.setSampling(false);
+    await engine.settle();
+  };
+  await record(4);
 
   const model = requireExists(getTableViewAccess(project));
   const dataAccess = requireExists(model.dataAccess);
@@ -73,11 +79,14 @@ export async function openTable({ subjects, groups = {} }: Options) {
   };
   return {
     project,
+    history: requireExists(workspace.actionsHistory),
     dataset,
+    regions: dataset.regions as DatasetRegions,
     signals,
     dataAccess,
     table: model.table,
     finish,
+    record,
     /** Half a second of some signals. */
     addRegion(id: string, seconds: number, ...of: readonly number[]) {
       const ids = of.flatMap(index => signals[index]?.id ?? []);

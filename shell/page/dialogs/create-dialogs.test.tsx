@@ -4,10 +4,11 @@ import path from 'node:path';
 import { screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { getHost } from 'shell/host/current-host';
+import type { Dialogs } from 'shell/page/shell';
 import { beforeEach, expect, it } from 'vitest';
-import { createDialogs, type ShellDialogs } from './create-dialogs';
+import { createDialogs } from './create-dialogs';
 
-let dialogs: ShellDialogs;
+let dialogs: Dialogs;
 let kept: string[];
 const user = userEvent.setup();
 

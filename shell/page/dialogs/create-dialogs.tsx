@@ -16,11 +16,6 @@ export interface DialogNeeds {
   keepFolder(purpose: 'open' | 'save', folder: Path): void;
 }
 
-export interface ShellDialogs extends Dialogs {
-  /** True from the request on until the last answer. */
-  readonly isOpen: boolean;
-}
-
 interface Request {
   draw(): ReactNode;
   fail(error: unknown): void;
@@ -30,7 +25,7 @@ interface Request {
  * The program's dialogs, drawn in the main window. One shows at a time, the others wait their turn. The rest of the page
  * is inert meanwhile but goes on working, so whoever asks must look again when the answer comes.
  */
-export function createDialogs({ element, host, comeToFront, keepFolder }: DialogNeeds): ShellDialogs {
+export function createDialogs({ element, host, comeToFront, keepFolder }: DialogNeeds): Dialogs {
   const root = createRoot(element, {
     // A dialog that cannot be drawn must not leave its asker waiting, nor the keys to itself.
     onUncaughtError: error => {

@@ -57,6 +57,15 @@ it('begins in the proposed folder, else in the last one, else in the documents',
   expect((await begin({ purpose: 'open' }, path.join(documents, 'gone'))).folder).toBe(documents);
 });
 
+it('keeps a typed extension that has no filter, where the caller writes such files', async () => {
+  const finalName = async (otherExtensions?: string[]) => {
+    const model = await begin({ purpose: 'save', otherExtensions });
+    model.setName('whole.hdf5');
+    return model.finalName;
+  };
+  expect([await finalName(), await finalName(['HDF5'])]).toEqual(['whole.hdf5.qelcht', 'whole.HDF5']);
+});
+
 it('answers with several files, in the order shown', async () => {
   const model = await begin({ purpose: 'open', multiple: true });
   model.findByStart('ra');

@@ -286,7 +286,8 @@ export class FileDialogModel {
   /** The full name under which the file would be saved. */
   @computed
   get finalName(): string {
-    return withExtension(this.name.trim(), this.filters, this.filter);
+    const others = { name: '', extensions: this.request.otherExtensions ?? [] };
+    return withExtension(this.name.trim(), [...this.filters, others], this.filter);
   }
 
   @computed

@@ -30,6 +30,7 @@ export function scriptedDialogs(
 
   return {
     shown,
+    isOpen: false,
     async messageBox({ title, message }) {
       return next('messageBox', `${title}: ${message}`).messageBox;
     },

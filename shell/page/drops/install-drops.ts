@@ -1,13 +1,13 @@
 import type { Path } from 'shell/host/host';
-import type { ShellDialogs } from 'shell/page/dialogs/create-dialogs';
 import { textFieldOf } from 'shell/page/keys/text-field';
+import type { Dialogs } from 'shell/page/shell';
 
 export interface DropNeeds {
   /** Where the files lie, in their order; `undefined` for one that came from a mail or a web page. */
   pathsOf(files: readonly File[]): Promise<readonly (Path | undefined)[]>;
   /** Writes such a file to the disk. */
   store(file: File): Promise<Path>;
-  dialogs: ShellDialogs;
+  dialogs: Dialogs;
 }
 
 /** A dropped file as the listeners of the program know it. */

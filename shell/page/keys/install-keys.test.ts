@@ -5,6 +5,7 @@ import { installKeys } from './install-keys';
 import { createShortcuts, type ShortcutTable } from './shortcuts';
 
 let happened: string[];
+let menu: ApplicationMenu;
 let shortcuts: ShortcutTable;
 let uninstall: () => void;
 let dialogIsOpen = false;
@@ -15,7 +16,7 @@ beforeEach(() => {
   document.queryCommandEnabled = () => canUndo;
   happened = [];
   canUndo = dialogIsOpen = false;
-  const menu = new ApplicationMenu('linux', {
+  menu = new ApplicationMenu('linux', {
     choose: id => happened.push(id),
     carryOut: role => happened.push(role),
   });
@@ -108,6 +109,15 @@ it('leaves a key to the control that takes it, though the browser is kept from i
   expect(happened).toEqual([]);
 });
 
+it('leaves keys that compose a character to the input method', () => {
+  const heard = vi.fn();
+  document.getElementById('field')?.addEventListener('keydown', heard);
+  press('field', 'Enter', { isComposing: true });
+  expect(heard).not.toHaveBeenCalled();
+  press('field', 'Enter');
+  expect(heard).toHaveBeenCalledOnce();
+});
+
 it('gives nothing to menu or shortcuts while a dialog is open', () => {
   dialogIsOpen = true;
   press('chart', 'n', ctrl);
@@ -124,6 +134,16 @@ it('reports registered shortcuts, as long as one of their owners is left', () =>
   shortcuts.unregisterLocalShortcut(6, 'G');
   press('chart', 'G', { ...ctrl, shiftKey: true });
   expect(happened).toHaveLength(1);
+});
+
+it('takes keys of the menu for taken while a dialog leaves them out of it', () => {
+  menu.setWhole([{ label: 'File', submenu: [{ label: 'Print', id: 'print', accelerator: 'CmdOrCtrl+P' }] }]);
+  expect(shortcuts.registerLocalShortcut(2, 'P')).toBe(false);
+  press('chart', 'p', ctrl);
+  expect(happened).toEqual([]);
+  shortcuts.registerAcceleratorShortcutsAsLocal();
+  press('chart', 'p', ctrl);
+  expect(happened).toEqual(['shortcut 2 P']);
 });
 
 it('reports menu accelerators instead of running them while a shortcut is being chosen', () => {

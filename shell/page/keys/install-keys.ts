@@ -23,6 +23,8 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
   const stopFollowing = edits.follow(target);
 
   const settle = (event: KeyboardEvent) => {
+    // Enter may only confirm a character that is being composed: such keys are the input method's, and no control's.
+    if (event.isComposing) return event.stopPropagation();
     const owner = ownerOf(event, system, edits);
     if (isBrowserKey(event, system) || (owner === 'page' && browserWouldAct(event))) keepFromBrowser(event);
     if (owner === 'field') return;
@@ -72,7 +74,7 @@ function offer(
 
 /** Whose key it is before anyone else sees it. */
 function ownerOf(event: KeyboardEvent, system: System, edits: FieldEdits): 'field' | 'clipboard' | 'page' {
-  if (event.isComposing || event.keyCode === 229) return 'field';
+  if (event.keyCode === 229) return 'field'; // it begins a composition
   const typesCharacter = event.key.length === 1 || event.key === 'Dead';
   if (event.getModifierState('AltGraph') && typesCharacter) return 'field';
   const combination = combinationOf(event, system);

@@ -14,6 +14,7 @@ export interface MenuActions {
  */
 export class ApplicationMenu {
   private description: MenuDescription = [];
+  private whole: MenuDescription | undefined;
   private drawn: readonly DrawnItem[] = [];
   private readonly listeners = new Set<() => void>();
   /** Set by the menu bar: opens the menu with this access letter, and tells whether there is one. */
@@ -31,6 +32,11 @@ export class ApplicationMenu {
     for (const listener of this.listeners) listener();
   }
 
+  /** What the menu holds when no dialog leaves out a part of it: its keys stay taken. */
+  setWhole(description: MenuDescription): void {
+    this.whole = description;
+  }
+
   readonly getDrawn = (): readonly DrawnItem[] => this.drawn;
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -43,8 +49,9 @@ export class ApplicationMenu {
     else if (item.id !== undefined) this.actions.choose(item.id);
   }
 
+  /** Whether an item has it, also one that is left out at the moment. */
   hasAccelerator(combination: Combination): boolean {
-    return this.find(combination, this.description, false) !== undefined;
+    return this.find(combination, this.whole ?? this.description, false) !== undefined;
   }
 
   /** The first enabled item, in menu order, with this accelerator. */

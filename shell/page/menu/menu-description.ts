@@ -1,6 +1,6 @@
 /**
  * The application menu as plain records: what the assembly in the window sends with "set-application-menu" and the shell
- * draws and runs. Handlers stay in the window, which is told the `id` of the chosen item.
+ * draws and runs, and with "set-whole-menu" what stands there without a dialog. Handlers stay in the window, which is told the `id` of the chosen item.
  */
 export type MenuDescription = readonly MenuItem[];
 

@@ -1,7 +1,8 @@
 /** A list of groups that open and close. It keeps no state: its model says which groups are closed and what is chosen. */
+import { useMergeRefs } from '@floating-ui/react';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type Ref, useImperativeHandle, useState } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { Glyph } from '../../glyph';
 import { ListItemTick } from './list-item-tick';
 import { type GroupedListModel, isChecklist, type ListItem, type ListItemGroup } from './list-models';
@@ -24,12 +25,11 @@ type Line = { groupIndex: number; item?: ListItem; key: string };
 
 export const List = observer(function List({ model, innerRef, onScroll, ...render }: ListProps) {
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
-  useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(innerRef, () => scroller, [scroller]);
   const lines = linesOf(model);
   const { maxHeight, minHeight } = model.options ?? {};
   return (
     <Container
-      ref={setScroller}
+      ref={useMergeRefs([setScroller, innerRef])}
       style={{ maxHeight, minHeight }}
       onScroll={event => onScroll?.(event.currentTarget.scrollTop)}
     >

@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { observable } from 'mobx';
+import { useLayoutEffect, useRef } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { renderInTheme } from '../../testing/render-in-theme';
 import { FlatList } from './flat-list';
@@ -12,6 +13,14 @@ import type { ListDisplayOptions, ListItem } from './list-models';
 import { ListButtonCell, ListRow } from './list-row';
 
 afterEach(cleanup);
+
+function ScrolledList() {
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (scroller.current) scroller.current.dataset.isScrolled = '';
+  }, []);
+  return <List model={{ groups: [], collapsed: new Map(), onGroupClicked: () => undefined }} innerRef={scroller} />;
+}
 
 const item = (name: string, selected = false): ListItem => ({ id: name, name, selected });
 
@@ -61,6 +70,11 @@ test('groups open and close as their model says', async () => {
   await userEvent.keyboard('{Enter}');
   await userEvent.click(screen.getByText('Amara'));
   expect(onItemClicked.mock.calls).toEqual([[groups[0].items[0], groups[0]]]);
+});
+
+test('the offset of a list can be put back before it is first drawn', () => {
+  renderInTheme(<ScrolledList />);
+  expect(document.querySelector('[data-is-scrolled]')).toBeTruthy();
 });
 
 test('a button in a row is not the row', async () => {

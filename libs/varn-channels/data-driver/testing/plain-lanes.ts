@@ -3,6 +3,7 @@ import { QelEnumHRESULTs } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { BlockChannelSys, DatasetSys } from 'engine/protocol/types';
 import { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
+import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
 import { BlockChannel } from 'libs/chart-dataset/block-channel';
 import { BlockHeaderType } from 'libs/chart-dataset/block-header-type';
@@ -44,6 +45,7 @@ export class PlainLanes implements LanesDataSource {
   failsNext = false;
   requests = 0;
   private readonly waiting: (() => void)[] = [];
+  private readonly filling = observable.box<SamplingTickSource | undefined>(undefined, { deep: false });
   private readonly channels = new Map<string, BlockChannel>();
 
   constructor({ width, laneHeight, lanes, samples, ticksPerPixel = 1 }: PlainLanesOptions) {
@@ -51,8 +53,12 @@ export class PlainLanes implements LanesDataSource {
     this.layoutInteractivity = { channelsHeightPixels: laneHeight * lanes.length };
     const data = new Map<string, Float32Array>();
     const events = new EventSource();
+    const filling = this.filling;
     const plain = {
       id: 'plain',
+      get fillingBlock() {
+        return filling.get();
+      },
       blockLengths: [samples],
       blockHeaderTypes: [BlockHeaderType.FirstBlockInDataset],
       regions: { allRegions: [] },
@@ -121,6 +127,10 @@ export class PlainLanes implements LanesDataSource {
     this.blocksView.setWidth(width);
   }
 
+  /** While the recording goes on. */
+  setFillingBlock(block: SamplingTickSource | undefined): void {
+    this.filling.set(block);
+  }
   answerAll(): void {
     for (const answer of this.waiting.splice(0)) answer();
   }

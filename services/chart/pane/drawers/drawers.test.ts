@@ -15,6 +15,8 @@ class FakeGl {
   isContextLost = () => false;
   createBuffer = () => ({ values: [] });
   deleteBuffer = () => {};
+  scissor = () => {};
+  viewport = () => {};
   bindBuffer = (_: number, buffer: { values: number[] }) => {
     this.bound = buffer;
   };
@@ -97,6 +99,60 @@ test('the last value of a finished block is there twice, and buffers that were t
   reclaimWebGlChunks();
   draw();
   expect(gl.written).toEqual(first);
+});
+
+class OpenDrawer extends TraceDrawer {
+  override beginBlock(...args: Parameters<TraceDrawer['beginBlock']>) {
+    super.beginBlock(...args);
+  }
+  override drawChunk(...args: Parameters<TraceDrawer['drawChunk']>) {
+    return super.drawChunk(...args);
+  }
+}
+
+test('a signal that is slower than the pixels is held at its last value, until the next one comes', () => {
+  const gl = new FakeGl();
+  const utility = { setUniforms: () => {}, setBuffersAndAttributes: () => {} };
+  const drawer = new OpenDrawer(
+    { signals: [] } as never,
+    0,
+    {} as never,
+    new WebGlContextImpl(new FakeCanvas(gl), utility as never),
+  );
+  const format = {
+    getChunkOverLapAsItems: () => 1,
+    setContextToUseProgram: () => {},
+    getWebGlProgramInfo: () => ({}),
+    drawItems: () => {},
+  };
+  const chunk = new Chunk();
+  const draw = (numberOfChunks: number, next?: Chunk) => {
+    const place = { startClientPixel: 0, columns: 100, offsetInBlock: 0, ticksPerPixel: 1, devicePixelRatio: 1 };
+    const area = { leftPix: 0, topPix: 0, width: 100, height: 50 };
+    const block = {
+      isFilling: true,
+      numberOfChunks,
+      pixelsPerItem: 1000,
+      areExtremes: false,
+      range: { min: 0, max: 1 },
+    };
+    drawer.beginBlock({ ...place, ...block, area, format: format as never }, { color: { r: 0, g: 0, b: 0 } } as never);
+    drawer.drawChunk({ ...item(0, next, true), chunk }, 0, 0, 2);
+    return gl.written.splice(0);
+  };
+  fill(chunk, [5]);
+  expect(draw(1)).toEqual([
+    [0, 5],
+    [1, 5],
+  ]);
+  fill(chunk, [5, 6], true);
+  expect(draw(1)).toEqual([
+    [1, 6],
+    [2, 6],
+  ]);
+  const next = new Chunk();
+  fill(next, [7]);
+  expect(draw(2, next)).toEqual([[2, 7]]);
 });
 
 test('dense items are reduced to their extremes, step by step as they arrive', () => {

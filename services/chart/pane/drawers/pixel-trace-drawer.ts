@@ -3,7 +3,7 @@ import type { DrawnChunk } from 'libs/chart-dataset/drawn-chunks';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { PixelContext } from './pixel-context';
 import { runLengthFor } from './reduce-items';
-import { kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
+import { isHeldToPresent, kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
 import { type DensePiece, type Pen, strokeDensePiece, strokeLine } from './stroke-line';
 
 /** Values from here on are gaps, as those that are no numbers. */
@@ -59,12 +59,8 @@ export class PixelTraceDrawer extends SignalDrawer {
     this.valueBefore = Number.NaN;
   }
 
-  protected drawChunk(
-    { chunk, nextChunkInBlock, chunkIndexInBlock }: DrawnChunk,
-    startX: number,
-    firstInRange: number,
-    endInRange: number,
-  ): number {
+  protected drawChunk(drawn: DrawnChunk, startX: number, firstInRange: number, endInRange: number): number {
+    const { chunk, nextChunkInBlock, chunkIndexInBlock } = drawn;
     const items = chunk?.get();
     const { place, runLength, context } = this;
     if (!place || !items?.length) return 0;
@@ -74,7 +70,7 @@ export class PixelTraceDrawer extends SignalDrawer {
     const held = isFull ? items.length : items.length - (items.length % runLength);
     const first = firstInRange - (firstInRange % runLength);
     const end = Math.min(held, endInRange + runLength);
-    const isLast = !place.isFilling && chunkIndexInBlock === place.numberOfChunks - 1;
+    const isLast = place.isFilling ? isHeldToPresent(place, drawn) : chunkIndexInBlock === place.numberOfChunks - 1;
     const behind = isLast ? items[items.length - 1] : nextChunkInBlock?.get()?.[0];
     const draw = place.pixelsPerItem >= 1 ? this.drawLine : this.drawDenseLine;
     draw.call(this, items, first, end, startX - context.left, behind ?? Number.NaN);

@@ -70,8 +70,8 @@ test('a recording is drawn up to its newest data while it goes on, and whole whe
   data.initCanvas(data.makeLanesCanvas(new SilentCanvas()));
 
   dataset.registerSysEventObserver((_error, type) => {
-    if (type === SysEventType.kOnRecordStart) main.onRecordingStarted(dataset.samplingTickSource, 0);
-    if (type === SysEventType.kOnRecordEnd) main.onRecordEnd(dataset, {});
+    if (type === SysEventType.kOnRecordStart) main.onRecordingStarted();
+    if (type === SysEventType.kOnRecordEnd) main.onRecordEnd();
   });
   await run.sample(true);
   await engine.settle();
@@ -87,7 +87,7 @@ test('a recording is drawn up to its newest data while it goes on, and whole whe
 
   await run.sample(false);
   await engine.settle();
-  main.onRecordingStopped(dataset, {});
+  main.onRecordingStopped();
   for (let i = 0; i < 20; i++) await nextFrame();
   expect(main.lanes.map(({ data: { dirtyRangeClientPix: dirty } }) => dirty.right > dirty.left)).not.toContain(true);
   expect(data.fetcher?.isFinished()).toBe(true);

@@ -112,7 +112,7 @@ export abstract class SignalDrawer implements LaneTraceDrawer {
         const place = {
           ...{ startClientPixel, columns, offsetInBlock, ticksPerPixel, devicePixelRatio, area, range, isFilling },
           pixelsPerItem: (chunks.ticksPerItem / ticksPerPixel) * devicePixelRatio,
-          areExtremes: undrawn.samplesPerItem !== SamplesPerItem.k1To1,
+          areExtremes: chunks.format.getSamplesPerItem() !== SamplesPerItem.k1To1,
           format: chunks.format,
           numberOfChunks: chunks.format.numberOfChunksForNumberOfSamples(),
         };
@@ -144,18 +144,29 @@ export abstract class SignalDrawer implements LaneTraceDrawer {
     { startClientPixel, offsetInBlock, ticksPerPixel, devicePixelRatio }: PlaceInBlock,
     missing: PixelRangeSTL,
   ): void {
+    const samplesPerItem = chunks.format.getSamplesPerItem();
     for (const item of chunks) {
       const { chunk, chunkStartItemInBlock, rangeStartItemInBlock, chunkItemsInRange } = item;
       if (chunkItemsInRange === 0) continue;
       const firstInRange = Math.floor(Math.max(rangeStartItemInBlock - chunkStartItemInBlock, 0));
       const endInRange = firstInRange + chunkItemsInRange;
-      const toPixel = (place: number) => channel.itemToPixel(chunkStartItemInBlock + place, ticksPerPixel);
+      const toPixel = (place: number) =>
+        channel.sampleToPixel((chunkStartItemInBlock + place) * samplesPerItem, ticksPerPixel);
       const startX = startClientPixel + (toPixel(0) - offsetInBlock) * devicePixelRatio;
       const end = this.drawChunk(item, startX, firstInRange, endInRange);
       if (!chunk?.getIsFull() && end < endInRange) widen(missing, toPixel(end), toPixel(endInRange));
     }
   }
 }
+
+/**
+ * The line of a slow signal leads on from its last sample at the level of that, up to the present. The next sample takes the
+ * place of what is drawn so.
+ */
+export const isHeldToPresent = (
+  { isFilling, pixelsPerItem, numberOfChunks }: PlaceInBlock,
+  { chunkIndexInBlock }: DrawnChunk,
+): boolean => isFilling && pixelsPerItem >= 1 && chunkIndexInBlock === numberOfChunks - 1;
 
 function widen(range: PixelRangeSTL, left: number, right: number): void {
   range.left = Math.min(range.left, left);

@@ -5,7 +5,7 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { RGB } from 'libs/color/utility';
 import type { ProgramInfo } from 'twgl.js';
 import { reducedLength, reduceItems, reductionFor } from './reduce-items';
-import { kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
+import { isHeldToPresent, kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
 import type { WebGlBufferHandle, WebGlBufferHolder } from './web-gl-buffers';
 import type { WebGlContextImpl } from './web-gl-context';
 
@@ -140,7 +140,9 @@ export class TraceDrawer extends SignalDrawer {
     if (!place) return 0;
     const { format, isFilling, numberOfChunks } = place;
     const overlap = format.getChunkOverLapAsItems();
-    const holder = this.createOrUpdateWebGlChunk(item, item.chunk, isFilling, numberOfChunks, overlap, reduction);
+    const isHeld = isHeldToPresent(place, item);
+    const canGrow = isFilling && !isHeld;
+    const holder = this.createOrUpdateWebGlChunk(item, item.chunk, canGrow, numberOfChunks, overlap, reduction);
     if (!holder) return 0;
     const held = holder.nonOverlappedDataLengthAsFloats;
     const first = Math.floor(firstInRange / reduction);
@@ -153,6 +155,7 @@ export class TraceDrawer extends SignalDrawer {
     webGlContext.setBuffersAndAttributes(program, holder.buffer);
     webGlContext.setUniforms(program, uniforms);
     format.drawItems(first, end - first);
+    if (isHeld) holder.hasOverlap = false;
     return Math.max(0, held - 2) * reduction;
   }
 }

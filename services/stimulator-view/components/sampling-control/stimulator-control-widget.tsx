@@ -18,7 +18,7 @@ import {
 import { kStimulatorControlAriaTitle, kStimulatorWidgetName } from 'modules/sampling/sampling-control-constants';
 import { ISamplingControlWidget } from 'modules/sampling/sampling-control-widget';
 import type { StimulatorModel } from '../../stimulator-model';
-import { getStimulatorViewAccess } from '../../util/stimulator-model-access';
+import { getStimulatorViewAccess, kUnreadableStimulator } from '../../util/stimulator-model-access';
 import { sortProtocols } from '../sort-protocols';
 import { AlertsContent, getAlerts } from '../stimulator-alerts';
 import { type HoldsStimulatorModels, useStimulatorModel } from '../use-stimulator-model';
@@ -29,8 +29,27 @@ export const StimulatorControlWidget = observer(function StimulatorControlWidget
   const project = getProject() as FullProject | undefined;
   const recording = project?.getActiveRecording() as Recording | undefined;
   const model = useStimulatorModel(project && getStimulatorViewAccess<HoldsStimulatorModels>(project), recording);
-  return model && recording ? <Widget key={recording.id} model={model} /> : null;
+  if (!model || !recording) return null;
+  return model === 'unreadable' ? <UnreadableWidget /> : <Widget key={recording.id} model={model} />;
 });
+
+const WidgetTitle = () => (
+  <>
+    <WidgetTitleBarIcon iconId="vki-stimulator" />
+    <Title>{localise('stimulator-control-widget.panel-title-bar.title', kStimulatorWidgetName)}</Title>
+  </>
+);
+
+const UnreadableWidget = () => (
+  <SamplingControlWidget labelledBy={kStimulatorControlAriaTitle}>
+    <WidgetTitleBar id={kStimulatorControlAriaTitle}>
+      <WidgetTitle />
+    </WidgetTitleBar>
+    <Text intent="muted" lineHeightInEm={1.4}>
+      {kUnreadableStimulator}
+    </Text>
+  </SamplingControlWidget>
+);
 
 const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
   const { devices } = model;
@@ -45,8 +64,7 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
   return (
     <SamplingControlWidget labelledBy={kStimulatorControlAriaTitle}>
       <WidgetTitleBar id={kStimulatorControlAriaTitle}>
-        <WidgetTitleBarIcon iconId="vki-stimulator" />
-        <Title>{localise('stimulator-control-widget.panel-title-bar.title', kStimulatorWidgetName)}</Title>
+        <WidgetTitle />
         {alerts.length > 0 && (
           <InlineTip intent="warning" title={alertsTitle} tooltip={alertsTitle}>
             <AlertsContent alerts={alerts} />

@@ -1,6 +1,7 @@
 import { type ConnectionEnd, DiagramConnection, InputNotch } from 'libs/diagram/diagram-connection';
 import type { DiagramNode } from 'libs/diagram/diagram-node';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
+import { isFunctionNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { beforeAll, expect, test } from 'vitest';
 import { makeWaveformCalculation } from '../../stimulator-calculation';
 import { loadShippedWaveformsHere } from '../../testing/load-waveforms';
@@ -28,7 +29,7 @@ test('a function of the engine has its own name', () => {
 
 test('only the label at the end of the dragged line shows whether it fits', () => {
   const { graph } = makeWaveformCalculation('Pulse')!.calcDefinition;
-  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name) as unknown as DiagramNode);
+  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name, isFunctionNode) as unknown as DiagramNode);
   const kPart = 9;
   const drag = {
     dropzoneNotch: new InputNotch(train!, kPart),
@@ -52,7 +53,7 @@ test('the functions of a waveform can be set, connected and deleted, and its inp
   const model = makeWaveformCalculation('Constant')!;
   const { calcDefinition: definition } = model;
   definition.refreshFromJs();
-  const find = (name: string) => definition.graph.find(name)!;
+  const find = (name: string) => definition.graph.nodes.find(({ state }) => state.displayName === name)!;
   const value = (name: string, input: string) => {
     const { state } = definition.graph.functionNodes.find(node => node.state.displayName === name)!;
     return state.getInputValue(state.func.inputs.find(one => one.name === input)!);

@@ -1,7 +1,6 @@
 /** For developers: the functions of which a waveform is made, as a diagram in which they can be changed. Not translated. */
 
 import { StandardButton } from 'libs/components/standard-buttons';
-import { Text } from 'libs/components/text/text';
 import { DiagramView } from 'libs/diagram/components/diagram-view';
 import type { ComponentForNodeContentType, NodeContentProps } from 'libs/diagram/components/node-view-content';
 import { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
@@ -12,7 +11,6 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import type { StimulatorCalculationFunctionModel } from '../../stimulator-calculation';
-import type { StimulatorProtocol } from '../../stimulator-protocol';
 import { StimulatorFunctionNodeContent } from './function-node-content';
 
 const kHeight = 360;
@@ -20,13 +18,11 @@ const kHeight = 360;
 interface WaveformSegmentsProps {
   waveformCalculationFunction: StimulatorCalculationFunctionModel;
   applyProtocolWaveformResult(): void;
-  protocol: StimulatorProtocol;
 }
 
 export const WaveformSegments = ({
   waveformCalculationFunction,
   applyProtocolWaveformResult,
-  protocol,
 }: WaveformSegmentsProps) => (
   <Column>
     <StimulatorWaveformCalculationNodes waveformCalculation={waveformCalculationFunction} />
@@ -39,7 +35,6 @@ export const WaveformSegments = ({
         onClick={() => applyProtocolWaveformResult()}
       />
     </ApplyRow>
-    <CalculationErrorRow protocol={protocol} />
   </Column>
 );
 
@@ -62,7 +57,7 @@ const StimulatorWaveformCalculationNodes = observer(function StimulatorWaveformC
   useEffect(() => {
     // Read from its own text, each function has all of its inputs: those that the script left out could not be set.
     definition.refreshFromJs();
-    const shown = new CalculationDefinitionViewModel(definition, calculationGraphTraits(definition));
+    const shown = new CalculationDefinitionViewModel(definition, calculationGraphTraits());
     shown.onShow();
     setView(shown);
     return () => shown.dispose();
@@ -84,20 +79,6 @@ const StimulatorWaveformCalculationNodes = observer(function StimulatorWaveformC
         componentForNodeContentType={componentForNode}
       />
     </Place>
-  );
-});
-
-const CalculationErrorRow = observer(function CalculationErrorRow({
-  protocol: { waveformCalculationFunction },
-}: {
-  protocol: StimulatorProtocol;
-}) {
-  const error = waveformCalculationFunction.getLastError();
-  if (!error) return null;
-  return (
-    <Text intent="warning" relativeSize={-1} lineHeightInEm={1.4}>
-      {error.message}
-    </Text>
   );
 });
 

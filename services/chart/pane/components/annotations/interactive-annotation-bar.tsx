@@ -11,7 +11,7 @@ import { AnnotationBar, type AnnotationBarProps } from './annotation-bar';
 const AnnotationBarWithEvents = withLanesEvents()(({ className: _, ...props }: AnnotationBarProps) => (
   <AnnotationBar {...props} />
 ));
-const kPreviewClusterPadPixels = 2;
+export const kPreviewClusterPadPixels = 2;
 
 /** What can be dragged in the bar: the active annotation, or else a selection over all lanes. */
 function getDragHandlers(model: ChannelsAnnotations) {

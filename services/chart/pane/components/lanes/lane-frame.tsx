@@ -14,7 +14,8 @@ export const LaneFrame = observer(function LaneFrame({ lane, ...rest }: Componen
       style={{
         height,
         borderTopWidth: isFramed ? top : 0,
-        borderBottomWidth: isFramed ? height - internalHeight - top : 0,
+        // The last lane is as high as its inside, which may begin a line lower.
+        borderBottomWidth: isFramed ? Math.max(0, height - internalHeight - top) : 0,
       }}
     />
   );

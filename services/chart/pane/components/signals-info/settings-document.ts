@@ -1,4 +1,5 @@
 /** Reads the engine's description of how a signal was recorded in a block. What it lacks, or a text that is none, gives nothing. */
+import { kNotedSettings, type NotedSetting } from 'engine/devices/input-settings';
 import { localise } from 'libs/localisation/localise';
 
 export const parseSettingsDocument = (text: string): Document =>
@@ -44,18 +45,18 @@ export function lowPassDecoder(_displayName: string, value: string): string {
 
 const frequency = (displayName: string, value: string): string =>
   `${displayName}: ${value}${value.includes(' k') ? 'Hz' : ' Hz'}`;
-const nameAlone = (displayName: string): string => displayName;
+const kDecoders: Record<NotedSetting['form'], ExtraSetting['decoder']> = {
+  hertz: frequency,
+  switch: displayName => displayName,
+  text: (displayName, value) => `${displayName}: ${value}`,
+};
 
-const extraSettingsData: readonly ExtraSetting[] = [
-  { xmlKey: 'lowPassFilter', displayName: 'Low Pass', valueIfOff: 'off', decoder: lowPassDecoder },
-  { xmlKey: 'highPassFilter', displayName: 'High Pass', valueIfOff: 'off', decoder: frequency },
-  { xmlKey: 'mainsFilter', displayName: 'Mains Filter', valueIfOff: 'off', decoder: nameAlone },
-  { xmlKey: 'mainsNotch', displayName: 'Mains Notch', valueIfOff: 'off', decoder: nameAlone },
-  { xmlKey: 'invert', displayName: 'Inverted', valueIfOff: 'off', decoder: nameAlone },
-  { xmlKey: 'antiAlias', displayName: 'Anti-alias', valueIfOff: 'off', decoder: nameAlone },
-  { xmlKey: 'acCoupled', displayName: 'AC Coupled', valueIfOff: 'off', decoder: nameAlone },
-  { xmlKey: 'differential', displayName: 'Differential', valueIfOff: 'off', decoder: nameAlone },
-];
+const extraSettingsData: readonly ExtraSetting[] = kNotedSettings.map(({ name, title, form }) => ({
+  xmlKey: name,
+  displayName: title,
+  valueIfOff: 'off',
+  decoder: name === 'lowPassFilter' ? lowPassDecoder : kDecoders[form],
+}));
 
 export const getExtraSettings = (settings: Document): string[] =>
   extraSettingsData.flatMap(({ xmlKey, displayName, valueIfOff, decoder }) => {

@@ -1,0 +1,73 @@
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize, type Serialize } from 'libs/persistence/save';
+import type { UndoHistory } from 'libs/undohistory/undo-history';
+import { handleErrorAsync } from 'libs/varn-errors/handle-error';
+import type { ProjectImpl } from 'libs/varn-project/project-impl';
+import { type ModelEntry, writeEntry } from 'libs/varn-project/project-models';
+import { compareShallow, computed, type IComputedValue, reaction, when } from 'mobx';
+import { ActionTimer } from './action-timer';
+import { kHandleUnwrittenChange } from './stored-undo-history';
+
+/**
+ * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, how far a
+ * schedule has come. No line of the history brings that back after a kill.
+ */
+export class ChangesWithoutActions {
+  private readonly timer = new ActionTimer();
+  private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
+  private readonly stopWatching: () => void;
+
+  constructor(
+    project: ProjectImpl,
+    private readonly history: UndoHistory,
+    private readonly save: () => Promise<void>,
+  ) {
+    const { state, projectModels } = project;
+    this.stopWatching = reaction(
+      () => [
+        state.selectionCalculationClassNames.join(),
+        state.continuousAutoscale,
+        describe(serialize => serialize(state.searches)),
+        ...projectModels.stored.map(entry => this.recordOf(entry)),
+      ],
+      () => {
+        if (!history.isChanging) this.onChange();
+      },
+      { equals: compareShallow },
+    );
+  }
+
+  dispose(): void {
+    this.stopWatching();
+    this.timer.clearTimer();
+  }
+
+  private onChange(): void {
+    // Changes that go on and on do not put it off.
+    if (!this.timer.hasTimer()) this.timer.setTimer(() => void this.saveChanges());
+  }
+
+  private async saveChanges(): Promise<void> {
+    await when(() => !this.history.actionInProgress);
+    await handleErrorAsync(this.save, kHandleUnwrittenChange);
+  }
+
+  /** Made anew only when the model has changed. */
+  private recordOf(entry: ModelEntry): string {
+    let record = this.records.get(entry);
+    if (!record) {
+      record = computed(() => (entry.model ? describe(serialize => writeEntry(entry, serialize)) : ''));
+      this.records.set(entry, record);
+    }
+    return record.get();
+  }
+}
+
+/** Empty for what cannot be written, which the next save reports. */
+function describe(write: (serialize: Serialize) => unknown): string {
+  try {
+    return JSON.stringify(write(createSerialize(new PersistenceContextImpl()))) ?? '';
+  } catch {
+    return '';
+  }
+}

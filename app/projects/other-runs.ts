@@ -1,0 +1,62 @@
+/**
+ * What is recorded into projects that are not open, as after a crash of the window: it can only be stopped in its project, and
+ * ends with the program.
+ */
+import { promptClose } from 'libs/busy';
+import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
+import { getProjectNameFromPath, getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
+import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { type FoundRun, findRuns, watchRuns } from 'libs/zorbel';
+import { settle } from 'libs/zorbel/settle';
+import { DateTime } from 'luxon';
+import { getShell } from 'shell/page/current-shell';
+import type { ProjectManager } from './project-manager';
+
+type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;
+
+/** A line for each. */
+export function describeOtherRuns(
+  runs: readonly FoundRun[],
+  { openProjectInfo, recentProjects }: Projects,
+): readonly string[] {
+  const { basename, dirname, extname } = getPath();
+  const open = openProjectInfo && getRecordingsFolderPath(openProjectInfo.fullPath);
+  return runs
+    .filter(({ file }) => dirname(file) !== open)
+    .map(({ file, endUtc }) => {
+      const project = recentProjects.projectPaths.paths.findLast(
+        path => getRecordingsFolderPath(path) === dirname(file),
+      );
+      const names = [
+        basename(file, extname(file)),
+        project ? getProjectNameFromPath(project) : basename(dirname(dirname(file))),
+      ];
+      return endUtc === null
+        ? localise('other-runs.recording', '“${0}” of the project “${1}” is being recorded.', ...names)
+        : localise(
+            'other-runs.recording-until',
+            '“${0}” of the project “${1}” is being recorded until ${2}.',
+            ...names,
+            DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
+          );
+    });
+}
+
+/** The computer stays awake for every recording, whether or not its project is open. */
+export function stayAwakeForRuns(): void {
+  const { kBlockPowerSaveMode, kUnblockPowerSaveMode } = kWindowRequests;
+  watchRuns(runs => getShell().messages.send(runs.length > 0 ? kBlockPowerSaveMode : kUnblockPowerSaveMode, 'engine'));
+}
+
+/** True when the program may end. */
+export async function confirmEndOfOtherRuns(projects: Projects): Promise<boolean> {
+  // Nothing is recorded any more when the engine does not answer.
+  const found = await settle(findRuns).catch(() => undefined);
+  const others = describeOtherRuns(found?.runs ?? [], projects);
+  if (others.length === 0) return true;
+  return promptClose({
+    message: others.join('\n'),
+    detail: localise('other-runs.closing', 'Closing Varnel Tarvix ends the recording.'),
+  });
+}

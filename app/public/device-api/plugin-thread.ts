@@ -1,0 +1,139 @@
+/**
+ * The thread in which the engine runs one device plug-in; started by `PluginThread`. It has all modules of Node.js, and the
+ * program's libraries by the names that they have in the window, where the same file describes panels.
+ */
+import fs from 'node:fs';
+import { createRequire, isBuiltin } from 'node:module';
+import { dirname, join, resolve } from 'node:path';
+import { compileFunction } from 'node:vm';
+import { parentPort, workerData } from 'node:worker_threads';
+import {
+  type FromPlugin,
+  type PluginClass,
+  PluginMemory,
+  type PluginThreadData,
+  type ToPlugin,
+} from 'engine/service/devices/plugin-memory';
+import * as zorbelEnums from 'libs/zorbel-sys/zorbel-enums';
+import * as timePoints from './time-points';
+
+const port = parentPort;
+if (!port) throw new Error('This program is a thread of the engine service.');
+const send = (message: FromPlugin) => port.postMessage(message);
+const { path, scripts, shared } = workerData as PluginThreadData;
+const memory = new PluginMemory(shared);
+
+// Modules
+
+/** Calculations are the window's: a file that also offers some can be loaded here. */
+const libraries: Record<string, unknown> = {
+  'zorbel-enums': zorbelEnums,
+  'zorbel-sys': { ...zorbelEnums, ...timePoints },
+  Calculations: {},
+  CalculationApi: {},
+};
+const modules = new Map<string, { exports: unknown }>();
+const requireBuiltin = createRequire(import.meta.url);
+
+function run(file: string): unknown {
+  const known = modules.get(file);
+  if (known) return known.exports;
+  if (file.endsWith('.json')) return JSON.parse(fs.readFileSync(file, 'utf8'));
+  const module = { exports: {} };
+  modules.set(file, module);
+  const text = (scripts.get(file) ?? '').replace(/^\uFEFF?#!/, '//');
+  const names = ['module', 'exports', 'require', '__filename', '__dirname'];
+  const load = (name: string) => loadFrom(dirname(file), name);
+  compileFunction(text, names, { filename: file })(module, module.exports, load, file, dirname(file));
+  return module.exports;
+}
+
+function loadFrom(folder: string, name: string): unknown {
+  if (Object.hasOwn(libraries, name)) return libraries[name];
+  if (isBuiltin(name)) return requireBuiltin(name);
+  const whole = resolve(folder, name);
+  const candidates = name.startsWith('.') ? [whole, `${whole}.js`, `${whole}.json`, join(whole, 'index.js')] : [];
+  const found = candidates.find(one => scripts.has(one) || (one.endsWith('.json') && fs.existsSync(one)));
+  if (!found) throw new Error(`Cannot find module '${name}' among the files that the user trusts.`);
+  return run(found);
+}
+
+// Devices
+
+type Work = (...args: unknown[]) => unknown;
+type Part = { readonly sample?: Work; readonly callFunction?: Work };
+interface DeviceClass extends Part {
+  getDeviceClassName(): string;
+  getClassGuid?(): string;
+  getDeviceModels?(): (Part & { readonly serial: string })[];
+}
+
+/** Who samples and answers for each device: its model, or else its class. */
+const devices = new Map<string, { samples: Part; answers: Part }>();
+
+function load(): PluginClass[] {
+  const { getDeviceClasses } = run(path) as { getDeviceClasses?: () => DeviceClass[] };
+  return (getDeviceClasses?.() ?? []).map(one => ({
+    className: one.getDeviceClassName(),
+    classGuid: one.getClassGuid?.() ?? '',
+    devices: (one.getDeviceModels?.() ?? []).map(model => {
+      const samples = model.sample ? model : one;
+      devices.set(model.serial, { samples, answers: model.callFunction ? model : one });
+      return { model: JSON.parse(JSON.stringify(model)), canSample: typeof samples.sample === 'function' };
+    }),
+  }));
+}
+
+/** A sample that fails is a gap, and those behind it are asked for all the same. Answers what went wrong first. */
+function fill(serial: string): string | undefined {
+  const { input, count, firstSample, samplesPerSec } = memory.question;
+  const { samples } = memory;
+  const owner = devices.get(serial)?.samples;
+  let failure: string | undefined;
+  for (let i = 0; i < count; i++) {
+    try {
+      const value = owner?.sample?.(input, (firstSample + i) / samplesPerSec) ?? Number.NaN;
+      if (typeof value !== 'number') throw new Error(`sample() must answer a number, and not a ${typeof value}.`);
+      samples[i] = value;
+    } catch (error) {
+      failure ??= textOf(error);
+      samples[i] = Number.NaN;
+    }
+    if (!Number.isFinite(samples[i])) samples[i] = Number.NaN;
+  }
+  return failure;
+}
+
+async function call({ serial, name, json, checkExistsOnly }: ToPlugin & { kind: 'call' }): Promise<string> {
+  const owner = devices.get(serial)?.answers;
+  if (!owner?.callFunction) throw new Error(`The device has no function "${name}".`);
+  const result = await owner.callFunction(name, json, checkExistsOnly);
+  return typeof result === 'string' ? result : JSON.stringify(result ?? null);
+}
+
+/** Plug-ins can throw anything. */
+function textOf(error: unknown): string {
+  try {
+    return error instanceof Error ? error.message || error.name : String(error);
+  } catch {
+    return 'Error';
+  }
+}
+
+port.on('message', (message: ToPlugin) => {
+  if (message.kind === 'fill') {
+    memory.answer(fill(message.serial));
+    return;
+  }
+  const { id } = message;
+  call(message).then(
+    result => send({ kind: 'answer', id, result }),
+    error => send({ kind: 'failure', id, error: textOf(error) }),
+  );
+});
+
+try {
+  send({ kind: 'loaded', classes: load() });
+} catch (error) {
+  send({ kind: 'not loaded', error: textOf(error) });
+}

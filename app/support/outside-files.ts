@@ -1,0 +1,33 @@
+/**
+ * Files that reach the window from outside, opened by the system or dropped, wait here for their turn: the user may be at
+ * work in a dialog, which another project would take away. What follows from one file is over before the next is opened.
+ */
+
+import { singleExecution } from 'libs/utility/single-execution';
+import { findShell } from 'libs/varn-project/find-shell';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
+
+const kLookAgainMs = 100;
+
+class OutsideFiles {
+  @singleExecution()
+  async open(work: () => Promise<void>): Promise<void> {
+    // One dialog may give way to another, but never leaves a gap for a timer.
+    while (isTaken()) await new Promise(resolve => setTimeout(resolve, kLookAgainMs));
+    await work();
+  }
+}
+
+/** The list of projects takes no work with it. */
+function isTaken(): boolean {
+  const modal = getAppModalAccess().active;
+  const isDialogOpen = (modal && modal.options.modalId !== kProjectDialogModalId) || findShell()?.dialogs.isOpen;
+  return Boolean(isDialogOpen || getProjectManager()?.projectBusy);
+}
+
+const outsideFiles = new OutsideFiles();
+
+/** Settles as the work does, when its turn has come. */
+export const openInTurn = (work: () => Promise<void>): Promise<void> => outsideFiles.open(work);

@@ -1,0 +1,113 @@
+import fs from 'node:fs';
+import { CalculationsSysImpl, SysEventType } from 'engine/objects/zorbel';
+import type { DatasetSys } from 'engine/protocol/types';
+import { recordBlock } from 'engine/testing/sample-into';
+import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { createRecording } from 'engine/testing/test-recording';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WorkerCore } from '../workers/worker-core';
+
+const kSamples = 600_000;
+
+let engine: TestEngine;
+let dataset: DatasetSys;
+beforeEach(async () => {
+  engine = startEngine();
+  dataset = (await createRecording(engine)).recording!.getDatasetSys()!;
+  await recordBlock(engine, dataset, [{ value: () => 5 }], kSamples);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await engine.stop();
+});
+
+function scale(factor: number, id: string, { isOnDemand = false, source = '0' } = {}): Promise<unknown> {
+  const text = `class A { constructor() { this.name = 'A'; this.inputs = []; }
+    apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
+  new A;`;
+  const wanted = new Map([['Out', { id, _userName: '', _calcName: '' }]]);
+  const sources = [dataset.getCalculationsSys().createCalcSource(source)];
+  return new Promise((done, fail) =>
+    dataset.applySignalCalculation(
+      text,
+      new CalculationsSysImpl(),
+      sources,
+      wanted,
+      (error, applied) => (applied ? done(applied) : fail(error)),
+      isOnDemand,
+    ),
+  );
+}
+const valueAt = (id: string, offset: number) => dataset.getSignalValue(0, id, 0, offset);
+const mean = (id: string, end: number) =>
+  new Promise<number | string>(done =>
+    dataset.dataCalculation('Mean', id, 0, 0, 0, end, (error, value) => done(error?.message ?? value ?? Number.NaN)),
+  );
+const kFull = { bavail: 0, bsize: 4096 } as fs.StatsFs;
+
+test('what is only described is computed as soon as somebody asks for a value, and not before', async () => {
+  const work = vi.spyOn(WorkerCore.prototype, 'do');
+  await scale(2, 'c1', { isOnDemand: true });
+  await scale(3, 'c2', { isOnDemand: true, source: 'c1' });
+  await engine.settle();
+  expect(dataset.getBlockChannelSys(0, 'c2')?.numberOfSamples()).toBe(kSamples);
+  expect(work).not.toHaveBeenCalled();
+
+  expect(() => valueAt('c2', 100_000)).toThrow('is still being calculated');
+  await engine.settle();
+  expect(valueAt('c2', 100_000)).toBe(30);
+});
+
+test('without room on the drive a signal ends with a message and no invented values; the next commit makes it whole', async () => {
+  const events: [string, string?][] = [];
+  dataset.setEventHandler((error, type) => events.push([SysEventType[type], error?.message]));
+  const drive = vi.spyOn(fs, 'statfsSync').mockReturnValue(kFull);
+  await scale(2, 'c1');
+  await scale(3, 'c2', { source: 'c1' });
+  await engine.settle();
+  const isFull = expect.stringMatching(/^The drive of the folder .* is full\.$/);
+  expect(events.filter(([type]) => type === 'kOnBlockDataError')).toEqual([
+    ['kOnBlockDataError', isFull],
+    ['kOnBlockDataError', isFull],
+  ]);
+  expect([valueAt('c1', 100_000), valueAt('c1', kSamples - 1)]).toEqual([10, Number.NaN]);
+  for (const id of ['c1', 'c2']) expect(await mean(id, kSamples)).toEqual(isFull);
+  expect(await mean('c1', 100_000)).toBe(10);
+
+  drive.mockRestore();
+  await scale(2, 'c1');
+  expect([await mean('c1', kSamples), await mean('c2', kSamples)]).toEqual([10, 30]);
+});
+
+test('results that nobody has used for long give way to others, and come back when they are asked for', async () => {
+  await scale(2, 'c1');
+  await engine.settle();
+  await engine.clock.advance(60);
+  // A drive may take less than it is given.
+  const write = fs.writeSync;
+  const writePart = (file: number, bytes: Uint8Array, at: number, length: number, place: number) =>
+    write(file, bytes, at, Math.min(length, 100_000), place);
+  const full = Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
+  vi.spyOn(fs, 'writeSync')
+    .mockImplementation(writePart as typeof fs.writeSync)
+    .mockImplementationOnce(() => {
+      throw full;
+    });
+  await scale(3, 'c2');
+  await engine.settle();
+  const work = vi.spyOn(WorkerCore.prototype, 'do');
+  expect([await mean('c2', kSamples), work.mock.calls.filter(([{ kind }]) => kind === 'advance')]).toEqual([15, []]);
+  expect(await mean('c1', kSamples)).toBe(10);
+  expect(work.mock.calls.some(([{ kind }]) => kind === 'advance')).toBe(true);
+});
+
+test('a calculation that is changed quickly is computed only as it is in the end', async () => {
+  const work = vi.spyOn(WorkerCore.prototype, 'do');
+  await Promise.all(Array.from({ length: 30 }, (_, i) => scale(i + 1, 'c1')));
+  await engine.settle();
+  expect(valueAt('c1', 100)).toBe(150);
+  const steps = work.mock.calls.map(([step]) => step);
+  const begun = steps.filter(step => step.kind === 'advance' && step.begin);
+  expect(begun.length).toBeLessThan(4);
+  expect(steps.filter(({ kind }) => kind === 'drop')).toHaveLength(begun.length - 1);
+});

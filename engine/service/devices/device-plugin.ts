@@ -1,0 +1,191 @@
+import { isDeepStrictEqual } from 'node:util';
+import { ZorbelError } from 'engine/protocol/error';
+import type { PluginClass, PluginDevice } from './plugin-memory';
+import { parseModel, unknownFields } from './plugin-model';
+import { PluginThread } from './plugin-thread';
+import type { Unit, UnitDriver } from './unit';
+import type { UnitRack } from './unit-rack';
+
+/** What a plug-in needs of the engine. */
+export interface PluginHome {
+  readonly rack: UnitRack;
+  /** The user is told what a unit has done wrong while it samples. */
+  onTrouble(unit: Unit, text: string): void;
+  /** There will be no more samples, unless somebody starts the plug-in again. */
+  onLost(unit: Unit, text: string): void;
+}
+
+type Life =
+  | { readonly state: 'loading' }
+  | { readonly state: 'running' }
+  /** Of itself, or because it did not answer. */
+  | { readonly state: 'ended'; readonly why: string };
+
+/**
+ * One device plug-in, as long as the engine lives: its texts, its thread, how that is, and its units. These stay when the
+ * thread ends, and say why they do not answer; what they cannot give meanwhile is a gap.
+ */
+export class DevicePlugin {
+  private scripts: ReadonlyMap<string, string> = new Map();
+  /** Those that the thread began with. */
+  private runs: ReadonlyMap<string, string> | undefined;
+  private thread: PluginThread | undefined;
+  private life: Life = { state: 'loading' };
+  private units = new Map<string, Unit>();
+  private lastStart: Promise<void> = Promise.resolve();
+  /** What its author should know of the last loading. */
+  problems: readonly string[] = [];
+
+  constructor(
+    private readonly file: string,
+    private readonly program: URL,
+    private readonly home: PluginHome,
+  ) {}
+
+  /**
+   * Runs these texts from now on; nothing happens when it does so already. What has changed does not take over while a unit
+   * samples: then it waits until the plug-in is next asked for.
+   */
+  async run(scripts: ReadonlyMap<string, string>): Promise<void> {
+    this.scripts = scripts;
+    const isAsWanted = this.life.state !== 'ended' && isDeepStrictEqual(scripts, this.runs);
+    const isSampling = [...this.units.values()].some(unit => unit.state.sampledBy);
+    if (!isAsWanted && !isSampling) await this.start();
+  }
+
+  /** For one that had units, and has ended since. */
+  async startAgain(): Promise<void> {
+    if (this.life.state === 'ended' && this.units.size > 0) await this.start();
+  }
+
+  stop(): void {
+    const { thread } = this;
+    this.thread = undefined;
+    thread?.stop();
+  }
+
+  private start(): Promise<void> {
+    this.lastStart = this.lastStart.then(() => this.load());
+    return this.lastStart;
+  }
+
+  private async load(): Promise<void> {
+    this.stop();
+    this.live({ state: 'loading' });
+    this.runs = this.scripts;
+    const thread = new PluginThread(this.program, this.file, this.scripts, why => {
+      if (thread === this.thread) this.ended(why);
+    });
+    this.thread = thread;
+    try {
+      this.take(await thread.classes);
+      this.live({ state: 'running' });
+    } catch (error) {
+      const why = error instanceof Error ? error.message : String(error);
+      this.problems = [why];
+      thread.stop(why);
+    }
+  }
+
+  private take(classes: readonly PluginClass[]): void {
+    const { rack } = this.home;
+    const before = this.units;
+    this.units = new Map();
+    this.problems = classes.flatMap(({ className, classGuid, devices }) => {
+      rack.addClass(className);
+      return devices.flatMap(device => this.takeDevice(device, className, classGuid, before));
+    });
+    for (const [serial, unit] of before) {
+      if (this.units.has(serial)) continue;
+      unit.plug(false);
+      rack.changed(unit, 'unplugged');
+      rack.remove(serial);
+      this.home.onLost(unit, 'Its plug-in does not offer it any more.');
+    }
+  }
+
+  /** Answers what is wrong with it. */
+  private takeDevice(
+    { model, canSample }: PluginDevice,
+    className: string,
+    classGuid: string,
+    before: ReadonlyMap<string, Unit>,
+  ): string[] {
+    const read = parseModel(model, className, classGuid);
+    if (typeof read === 'string') return [`${className}: ${read}`];
+    const { rack } = this.home;
+    const { serial, modelName, inputs } = read;
+    const known = rack.find(serial);
+    if (known && known !== before.get(serial)) {
+      return [`${modelName}: another device has the serial number "${serial}" already.`];
+    }
+    // One that samples goes on with the new thread.
+    this.units.set(serial, known?.state.sampledBy ? known : rack.add(read, this.driver(serial)));
+    const problems = unknownFields(model).map(field => `${modelName}: "${field}" is not known and has no effect.`);
+    if (inputs.length > 0 && !canSample) problems.push(`${modelName}: there is no function sample() for its inputs.`);
+    return problems;
+  }
+
+  private driver(serial: string): UnitDriver {
+    return {
+      trouble: () => this.trouble,
+      source: (input, samplesPerSec) => ({
+        fill: (out, count, firstSample) => this.fill(serial, input, out.subarray(0, count), firstSample, samplesPerSec),
+      }),
+      callFunction: (name, json, checkExistsOnly) => this.call(serial, name, json, checkExistsOnly),
+    };
+  }
+
+  private fill(serial: string, input: number, out: Float32Array, firstSample: number, samplesPerSec: number): void {
+    const { thread } = this;
+    if (this.life.state !== 'running' || !thread) {
+      out.fill(Number.NaN);
+      return;
+    }
+    const failure = thread.fill(serial, input, out, firstSample, samplesPerSec);
+    const unit = this.units.get(serial);
+    // When the thread has ended, that was told. Who asks for a single sample sees that there is none.
+    if (failure === undefined || this.trouble || !unit?.state.sampledBy || unit.state.deviceError === failure) return;
+    unit.state.deviceError = failure;
+    this.home.rack.changed(unit);
+    this.home.onTrouble(unit, failure);
+  }
+
+  private async call(serial: string, name: string, json: string, checkExistsOnly: boolean): Promise<string> {
+    const reopens = name === 'reopen' && !checkExistsOnly;
+    if (this.life.state !== 'ended' && this.thread) {
+      const answer = await this.thread.call(serial, name, json, checkExistsOnly);
+      // What went wrong in samples before is over.
+      if (reopens) this.live(this.life);
+      return answer;
+    }
+    if (name !== 'reopen') throw new ZorbelError(this.trouble, 'DEVICE');
+    if (reopens) await this.start();
+    return JSON.stringify({ connectionError: this.trouble !== '', deviceError: this.trouble });
+  }
+
+  /** Why there are no samples; '' when there are. */
+  private get trouble(): string {
+    const { life } = this;
+    if (life.state === 'running') return '';
+    if (life.state === 'loading') return 'The plug-in of the device is being loaded.';
+    return `The plug-in of the device does not run. ${life.why} Refresh the connection of the device to start it again.`;
+  }
+
+  private ended(why: string): void {
+    this.live({ state: 'ended', why });
+    // Perhaps in the middle of a stretch of samples.
+    queueMicrotask(() => {
+      for (const unit of this.units.values()) this.home.onLost(unit, this.trouble);
+    });
+  }
+
+  private live(life: Life): void {
+    this.life = life;
+    for (const unit of this.units.values()) {
+      if (unit.state.deviceError === this.trouble) continue;
+      unit.state.deviceError = this.trouble;
+      this.home.rack.changed(unit);
+    }
+  }
+}

@@ -1,0 +1,92 @@
+/** What the engine and the thread of a device plug-in tell each other. */
+
+export interface PluginThreadData {
+  /** The entry file. */
+  readonly path: string;
+  /** All scripts that the plug-in may load, by path: those that the user trusts, as they were then. */
+  readonly scripts: ReadonlyMap<string, string>;
+  readonly shared: SharedArrayBuffer;
+}
+
+export type ToPlugin =
+  /** The rest of the question stands in the shared memory, and so does the answer. */
+  | { kind: 'fill'; serial: string }
+  | { kind: 'call'; id: number; serial: string; name: string; json: string; checkExistsOnly: boolean };
+
+export type FromPlugin =
+  | { kind: 'loaded'; classes: PluginClass[] }
+  | { kind: 'not loaded'; error: string }
+  | { kind: 'answer'; id: number; result: string }
+  | { kind: 'failure'; id: number; error: string };
+
+export interface PluginClass {
+  readonly className: string;
+  readonly classGuid: string;
+  readonly devices: readonly PluginDevice[];
+}
+export interface PluginDevice {
+  /** As the plug-in describes it, right or wrong. */
+  readonly model: unknown;
+  readonly canSample: boolean;
+}
+
+export enum Outcome {
+  kNone,
+  kFilled,
+  kFailed,
+}
+
+const kHeader = 64;
+const kMaxText = 1024;
+const kBytes = kHeader + kMaxText + 4 * 32_768;
+
+/** Samples are waited for, since those of a block belong together. So they come through memory that both sides see. */
+export class PluginMemory {
+  private readonly control: Int32Array;
+  private readonly rate: Float64Array;
+  private readonly text: Uint8Array;
+  readonly samples: Float32Array;
+
+  constructor(readonly shared = new SharedArrayBuffer(kBytes)) {
+    this.control = new Int32Array(shared, 0, 4);
+    this.rate = new Float64Array(shared, 32, 2);
+    this.text = new Uint8Array(shared, kHeader, kMaxText);
+    this.samples = new Float32Array(shared, kHeader + kMaxText);
+  }
+
+  // The engine's side
+
+  ask(input: number, count: number, firstSample: number, samplesPerSec: number): void {
+    this.control.set([Outcome.kNone, input, count]);
+    this.rate.set([firstSample, samplesPerSec]);
+  }
+
+  /** `kNone` when there is no answer in this time. */
+  wait(milliseconds: number): Outcome {
+    Atomics.wait(this.control, 0, Outcome.kNone, milliseconds);
+    return Atomics.load(this.control, 0);
+  }
+
+  get failure(): string {
+    // A copy: texts in shared memory cannot be read in place.
+    return new TextDecoder().decode(this.text.slice(0, this.control[3]));
+  }
+
+  // The plug-in's side
+
+  get question() {
+    const [, input = 0, count = 0] = this.control;
+    const [firstSample = 0, samplesPerSec = 1] = this.rate;
+    return { input, count, firstSample, samplesPerSec };
+  }
+
+  answer(failure?: string): void {
+    if (failure !== undefined) {
+      const text = new Uint8Array(kMaxText);
+      this.control[3] = new TextEncoder().encodeInto(failure, text).written;
+      this.text.set(text);
+    }
+    Atomics.store(this.control, 0, failure === undefined ? Outcome.kFilled : Outcome.kFailed);
+    Atomics.notify(this.control, 0);
+  }
+}

@@ -1,0 +1,125 @@
+/**
+ * What the user types into a field, from the first key until it belongs to the field's owner. Every field for text has one, and
+ * nothing else keeps what was typed.
+ *
+ * - Typed text stays in the field, whatever becomes of the owner's value meanwhile.
+ * - It is handed over once: on Enter, when the field is left or goes away, and, where the field asks for it, when typing pauses.
+ *   From then on the owner's value counts, whether the owner took the text, made something else of it, kept what it had, or
+ *   went back by an undo. Only the spelling, as in "0.50", stays the user's until the field is left.
+ * - Text that is refused stays with the reason until the user changes it or the owner has another value.
+ */
+import { useEffect, useLayoutEffect, useReducer, useRef } from 'react';
+import { kCommitDelayMs } from './commit-delay';
+
+export interface TypedTextOptions {
+  ownersText: string;
+  /** Why the owner cannot have this text. */
+  refusalOf?(text: string): string | undefined;
+  handOver(text: string): void;
+  /** Also text that is the owner's already, where one text may stand for several values, as the empty one does. */
+  handsOverSame?: boolean;
+  /** Also when typing pauses. */
+  handsOverAtPause?: boolean;
+  /** False drops what was not handed over when the field goes away. */
+  commitOnUnmount?: boolean;
+  /** Whether both say the same in other words. */
+  isSame?(text: string, ownersText: string): boolean;
+}
+
+export interface TypedText {
+  /** What the field shows. */
+  readonly text: string;
+  /** Of what was typed, as it is at this moment. */
+  readonly state: Typed['state'] | undefined;
+  /** Why that was refused. */
+  readonly refusal: string | undefined;
+  type(text: string): void;
+  handOver(): void;
+  /** Hands over as well; then the field shows the owner's value in the owner's words. */
+  leave(): void;
+  /** Gives up what was typed. */
+  drop(): void;
+}
+
+interface Typed {
+  text: string;
+  state: 'typed' | 'handed over' | 'refused';
+  refusal?: string;
+}
+
+const isSameText = (text: string, ownersText: string) => text.trim() === ownersText.trim();
+
+export function useTypedText(options: TypedTextOptions): TypedText {
+  const latest = useRef(options);
+  latest.current = options;
+  // No state of React's: an owner may remove the field while it hears of the text, before the field is drawn again.
+  const typed = useRef<Typed>(undefined);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** Until the owner has answered, this is what it has. */
+  const heard = useRef<string>(undefined);
+
+  const change = (next: Typed | undefined, later?: () => void, delayMs = kCommitDelayMs) => {
+    clearTimeout(timer.current);
+    timer.current = later && setTimeout(later, delayMs);
+    typed.current = next;
+    redraw();
+  };
+  const drop = () => {
+    heard.current = undefined;
+    if (typed.current) change(undefined);
+  };
+
+  const settle = (hasAnswer: boolean) => {
+    heard.current = undefined;
+    const { ownersText, isSame = isSameText } = latest.current;
+    const now = typed.current;
+    if (!now || now.state === 'typed') return;
+    // An emptied field is about to be typed in, if its owner has nothing to say to that.
+    const keepsText = isSame(now.text, ownersText) || (now.text === '' && !hasAnswer);
+    if (now.state === 'refused' || !keepsText) drop();
+  };
+  useLayoutEffect(() => {
+    // Some owners take each key as it is typed.
+    const now = typed.current;
+    if (now?.text === options.ownersText) now.state = 'handed over';
+    settle(true);
+  }, [options.ownersText]);
+
+  const handOver = () => {
+    const now = typed.current;
+    if (!now || now.state === 'handed over') return;
+    const { text } = now;
+    const { ownersText, refusalOf, handsOverSame } = latest.current;
+    const refusal = refusalOf?.(text);
+    if (refusal !== undefined) return change({ text, state: 'refused', refusal });
+    change({ text, state: 'handed over' }, () => settle(false));
+    if (!handsOverSame && text === (heard.current ?? ownersText)) return;
+    heard.current = text;
+    latest.current.handOver(text);
+  };
+
+  useEffect(
+    () => () => {
+      if (latest.current.commitOnUnmount !== false) handOver();
+      clearTimeout(timer.current);
+    },
+    [],
+  );
+
+  return {
+    text: typed.current?.text ?? options.ownersText,
+    get state() {
+      return typed.current?.state;
+    },
+    refusal: typed.current?.refusal,
+    type: text => change({ text, state: 'typed' }, options.handsOverAtPause ? handOver : undefined),
+    handOver,
+    leave() {
+      handOver();
+      // A turn later, as an owner in another window answers late, and the old value would flash.
+      if (typed.current?.state === 'handed over') change(typed.current, drop, 0);
+    },
+    drop,
+  };
+}

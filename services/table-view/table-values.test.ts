@@ -1,0 +1,122 @@
+/** That each number is what its data and its settings say, whatever else the table shows. */
+
+import { SingleAnnotationGenerator } from 'app/region-generators/annotation-generator';
+import { defaultGenerator } from 'app/region-generators/region-generator';
+import { RegionGeneratorList } from 'app/region-generators/region-generator-list';
+import { UnitPrefix } from 'engine/protocol/enums';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { makeTickPosition as at } from 'libs/chart-dataset/types';
+import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import 'app/region-generators/dataset-regions-generator';
+import { afterEach, expect, test, vi } from 'vitest';
+import { getTableCellValue } from './table/table-cells-2d';
+import { openTable } from './testing/open-table';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+let opened: Awaited<ReturnType<typeof openTable>>;
+afterEach(() => opened.close());
+
+/** When the values are there that a change asks for. */
+const eventually = (check: () => void) => opened.finish(vi.waitFor(check, 5000));
+
+/** The summaries of the first group, column by column. */
+const summaries = () => {
+  const { world = [] } = opened.dataAccess.data;
+  const rows = world.filter(row => row.some(({ type }) => type === 'summary'));
+  return rows.map(row => row.map(cell => getTableCellValue(cell)?.displayValue));
+};
+
+test('differences from the delta reference have no mean with values that are none', async () => {
+  opened = await openTable({ subjects: ['Rat', 'Cat'], groups: { All: ['Rat', 'Cat'] } });
+  const { signals, dataset, dataAccess } = opened;
+  signals[1]?.setName('ECG');
+  opened.addRegion('1', 0, 0, 1);
+  opened.addRegion('2', 1, 0, 1);
+  void dataAccess.uaSetEnabledItem('Count', true);
+  const setDelta = (...of: number[]) =>
+    dataset.datasetSys.setDelta(
+      of.map(index => signals[index]?.id.zorbelId ?? ''),
+      0,
+      100,
+    );
+  setDelta(0);
+  await opened.load();
+  expect(summaries()).toEqual([[''], ['4.000']]);
+  setDelta(0, 1);
+  await eventually(() => expect(summaries()).toEqual([[expect.stringMatching(/^Δ\u00a0-?\d/)], ['4.000']]));
+});
+
+test('a calculated column goes by the data, and not by the prefixes of the columns that it is made of', async () => {
+  opened = await openTable({ subjects: [''] });
+  const { dataAccess } = opened;
+  opened.addRegion('1', 0, 0, 1);
+  opened.addRegion('2', 1, 0, 1);
+  await opened.load();
+  void dataAccess.uaSetEnabledItem('Variance', true);
+  const columns = ['/', '+'].map(operator => {
+    void dataAccess.uaCreateCalculatedColumn();
+    const column = dataAccess.calculatedColumns.at(-1);
+    void column?.uaSetCalculationExpression(`\`No type::ECG::V::Mean\` ${operator} \`No type::EMG::V::Mean\``);
+    return column;
+  });
+  await opened.load();
+  const [[ecg = 0, emg = 0] = [], [ecgVariance = 0, emgVariance = 0] = []] = [
+    ...dataAccess.data.summaryData.rows.values(),
+  ].map(row => row.getSummaryCalcs('No group', 'No type').map(({ value }) => Number(value)));
+  const digits = (value: number) => String(Number(value.toPrecision(4)));
+  const sum = ecg + emg;
+  const describe = () => [columns.map(column => column?.unit), summaries().map(row => row.slice(2))];
+  const inMicrovolts = [
+    ['', 'µV'],
+    [
+      [digits(ecg / emg), digits(sum * 1e6)],
+      [digits(ecgVariance / emgVariance), `${digits((ecgVariance + emgVariance) * 1e12)} µV²`],
+    ],
+  ];
+  expect(describe()).toEqual(inMicrovolts);
+
+  for (const prefix of [UnitPrefix.kMicro, UnitPrefix.kUnity]) {
+    dataAccess.calcDescriptors.get('No type', 'ECG', 'V', 'Mean')?.setUnitPrefix(prefix);
+    expect(describe()).toEqual(inMicrovolts);
+  }
+  void columns[1]?.uaSetUnit('mV');
+  expect(summaries()[0]?.[3]).toBe(digits(sum * 1e3));
+});
+
+test('regions of one subject say nothing about another, and stand in the order of time', async () => {
+  opened = await openTable({ subjects: ['Anna', 'Ben'], groups: { A: ['Anna'], B: ['Ben'] } });
+  const { dataset, signals, dataAccess } = opened;
+  const annotations = dataset.annotations.unwrap() as StandardAnnotations;
+  const mark = (id: string, seconds: number, subject: number) => {
+    const signalSet = SignalSet.create(dataset, signals[subject]?.subject);
+    const annotation = annotations.create(id, at(0, seconds * 1000), signalSet);
+    const metadata = { stimulator: { Amplitude: { prefixedValue: seconds, units: 'V' } } };
+    annotation.initSys({
+      ...annotation.sys,
+      properties: { ...annotation.sys.properties, source: 'stimulator', metadata },
+    });
+    annotations.add(annotation);
+  };
+  mark('1', 3, 0);
+  mark('2', 0, 1);
+  mark('3', 1, 0);
+  RegionGeneratorList.instance?.addGenerator({
+    ...defaultGenerator(),
+    generatorType: 'annotation',
+    generatorData: { ...SingleAnnotationGenerator.default, signals: 'annotation signals' },
+  });
+  await opened.load();
+  void dataAccess.uaSetEnabledItem('Count', true);
+  dataAccess.calcDescriptors.add('No type', 'ECG', 'V', 'Amplitude');
+  await opened.load();
+  const { world = [] } = dataAccess.data;
+  // Of the first subject the mean, the number and its two cells; then the same of the other one.
+  const amplitudes = world.map(([, amplitude]) => getTableCellValue(amplitude)?.displayValue);
+  expect(amplitudes).toEqual(['2.000', '2.000', '1', '3', '', '0.000', undefined]);
+  expect(summaries().flat()).not.toContain('-');
+
+  const { anyDataInvalidationCount } = dataAccess.data;
+  await opened.record(2);
+  expect(dataAccess.data.anyDataInvalidationCount).toBe(anyDataInvalidationCount);
+});

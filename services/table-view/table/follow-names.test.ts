@@ -1,0 +1,93 @@
+import { announceName } from 'libs/undohistory/name-keepers';
+import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
+import type { RegionsProjectModel } from 'services/regions-view/regions-project-model';
+import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTable } from '../testing/open-table';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+let opened: Awaited<ReturnType<typeof openTable>>;
+let baseline: PrototypeRegion;
+beforeEach(async () => {
+  opened = await openTable({ subjects: ['Rat', 'Cat'], groups: { Old: ['Rat'], Young: ['Cat'] } });
+  const { prototypes } = opened.project.getProjectModelById(kRegionsViewService) as RegionsProjectModel;
+  baseline = prototypes.create('Baseline');
+  opened.addRegion('1', 0, 0, 1);
+  opened.regions.getRegion('1')?.editable?.setType(baseline.id);
+  await opened.load();
+});
+afterEach(() => opened.close());
+
+/** What is shown of a signal, under a region type. */
+function describe(regionType: string, title: string): string {
+  const { calcDescriptors, regionTypeOptions } = opened.dataAccess;
+  const isHidden = regionTypeOptions.isChannelHidden(regionType, title);
+  const columns = calcDescriptors.getArray(regionType, title, 'V');
+  return (isHidden ? 'hidden ' : '') + columns.map(column => `${column.className} ${column.decimalPlaces}`).join();
+}
+
+test('a region type that is renamed is shown as before, and undo leaves nothing under the new name', async () => {
+  const { dataAccess, history } = opened;
+  const { calcDescriptors, regionTypeOptions } = dataAccess;
+  void calcDescriptors.uaAdd('Baseline', 'ECG', 'V', 'Maximum');
+  calcDescriptors.get('Baseline', 'ECG', 'V', 'Mean')?.setDecimalPlaces(1);
+  void regionTypeOptions.uaSetVisible('Baseline', 'EMG', false);
+  const all = (type: string) => ['ECG', 'EMG'].map(title => describe(type, title));
+  const before = all('Baseline');
+  expect(before).toEqual(['Mean 1,Maximum 3', 'hidden Mean 3']);
+
+  for (const name of ['R', 'Rest']) void baseline.uaUpdateName(name); // as it is typed
+  await opened.load();
+  expect(all('Rest')).toEqual(before);
+  while (baseline.type !== 'Baseline') await history.undo();
+  await opened.load();
+  expect([all('Baseline'), all('Rest')]).toEqual([before, ['', '']]);
+  expect(calcDescriptors.getStored('Rest', 'ECG', 'V')).toEqual([]);
+});
+
+test('a name that has something of its own keeps it', async () => {
+  const { calcDescriptors } = opened.dataAccess;
+  void calcDescriptors.uaAdd('Baseline', 'ECG', 'V', 'Maximum');
+  calcDescriptors.setStored('Rest', 'ECG', 'V', [{ className: 'Minimum', decimalPlaces: 2 }]);
+  void baseline.uaUpdateName('Rest');
+  await opened.load();
+  expect(describe('Rest', 'ECG')).toBe('Minimum 2');
+});
+
+test('groups that were hidden stay so', () => {
+  const { dataAccess, project } = opened;
+  void dataAccess.groupDisplayOptions.uaSetGroupEnabled('Old', false);
+  void project.groups.uaSetGroupName('Old', 'Very old');
+  expect(dataAccess.enabledGroups.map(({ name }) => name)).toEqual(['Young']);
+});
+
+test('values that are left out stay so when signals exchange their names, or get another subject', async () => {
+  const { dataAccess, dataset } = opened;
+  const recordingId = dataset.id;
+  void dataAccess.uaSetCellInclusion(
+    dataAccess.subjectsContainingRegions.find(({ name }) => name === 'rat')!,
+    'ECG',
+    false,
+  );
+  const isLeftOut = () =>
+    ['rat ECG', 'rat EMG', 'cat ECG', 'cat EMG', 'dog ECG'].filter(key => {
+      const [subject = '', name = ''] = key.split(' ');
+      return !dataAccess.cellsAreIncluded(recordingId, subject, name);
+    });
+  const rename = (id: string, from: string, to: string) => {
+    const [names, newNames] = [from, to].map(text => {
+      const [subject = '', name = ''] = text.split(' ');
+      return { subject, name };
+    });
+    if (names && newNames) announceName({ of: 'signal', recordingId, id, from: names, to: newNames });
+  };
+  expect(isLeftOut()).toEqual(['rat ECG']);
+  rename('0', 'rat ECG', 'cat EMG');
+  rename('1', 'cat EMG', 'rat ECG');
+  await Promise.resolve();
+  expect(isLeftOut()).toEqual(['cat EMG']);
+  rename('0', 'cat EMG', 'dog ECG');
+  await Promise.resolve();
+  expect(isLeftOut()).toEqual(['dog ECG']);
+});
