@@ -106,6 +106,19 @@ test('a waveform that is changed while it plays begins anew, in one tick for all
   ]);
 });
 
+test.each([TStimAction.kStop, TStimAction.kMute])(
+  'after action %d the readback is silent from the next tick on',
+  async action => {
+    await setWaveform(Train!(1, 1, 0, 60, 0, Segment!(2, 60, 'Level')));
+    await start(0.05);
+    act(TStimAction.kStart);
+    await engine.clock.advance(0.05);
+    act(action);
+    await engine.clock.advance(0.1);
+    expect(samples(kVoltage, 98, 4)).toEqual([2, 2, 0, 0]);
+  },
+);
+
 test('scaling and parameters change a stimulus that plays; what needs another waveform is refused', async () => {
   await setWaveform(pulses(new CalcVariableSysImpl({ name: 'level', default: 1 })));
   await start(0.05);

@@ -29,7 +29,8 @@ export class PlayedOutput {
   private waveformStart = 0;
   private hasCommented = false;
   private next = 0;
-  /** Amperes of the last stretch, and the value before it. */
+  /** Where the last stretch begins, its amperes as far as there are any, and the value before it. */
+  private first = 0;
   private amperes = kSilence;
   private before = 0;
 
@@ -46,9 +47,8 @@ export class PlayedOutput {
     const factor = quantity === 'voltage' ? kOhms : 1;
     return {
       fill: (out, count, firstSample) => {
-        const first = this.next - this.amperes.length;
         for (let i = 0; i < count; i++) {
-          const sample = Math.floor(((firstSample + i) / samplesPerSec) * kSamplesPerSec + 1e-6) - first;
+          const sample = Math.floor(((firstSample + i) / samplesPerSec) * kSamplesPerSec + 1e-6) - this.first;
           out[i] = factor * (sample < 0 ? this.before : (this.amperes[sample] ?? 0));
         }
       },
@@ -86,6 +86,7 @@ export class PlayedOutput {
     if (count <= 0) return [];
     this.before = this.amperes.at(-1) ?? 0;
     this.amperes = kSilence;
+    this.first = this.next;
     this.next = end;
     const { planned, waveform } = this;
     if (!planned || !waveform) return [];
