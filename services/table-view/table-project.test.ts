@@ -489,6 +489,19 @@ test('every block of columns has the same rows, however few regions a type has',
   await session.load();
   expect(session.shown[2]).toEqual(session.shown[1]!.slice(1));
   expect(dataAccess.subjectsContainingRegions.map(({ name }) => name)).toEqual(['p', 'r']);
+
+  // The names of the groups keep their rows, so that those of the subjects stand beside their own values.
+  void dataAccess.uaSetEnabledItem('Mean', false);
+  expect(draw()).toEqual([
+    ['', '', ''],
+    ['', '', ''],
+    ['', '1', '3'],
+  ]);
+  const { structure } = session.table;
+  const heights = structure
+    .getGroupBlocks(dataAccess.regionTypeInfos[0]!)
+    .map(({ group }) => structure.getGroupBlockHeightPixels(group, dataAccess.regionTypeInfos[0]!));
+  expect(heights).toEqual([24, 48]);
 });
 
 test('cycles are found as the settings of their signal say', async () => {

@@ -16,6 +16,9 @@ const kSpinnerSize = 12;
 const kUnitsWidth = '38px';
 /** As in other dense rows; at the usual size a value such as -0.003528 has no room beside its units. */
 const kRelativeSize = -1;
+/** Of the panel, in percent. */
+const kWidthOfValue = 36;
+const kLeastWidthOfName = 30;
 
 /** A row for each signal of the selection, and a column for each value that the user has chosen. */
 export const SelectionProperties = observer(function SelectionProperties({
@@ -44,7 +47,11 @@ export const SelectionProperties = observer(function SelectionProperties({
       <Table aria-label="Selection Properties">
         <thead>
           <tr>
-            <HeadCell $isName scope="col">
+            <HeadCell
+              scope="col"
+              // Names take what the values leave.
+              style={{ width: `${Math.max(kLeastWidthOfName, 100 - displayNames.length * kWidthOfValue)}%` }}
+            >
               {localise('selection-properties.signal', 'Signal')}
             </HeadCell>
             {displayNames.map(({ name, tooltip }) => (
@@ -157,16 +164,19 @@ const Table = styled.table`
   table-layout: fixed;
 `;
 
-const HeadCell = styled.th<{ $isName?: boolean }>`
-  ${({ $isName }) => $isName && 'width: 30%;'}
+const HeadCell = styled.th`
   padding: 4px;
   overflow: hidden;
   border-bottom: 1px solid ${({ theme }) => theme.panelBorder};
   color: ${({ theme }) => theme.textColor(2)};
   font-weight: 500;
-  text-align: ${({ $isName }) => ($isName ? 'left' : 'right')};
+  text-align: right;
   text-overflow: ellipsis;
   white-space: nowrap;
+
+  &:first-child {
+    text-align: left;
+  }
 `;
 
 const NameCell = styled.td`

@@ -287,8 +287,11 @@ const Channel = styled.div`
   }
 `;
 
+/** Up to the next column's title. */
 const ChannelTitle = styled(HeaderButton)`
+  width: calc(100% + ${kTableColumnPad}px);
   height: 20px;
+  padding-right: 0;
   font: 12px UIFontnarrow, sans-serif;
 `;
 

@@ -1,4 +1,5 @@
 /** What stands left of the values: the groups with the names of their summaries, and their subjects. */
+import { ClippedName } from 'libs/components/clipped-name';
 import { Icon } from 'libs/components/icon';
 import { getListHeaderExpansionIcon } from 'libs/components/list/components/list-row';
 import { Popover } from 'libs/components/popover/popover';
@@ -57,6 +58,11 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
   const { name } = group;
   const isExpanded = groupDisplayOptions.isGroupExpanded(name);
   const subjects = dataAccess.getSubjectsInGroup(group);
+  const summaryNames = summaryOptions.enabledSummaries.map((summary, index, all) => (
+    <SummaryName key={summary.name} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
+      {summary.name}
+    </SummaryName>
+  ));
   const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !isExpanded);
   let nextTop = top + getGroupBlockHeight(summaryOptions.enabledSummaries.length, 0);
   return (
@@ -73,14 +79,9 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
         <GroupName title={name}>
           <Icon iconId={getListHeaderExpansionIcon(isExpanded)} size={12} />
           <Name>{name}</Name>
+          {summaryNames[0]}
         </GroupName>
-        <Summaries>
-          {summaryOptions.enabledSummaries.map((summary, index, all) => (
-            <SummaryName key={summary.name} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
-              {summary.name}
-            </SummaryName>
-          ))}
-        </Summaries>
+        {summaryNames.slice(1)}
       </GroupHeader>
       {isExpanded &&
         subjects.map((subject, index) => {
@@ -94,6 +95,7 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
               top={subjectTop}
               index={index}
               count={subjects.length}
+              others={neighbours(subjects, index)}
             />
           );
         })}
@@ -108,9 +110,14 @@ interface SubjectRowProps {
   /** Within its group of so many. */
   index: number;
   count: number;
+  /** The names above and below it, from which it can be told where there is no room for all of it. */
+  others: readonly string[];
 }
 
-export const SubjectRow = observer(function SubjectRow({ table, subject, top, index, count }: SubjectRowProps) {
+const neighbours = (subjects: readonly TableDatasetSubject[], index: number): string[] =>
+  [subjects[index - 1], subjects[index + 1]].flatMap(subject => subject?.displayName ?? []);
+
+export const SubjectRow = observer(function SubjectRow({ table, subject, top, index, count, others }: SubjectRowProps) {
   const { dataAccess } = table;
   const [isOpen, setIsOpen] = usePopupOpen();
   const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, dataAccess);
@@ -140,7 +147,7 @@ export const SubjectRow = observer(function SubjectRow({ table, subject, top, in
                   title={localise('table-subjects-column.excluded', 'Some signals are excluded')}
                 />
               )}
-              <Name>{displayName}</Name>
+              <ClippedName name={displayName} others={others} />
             </SubjectName>
           </PopoverTrigger>
           {isOpen && <Inclusion dataAccess={dataAccess} subject={subject} />}
@@ -174,10 +181,7 @@ const Column = styled.div`
 `;
 
 const GroupHeader = styled.div`
-  display: flex;
   flex: none;
-  justify-content: space-between;
-  gap: 8px;
   box-sizing: border-box;
   padding: 0 8px 0 6px;
   background: ${({ theme }) => theme.backgroundColor(3)};
@@ -210,15 +214,15 @@ const Name = styled.span`
   white-space: nowrap;
 `;
 
-const Summaries = styled.div`
-  flex: none;
-  color: ${({ theme }) => theme.textColor(2)};
-  text-align: right;
-`;
-
+/** The first stands beside the name of the group. */
 const SummaryName = styled.div`
+  flex: none;
   height: ${kTableRowHeightPixels}px;
+  margin-left: auto;
+  color: ${({ theme }) => theme.textColor(2)};
+  font-family: UIFontregular, sans-serif;
   line-height: ${kTableRowHeightPixels}px;
+  text-align: right;
 `;
 
 /** Lines as in the grid. */

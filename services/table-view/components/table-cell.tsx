@@ -8,7 +8,12 @@ import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type MouseEvent, memo, type ReactNode, useRef } from 'react';
 import type { SummaryCell, TableCell as TableCellModel, ValueCell } from '../table/table-cells';
 import { kTableRowHeightPixels } from '../table/table-layout';
+import { fitNumber } from './fit-number';
 import { useAutoscrollOnDrag, useSelectionDrag } from './selection-drag';
+
+/** Without the padding at both sides, in digits of the font of summaries, which are the widest. */
+const kDigitsInCell = 12.5;
+const kDigitsBesidePointer = 11;
 
 const kMultipleUnits = 'Multiple Units';
 const kMultipleUnitsMessage = localise(
@@ -109,7 +114,11 @@ export const TableCell = observer(function TableCell({ value, cell, ...place }: 
     >
       <Value>
         {cell.showPointer() && <Icon iconId="vki-navigate-forward" size={12} />}
-        {typeof content === 'string' ? <Digits>{content}</Digits> : content}
+        {typeof content === 'string' ? (
+          <Clipped>{fitNumber(content, cell.showPointer() ? kDigitsBesidePointer : kDigitsInCell)}</Clipped>
+        ) : (
+          content
+        )}
       </Value>
     </Frame>
   );
@@ -154,8 +163,8 @@ const Frame = styled.div`
   }
 `;
 
-/** Without its first digits a number would be another one: what has no room is left out at the end. */
-const Digits = styled.span`
+/** Texts, and units beside a number. */
+const Clipped = styled.span`
   min-width: 0;
   overflow: hidden;
   text-overflow: ellipsis;

@@ -245,6 +245,9 @@ export function getRectangularSelectionTableData({
   sparseValueCellsInSelection,
 }: RectangularSelectionDescriptor): TextTable {
   return sparseValueCellsInSelection
-    .filter((_, row) => !allCellsInSelection[row]?.some(({ type }) => type === 'summary'))
+    .filter(
+      (_, row) =>
+        !allCellsInSelection[row]?.some(cell => (cell.type === 'empty' ? cell.isOfGroup : cell.type === 'summary')),
+    )
     .map(cells => cells.map(cell => getTableCellValue(cell)?.displayValue ?? ''));
 }

@@ -18,6 +18,8 @@ export interface Table2D {
   readonly style: StyleTable;
 }
 
+type GridModel = CellModel | 'empty of group';
+
 /** Where something stands in a series: the third of five. */
 interface Place {
   readonly index: number;
@@ -40,6 +42,14 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
     rowsOf.set(key, rows);
     return rows;
   };
+
+  /** Else the names at the left, which have a row for that of the group, would stand beside values of others. */
+  const addGroupRow = (info?: RegionTypeInfo) => {
+    const numbers = info?.visibleChannelsList.map(({ calculations }) => Math.max(1, calculations.length)) ?? [];
+    const models = (numbers.length > 0 ? numbers : [1]).map(count => Array<GridModel>(count).fill('empty of group'));
+    grid.addRow(models, (signal, cell) => grid.getSummaryCellStyling(0, signal, cell));
+  };
+  const hasSummaries = dataAccess.summaryOptions.enabledSummaryNames.length > 0;
 
   const addSubjects = (group: TableGroup, column: TableColumn, info: RegionTypeInfo | undefined) => {
     if (onlyVisible && !groupDisplayOptions.isGroupExpanded(group.name)) return;
@@ -74,6 +84,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
             grid.getSummaryCellStyling(summaryRow, signal, cell),
           );
         });
+      if (!hasSummaries) addGroupRow(info);
       addSubjects(group, info, info);
     }
   }
@@ -84,6 +95,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
         const cell = structure.makeCalculatedSummaryCell(group, groupRowData, column);
         grid.addRow([[cell]], () => grid.getSummaryCellStyling(summaryRow, kOnly, kOnly));
       });
+      if (!hasSummaries) addGroupRow();
       addSubjects(group, column, undefined);
     }
   }
@@ -104,7 +116,7 @@ class GridBuilder implements Table2D {
     this.nextRow = 0;
   }
   addRow(
-    models: readonly (readonly CellModel[])[],
+    models: readonly (readonly GridModel[])[],
     getStyles: (signal: Place, cell: Place) => CellStyles,
     region?: ReadonlyRegion,
   ): void {
@@ -165,7 +177,8 @@ function getRightEdge(signal: Place, cell: Place): StyleName {
   return isLast(signal) ? 'kMarginRight' : 'kPaddingRight';
 }
 
-function makeTableCell(model: CellModel | undefined, region: ReadonlyRegion | undefined, style: CellStyles): TableCell {
+function makeTableCell(model: GridModel | undefined, region: ReadonlyRegion | undefined, style: CellStyles): TableCell {
+  if (model === 'empty of group') return new EmptyCell(style, true);
   if (!model || model === 'empty' || (model.type === 'value' && !region)) return new EmptyCell(style);
   model.style = style;
   return model;

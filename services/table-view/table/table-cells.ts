@@ -18,7 +18,11 @@ export type CellStyles = readonly CellStyle[];
 export class EmptyCell {
   readonly type = 'empty';
 
-  constructor(readonly style: CellStyles = []) {}
+  constructor(
+    readonly style: CellStyles = [],
+    /** Beside the name of a group that has no summaries. */
+    readonly isOfGroup = false,
+  ) {}
 }
 
 /** What a cell needs of the panel on a signal, which previews the signal's regions one by one. */

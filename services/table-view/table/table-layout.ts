@@ -15,7 +15,8 @@ export const kSubjectBlockPadBottom = 0;
 export const kChannelsListHeight = 60;
 
 export const kSubjectTitleFontSize = 12;
-export const kMaxSubjectNamesWidth = 300;
+/** Room for "Standard Deviation" beside the name of a group. */
+export const kMaxSubjectNamesWidth = 200;
 export const kSubjectNamesPadW = 36;
 /** In characters: the name of the group stands there. */
 export const kGroupSummaryCalcLeftPadding = 14;
@@ -29,5 +30,6 @@ export const getChannelWidth = (numberOfCalculations: number): number =>
 export const getSubjectBlockHeight = (numberOfRows: number): number =>
   numberOfRows === 0 ? 0 : numberOfRows * kTableRowHeightPixels + kSubjectBlockPadTop + kSubjectBlockPadBottom;
 
+/** The name of the group has a row also where no summary stands beside it. */
 export const getGroupBlockHeight = (numberOfSummaryRows: number, subjectsHeight: number): number =>
-  (numberOfSummaryRows === 0 ? 0 : numberOfSummaryRows * kTableRowHeightPixels + kGroupSummaryHeight) + subjectsHeight;
+  Math.max(1, numberOfSummaryRows) * kTableRowHeightPixels + kGroupSummaryHeight + subjectsHeight;
