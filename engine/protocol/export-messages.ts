@@ -19,14 +19,20 @@ const block = z.object({
 });
 export type ExportedBlock = z.infer<typeof block>;
 
-/** A recording, or a region of one. */
-const section = z.object({ name: z.string(), blocks: z.array(block) });
+/** A recording, or a region of one. `name` is the region's, or again the recording's. */
+const section = z.object({ recording: z.string(), name: z.string(), blocks: z.array(block) });
 export type ExportedSection = z.infer<typeof section>;
 
 export enum ExportFormat {
   kHdf5 = 1,
   kText = 2,
 }
+
+/** What users choose between. The extension is written as it stands here. */
+export const kExportFormats: Readonly<Record<ExportFormat, { ext: string; extDescription: string }>> = {
+  [ExportFormat.kHdf5]: { ext: 'HDF5', extDescription: 'HDF5 data' },
+  [ExportFormat.kText]: { ext: 'txt', extDescription: 'Text' },
+};
 
 const format = z.enum(ExportFormat);
 /** Answered when the file is whole under its name, or with the reason why it is not. */

@@ -85,7 +85,10 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
     await connectRecordingToProject(destination, project, { isCopy: true });
   } catch (error) {
     if (!getRecordingHolderInProject(destination, project)) removeDatabase(destination);
-    throw because(localise('copy-file-tasks.copy.callback.failed', 'Could not add ${0} to the project', name), error);
+    // The copy that it names is gone.
+    const isUnreadable = ['DAMAGED', 'FOREIGN'].includes((error as { code?: string }).code ?? '');
+    const reason = isUnreadable ? new Error(damaged(), { cause: error }) : error;
+    throw because(localise('copy-file-tasks.copy.callback.failed', 'Could not add ${0} to the project', name), reason);
   }
 }
 

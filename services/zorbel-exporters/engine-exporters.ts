@@ -74,7 +74,7 @@ export class AllRegionExporters implements FileExporter {
     const task = queryFullProject(openProject) && exportAllRegions(filePath);
     if (!task) return;
     const name = getPath().basename(filePath);
-    showExportModal(new ExportViewModel(task, name, filePath, ExportTypes.kExportProject, this.extension));
+    showExportModal(new ExportViewModel(task, name, filePath, ExportTypes.kExportAllRegions, this.extension));
   }
 }
 

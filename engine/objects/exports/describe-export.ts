@@ -20,7 +20,8 @@ export function describeExport(
     const described = to > from ? describeBlock(dataset, block, index, ids, from, to) : undefined;
     return described && described.channels.length > 0 ? [described] : [];
   });
-  return { name: regionName || nameOf(dataset.id), blocks };
+  const recording = nameOf(dataset.id);
+  return { recording, name: regionName || recording, blocks };
 }
 
 /** "Recordings/Rat 2.vtxrec" is "Rat 2". */

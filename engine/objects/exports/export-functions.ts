@@ -1,15 +1,15 @@
 /** The engine's functions that write data for other programs. */
-import { ExportFormat, kExport } from 'engine/protocol/export-messages';
+import { type ExportFormat, kExport, kExportFormats } from 'engine/protocol/export-messages';
 import type { Cb, EngineTask, RecordingSys, TickPosition } from 'engine/protocol/types';
 import type { DatasetCore } from '../dataset/dataset-core';
 import { sampledDatasetOf } from '../sampled-dataset';
 import { describeExport } from './describe-export';
 import { ExportTask } from './export-task';
 
-const kExporters = [
-  { ext: 'HDF5', extDescription: 'HDF5 data', typeId: ExportFormat.kHdf5 },
-  { ext: 'txt', extDescription: 'Text', typeId: ExportFormat.kText },
-];
+const kExporters = Object.entries(kExportFormats).map(([typeId, format]) => ({
+  ...format,
+  typeId: Number(typeId) as ExportFormat,
+}));
 
 export function getClassObjectsInCategory(category: string): { ext: string; extDescription: string; typeId: number }[] {
   return category === 'Export File' ? kExporters.map(exporter => ({ ...exporter })) : [];

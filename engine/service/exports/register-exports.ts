@@ -1,3 +1,4 @@
+import { ZorbelError } from 'engine/protocol/error';
 import {
   ExportFormat,
   kCancelExport,
@@ -68,7 +69,10 @@ export function registerExports(service: Service, files: Files, pieces: Pieces, 
           await writeZip(path, packed, { progress, cancelled: () => signal.aborted }, copy);
           throwIfCancelled(signal);
         } catch (error) {
-          throw error instanceof CancelledError ? error : describe(error, path);
+          if (error instanceof CancelledError) throw error;
+          const { path: source, message } = error as NodeJS.ErrnoException;
+          if (source !== undefined && source !== path) throw new ZorbelError(`${source}: ${message}`, 'UNREADABLE');
+          throw describe(error, path);
         }
       }),
     ),

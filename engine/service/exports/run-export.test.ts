@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { type ExportedBlock, ExportFormat } from 'engine/protocol/export-messages';
-import { type Dataset, File } from 'h5wasm/node';
+import { type Dataset, File, type Group } from 'h5wasm/node';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { SampleAccess } from '../workers/work';
 import { runExport } from './run-export';
@@ -23,7 +23,7 @@ test('positions late in a long recording are right in HDF5', async () => {
     channels: [{ name: 'ECG', subject: '', unit: 'µV', signal }],
     comments: [],
   };
-  const sections = [{ name: 'Rat 1', blocks: [block] }];
+  const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks: [block] }];
   await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
   // A short stretch takes no more room than it needs.
   expect(fs.statSync(target).size).toBeLessThan(20_000);
@@ -34,6 +34,29 @@ test('positions late in a long recording are right in HDF5', async () => {
   fs.rmSync(target);
 });
 
+test('regions of several recordings are called after these as well', async () => {
+  const region = (recording: string, name: string) => ({ recording, name, blocks: [] });
+  const names = async (sections: ReturnType<typeof region>[]) => {
+    const target = path.join(folder, 'regions.HDF5');
+    await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
+    const file = new File(target, 'r');
+    const found = file.keys().map(key => [key, (file.get(key) as Group).attrs.name?.value]);
+    file.close();
+    fs.rmSync(target);
+    return found;
+  };
+  const [rest, again, other] = [region('Rat 1', 'Rest'), region('Rat 1', 'Rest'), region('Rat 2', 'Rest')];
+  expect(await names([rest, again, other])).toEqual([
+    ['Rat 1 - Rest', 'Rest'],
+    ['Rat 1 - Rest (1)', 'Rest'],
+    ['Rat 2 - Rest', 'Rest'],
+  ]);
+  expect(await names([rest, again])).toEqual([
+    ['Rest', 'Rest'],
+    ['Rest (1)', 'Rest'],
+  ]);
+});
+
 test('a drive that fills up while HDF5 is written is no success, and leaves the earlier file', async () => {
   const target = path.join(folder, 'out.HDF5');
   fs.writeFileSync(target, 'earlier');
@@ -42,7 +65,7 @@ test('a drive that fills up while HDF5 is written is no success, and leaves the 
     close.call(this);
     return -1;
   });
-  const sections = [{ name: 'Rat 1', blocks: [] }];
+  const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks: [] }];
   const run = runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
   await expect(run).rejects.toThrow('Not all data could be written.');
   expect([fs.readdirSync(folder), fs.readFileSync(target, 'utf8')]).toEqual([['out.HDF5'], 'earlier']);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
 import { samplesOf } from './export-samples';
-import { writeHdf5 } from './write-hdf5';
+import { type Wrote, writeHdf5 } from './write-hdf5';
 import { writeText } from './write-text';
 
 export interface ExportJob {
@@ -12,6 +12,20 @@ export interface ExportJob {
   format: ExportFormat;
   sections: ExportedSection[];
 }
+
+interface Writer {
+  write(file: string, sections: readonly ExportedSection[], access: SampleAccess, wrote: Wrote): Promise<void>;
+  /** What it tells `wrote` of. */
+  counts: 'samples' | 'rows';
+  /** At least. */
+  bytesPerSample: number;
+}
+
+const kWriters: Readonly<Record<ExportFormat, Writer>> = {
+  [ExportFormat.kHdf5]: { write: writeHdf5, counts: 'samples', bytesPerSample: 4 },
+  // A tab and a digit; a gap has the tab alone.
+  [ExportFormat.kText]: { write: writeTextFile, counts: 'rows', bytesPerSample: 1 },
+};
 
 /**
  * Writes samples into a file that others can read. It stands under its name only when it is whole; whatever ends the export
@@ -28,7 +42,8 @@ export async function runExport(
     0,
   );
   const rows = all.reduce((sum, { from, to }) => sum + to - from, 0);
-  const total = Math.max(1, format === ExportFormat.kHdf5 ? samples : rows);
+  const writer = kWriters[format];
+  const total = Math.max(1, writer.counts === 'samples' ? samples : rows);
   let done = 0;
   let told = 0;
   const wrote = (count: number) => {
@@ -54,12 +69,8 @@ export async function runExport(
   try {
     // Found out here, since the library for HDF5 does not say why it cannot write.
     fs.writeFileSync(unfinished, '');
-    if (format === ExportFormat.kHdf5) {
-      needRoom(target, 4 * samples);
-      await writeHdf5(unfinished, sections, access, wrote);
-    } else {
-      await writeTextFile(unfinished, sections, access, wrote);
-    }
+    needRoom(target, writer.bytesPerSample * samples);
+    await writer.write(unfinished, sections, access, wrote);
     fs.renameSync(unfinished, target);
     return '';
   } catch (error) {
@@ -72,7 +83,7 @@ async function writeTextFile(
   file: string,
   sections: readonly ExportedSection[],
   access: SampleAccess,
-  wrote: (count: number) => Promise<void>,
+  wrote: Wrote,
 ): Promise<void> {
   const descriptor = fs.openSync(file, 'w');
   try {

@@ -6,10 +6,10 @@ import { localTime, readExported, samplesOf, zoneText } from './export-samples';
 const kSamplesAtOnce = 65_536;
 
 /** Between two pieces others may run. */
-export type Wrote = (samples: number) => Promise<void>;
+export type Wrote = (count: number) => Promise<void>;
 
 /**
- * A group for each recording or region, in it one for each block, in it a dataset for each channel, written piece by piece:
+ * A group for each recording or region, called after both when there are regions of several recordings, in it one for each block, in it a dataset for each channel, written piece by piece:
  * a recording may be larger than memory.
  */
 export async function writeHdf5(
@@ -24,8 +24,11 @@ export async function writeHdf5(
   let status: number;
   try {
     const names = new Names();
+    const isOfOneRecording = new Set(sections.map(({ recording }) => recording)).size === 1;
     for (const section of sections) {
-      const group = file.create_group(names.take(section.name || 'Recording'), true);
+      const { recording, name } = section;
+      const wanted = isOfOneRecording || name === recording ? name : `${recording} - ${name}`;
+      const group = file.create_group(names.take(wanted || 'Recording'), true);
       const [first] = section.blocks;
       describe(group, { name: section.name, ...(first && timeOf(first)) });
       for (const block of section.blocks) await writeBlock(group, block, access, wrote);

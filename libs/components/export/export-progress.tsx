@@ -37,6 +37,12 @@ const textsByType: Readonly<Record<ExportTypes, TextsOfType>> = {
     error: 'The selected data could not be exported.',
     icon: 'export-generic',
   },
+  [ExportTypes.kExportAllRegions]: {
+    running: 'The regions of all recordings are being written to a file.',
+    complete: extension => `The regions of all recordings were saved${extension && ` as a .${extension} file`}.`,
+    error: 'The regions could not be exported.',
+    icon: 'export-generic',
+  },
 };
 
 /** "loading", or the name of an icon and, but for the tick, of its colour. */

@@ -2,6 +2,7 @@
 export enum ExportTypes {
   kExportProject = 0,
   kExportSelection = 1,
+  kExportAllRegions = 2,
 }
 
 /** The task that does the export, as the task list keeps it. */

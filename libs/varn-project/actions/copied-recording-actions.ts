@@ -1,4 +1,5 @@
 /** Actions that add a recording which has its settings and its chart view already. */
+import { localise } from 'libs/localisation/localise';
 import { serializable } from 'libs/serialiser/serializable';
 import {
   ActionType,
@@ -97,7 +98,11 @@ export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProje
     if (this.recordingHolder) return this.recordingHolder;
     if (this.recordingId !== undefined) return reopenRecording(this);
     const { recordings, devices } = this.getProject();
-    const settings = await ExportedRecordingSettings.read(await getHost().loadText(this.filePath));
+    const text = await getHost().loadText(this.filePath);
+    const settings = await ExportedRecordingSettings.read(text).catch(cause => {
+      const message = '${0} is damaged, or is no settings file of this program.';
+      throw new Error(localise('import-settings.damaged', message, this.filePath), { cause });
+    });
     const holder = recordings.makeRecordingHolder(undefined);
     this.recordingHolder = holder;
     const zorbelRecording = await holder.createZorbelRecording();
