@@ -45,6 +45,8 @@ export interface SignalCalculationOptions {
   suppressConsoleErrors?: boolean;
 }
 
+export type OutputNames = ReadonlyMap<string, OutputSignalMetadata>;
+
 export type SignalCalculationEvent =
   | { type: 'signal added'; id: SignalId }
   | { type: 'signal removed'; id: SignalId }
@@ -199,6 +201,18 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return this.isReadable(outputName)
       ? this.definition.queryRequestedSignalName(outputName, declaration)
       : this.outputsToSignalMetadata.get(outputName)?.uniqueUserName;
+  }
+
+  /** With the numbers that made them unique, by output. */
+  get names(): OutputNames {
+    return new Map([...this.outputsToSignalMetadata].map(([name, metadata]) => [name, { ...metadata }]));
+  }
+  /** Before it takes up the definition again that had them: nobody else can have got them since. */
+  restoreNames(names: OutputNames): void {
+    for (const [name, former] of names) {
+      const typescriptId = this.outputsToSignalMetadata.get(name)?.typescriptId ?? '';
+      this.outputsToSignalMetadata.set(name, { ...former, typescriptId });
+    }
   }
 
   /** False for its own outputs, and for whatever is made from them. */

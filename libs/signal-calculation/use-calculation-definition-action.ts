@@ -7,6 +7,7 @@ import { CustomizableCalculationDefinition } from 'libs/signal-calculation-defin
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
+import type { OutputNames, SignalCalculation } from './signal-calculation';
 import { getSignalCalculations } from './signal-calculations-access';
 
 interface Inputs {
@@ -27,6 +28,8 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   signalCalculationId = '';
   definition: CalculationDefinition | undefined;
   originalDefinition: CalculationDefinition | undefined;
+  /** Names that are made anew may come out without the numbers that they had. */
+  private originalNames: OutputNames | undefined;
 
   override storeInputs({ signalCalculationId, definition, originalDefinition }: Inputs): void {
     this.signalCalculationId = signalCalculationId;
@@ -57,15 +60,21 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   }
 
   do(): Promise<void> {
+    this.originalNames = this.calculation.names;
     return this.use(this.definition);
   }
   undo(): Promise<void> {
+    if (this.originalNames) this.calculation.restoreNames(this.originalNames);
     return this.use(this.originalDefinition);
+  }
+
+  private get calculation(): SignalCalculation {
+    return requireExists(getSignalCalculations(this.getRecording().dataset).get(this.signalCalculationId));
   }
 
   private async use(definition: CalculationDefinition | undefined): Promise<void> {
     const { dataset } = this.getRecording();
-    const calculation = requireExists(getSignalCalculations(dataset).get(this.signalCalculationId));
+    const { calculation } = this;
     void calculation.use(this.copy(requireExists(definition)));
     await calculation.completeEffects();
     dataset.refreshCalculatedSignalSubjects();

@@ -30,9 +30,10 @@ interface SectionProps {
 export const CalculationSummaryView = observer(function CalculationSummaryView({ model }: SectionProps) {
   const { calculation } = model.signal;
   if (!(calculation instanceof SignalCalculation) || !isCalculationGraphDefinition(calculation.definition)) return null;
-  return (
-    <Summary>{calculation.definition.graph.functionNodes[0]?.state.func.description ?? kNoCalculationSummary}</Summary>
-  );
+  const { graph, displayName } = calculation.definition;
+  const func = graph.functionNodes[0]?.state.func;
+  // What the user has put together has no description.
+  return <Summary>{func ? func.description || displayName : kNoCalculationSummary}</Summary>;
 });
 
 export const SimpleCalculationViewPropertiesSection = ({ model, container }: SectionProps) => (

@@ -1,6 +1,8 @@
 import { QelRangeCalcFlags, RangeCalcCallbackFlags, RangeCalcManagerIndices } from 'engine/protocol/enums';
 import type { DatasetSys, RangeCalcSys } from 'engine/protocol/types';
 import { TickPositionRange, type TickPositionRecord } from 'libs/chart-dataset/types';
+import type { Unit } from 'libs/chart-dataset/unit';
+import { formatNumberForTable } from 'libs/range-calc/units-text';
 import { numberToNiceString } from 'libs/utility/format';
 import { PromiseWithResolve } from 'libs/utility/promise';
 import { action, computed, observable } from 'mobx';
@@ -29,7 +31,7 @@ export class SelectionCalculation {
   dataCalc: RangeCalcSys | undefined;
   @observable accessor value = '';
   /** Behind the text of a number, which is rounded. */
-  exactValue: number | undefined;
+  @observable accessor exactValue: number | undefined;
   /** As the engine gives them: those of a value relative to the delta reference are marked. */
   @observable accessor units = '';
   @observable accessor mIsCalculating = true;
@@ -88,6 +90,12 @@ export class SelectionCalculation {
   /** Without the mark of a delta value, as in "Δ(mV)". */
   get absoluteUnits(): string {
     return this.isDelta ? this.units.slice(2, -1) : this.units;
+  }
+  /** What the user has converted has as many decimals as the conversion says. */
+  textFor(unit: Unit | undefined): string {
+    const { exactValue, absoluteUnits, value } = this;
+    if (!unit?.isOn || exactValue === undefined || absoluteUnits !== unit.unitName) return value;
+    return formatNumberForTable(exactValue, unit.decimalPlaces);
   }
   /** Of the requests that are not answered yet. */
   get promises(): Promise<SelectionCalculationResult>[] {

@@ -4,6 +4,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import { makeDatasetSys } from 'libs/chart-dataset/testing/recorded-dataset';
 import { TickPosition, TickPositionRange } from 'libs/chart-dataset/types';
+import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { Selection } from 'libs/varn-selection/selection';
@@ -75,6 +76,29 @@ test('the table follows the selection and the chosen calculations', async () => 
   expect(await shown()).toEqual(['200.0', '']);
   lanes.selection = undefined;
   expect(await shown()).toEqual(['', '']);
+  model.dispose();
+});
+
+test('a value in a unit that the user has made has its decimals', async () => {
+  const [signal] = lanes.dataset.signals.all;
+  const creator = new UnitCreator(signal!.getUnit(0).unwrap().createUnitSys());
+  const points = { BaseValue1: 0, UnitValue1: 0, BaseValue2: 1, UnitValue2: 100 };
+  for (const [name, value] of Object.entries(points)) creator[`set${name as keyof typeof points}`](value);
+  creator.setUnprefixedUnitName('mmHg');
+  creator.setDecimalPlaces(1);
+  const model = new SelectionPropertiesModel(() => lanes);
+  lanes.select(0, 101, 0);
+  model.onDidFirstShow();
+  const text = async () => {
+    await engine.settle();
+    await new Promise(resolve => setTimeout(resolve));
+    await engine.settle();
+    return [...model.signalValues.values()][0]?.textFor(signal!.getUnit(0).unwrap());
+  };
+  expect(await text()).toBe('50.00');
+  creator.setIsOn(true);
+  lanes.dataset.setUnit(signal!.id, 0, 0, creator.createUnit());
+  expect(await text()).toBe('5000.0');
   model.dispose();
 });
 

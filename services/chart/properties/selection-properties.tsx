@@ -1,4 +1,5 @@
 import type { Signal } from 'libs/chart-dataset/signal';
+import type { Unit } from 'libs/chart-dataset/unit';
 import { EmptyPrompt } from 'libs/components/empty-prompt';
 import { MultiSelectDropdown } from 'libs/components/multi-select-dropdown/multi-select-dropdown';
 import { SignalBadge } from 'libs/components/signal-badge';
@@ -81,6 +82,7 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
   const name = signal.getUniqueDisplayName(signals);
   const { zorbelId } = signal.id;
   const calculations = zorbelId === undefined ? undefined : model.getCalcValue(zorbelId);
+  const unit = signal.getUnit(model.selection?.leftTickPos.blockIndex ?? 0).unwrapOrUndefined();
   return (
     <tr>
       <NameCell title={name}>
@@ -89,7 +91,7 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
       </NameCell>
       {[...(calculations ?? [])].map(([className, calculation]) => (
         <ValueCell key={className}>
-          <CellContent calculation={calculation} isCompactMode={model.isCompactMode} />
+          <CellContent calculation={calculation} unit={unit} isCompactMode={model.isCompactMode} />
         </ValueCell>
       ))}
     </tr>
@@ -98,12 +100,15 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
 
 interface CellContentProps {
   calculation: SelectionCalculation;
+  /** Of the signal. */
+  unit: Unit | undefined;
   isCompactMode: boolean;
 }
 
-const CellContent = observer(function CellContent({ calculation, isCompactMode }: CellContentProps) {
-  const { isCalculating, isDelta, value, absoluteUnits } = calculation;
+const CellContent = observer(function CellContent({ calculation, unit, isCompactMode }: CellContentProps) {
+  const { isCalculating, isDelta, absoluteUnits } = calculation;
   if (isCalculating) return <Spinner sizeInPixels={kSpinnerSize} />;
+  const value = calculation.textFor(unit);
   const Content = isCompactMode ? MultiLineContent : SingeLineContent;
   return <Content value={isDelta ? `${kDeltaUISymbol} ${value}` : value} units={absoluteUnits} isDelta={isDelta} />;
 });
