@@ -26,7 +26,7 @@ const kCases: Case[] = [
 
 /** A calculated signal of four hours, from its commit until all of it can be read, against a plain loop over the samples. */
 export default async function measure(): Promise<Figure[]> {
-  const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/node/engine-worker.js')) });
+  const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')) });
   const dataset = (await createRecording(engine)).recording?.getDatasetSys();
   if (!dataset) throw new Error('There is no recording');
   const ecg = Float32Array.from({ length: kSamples }, (_, i) => {
@@ -77,9 +77,12 @@ async function compute(engine: TestEngine, dataset: DatasetSys, call: string): P
       (error, applied) => (applied ? done(applied) : fail(error)),
     ),
   );
-  await new Promise<number | undefined>((done, fail) =>
-    dataset.findYDataRangeSys(id, 0, 0, 0, kSamples, 0, (error, range) => (range ? done(range.max) : fail(error))),
+  const mean = await new Promise<number>((done, fail) =>
+    dataset.dataCalculation('Mean', id, 0, 0, 0, kSamples, (error, value) =>
+      error ? fail(error) : done(value ?? Number.NaN),
+    ),
   );
+  if (Number.isNaN(mean)) throw new Error(`${call} has no values.`);
   await engine.settle();
 }
 

@@ -120,6 +120,17 @@ test('units and prefixes are those that the user sees; a change of a unit comput
   expect(value('c1', 5)).toBe(10);
 });
 
+test('in a block in which its source was off it has gaps, and its unit', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  await recordBlock(engine, dataset, kRamp.slice(0, 1), 100);
+  await apply(scale(2), ['1']);
+  await engine.settle();
+  expect(value('c1', 5, 1)).toBeNaN();
+  expect(
+    [0, 1].map(block => dataset.getUnit('c1', block).getTwoPointConversionValues().unprefixedBaseUnitName),
+  ).toEqual(['V', 'V']);
+});
+
 test('a released calculation keeps its channels for the next one of the same turn, and frees them otherwise', async () => {
   await recordBlock(engine, dataset, kRamp, 100);
   const first = await apply(scale(2), ['0']);

@@ -141,16 +141,20 @@ export class CalculatedSignal implements CalculatedChannel {
     readers: ReadonlyMap<string, SignalReader>,
     leads: ReadonlyMap<SignalReader, ChannelData>,
   ): ComputedData | GapData {
-    const { timing, look, range } = this.look(signals, block.secsPerTick, readers);
+    const { timing, look, range: ownRange } = this.look(signals, block.secsPerTick, readers);
     const lead = leads.get(timing as SignalReader);
+    // Where its sources were off, it looks as it does elsewhere.
+    const { baseUnit, basePrefix, range } = lead
+      ? { baseUnit: look.unit, basePrefix: look.prefix, range: ownRange }
+      : this.toCome;
     const samplesPerTick = lead?.samplesPerTick ?? 1;
     const setup: RecordedChannel = {
       id: this.id,
       defaultName: '',
       samplesPerTick,
       fullScale: Math.max(Math.abs(range.min), Math.abs(range.max)),
-      baseUnit: look.unit,
-      basePrefix: look.prefix,
+      baseUnit,
+      basePrefix,
       settings: { samplesPerSec: Number((samplesPerTick / block.secsPerTick).toPrecision(14)) },
     };
     if (!lead) return new GapData(block, setup, range);
