@@ -245,7 +245,10 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
   private isReadable(outputName: string): boolean {
-    return this.definition.graph.find(outputName, isOutputNode) !== undefined;
+    const { graph } = this.definition;
+    // One that has a missing one inside is there, but without its outputs.
+    const hasAll = graph.functionNodes.every(({ state }) => state.func.outputs?.length);
+    return hasAll && graph.find(outputName, isOutputNode) !== undefined;
   }
 
   /** Older recordings have the names that users gave only on the signals. */

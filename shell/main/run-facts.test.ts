@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { findUserFolders } from './run-facts';
+import { findUserFolders, readFacts } from './run-facts';
 
 test.skipIf(process.platform !== 'linux')(
   'folders of the user are found in every language, and where they were moved',
@@ -24,5 +24,16 @@ test.skipIf(process.platform !== 'linux')(
       documents: '/media/usb/Papiere',
       downloads: path.join(home, 'Downloads'), // the home folder stands for none
     });
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'a start whose environment does not name the home folder has the same one',
+  () => {
+    onTestFinished(() => void vi.unstubAllEnvs());
+    vi.stubEnv('HOME', undefined);
+    const build = { version: '1', buildNumber: '1', development: false };
+    const facts = readFacts({ data: undefined, headless: true, suppressDeviceSearch: false }, build);
+    expect(facts.environment.HOME).toBe(os.userInfo().homedir);
   },
 );

@@ -1,6 +1,7 @@
 /** What this run knows of its computer and of itself. */
 import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Facts, Path } from 'shell/host/host';
@@ -31,15 +32,21 @@ const environmentNames = [
   'USERNAME',
 ] as const;
 
+/** Starts by timers and the like may not name the home folder: they would take another data folder than the program that runs. */
+function readEnvironment(): Facts['environment'] {
+  const found = Object.fromEntries(
+    environmentNames.flatMap(name => (process.env[name] ? [[name, process.env[name]]] : [])),
+  );
+  return process.platform === 'win32' ? found : { HOME: os.homedir(), ...found };
+}
+
 /** With a data folder of its own, the run has its home and everything else in it. */
 export function readFacts(
   { data, headless, suppressDeviceSearch }: Pick<CommandLine, 'data' | 'headless' | 'suppressDeviceSearch'>,
   build: ReturnType<typeof readBuild>,
 ): Facts {
   const system = process.platform as Facts['system'];
-  const environment = data
-    ? factsIn(data).environment
-    : Object.fromEntries(environmentNames.flatMap(name => (process.env[name] ? [[name, process.env[name]]] : [])));
+  const environment = data ? factsIn(data).environment : readEnvironment();
   return {
     system,
     processor: process.arch,
@@ -61,8 +68,7 @@ type UserFolders = Pick<Facts, 'documents' | 'desktop' | 'downloads'>;
 
 const foldersOf = ({ documents, desktop, downloads }: UserFolders): UserFolders => ({ documents, desktop, downloads });
 
-export const homeFolder = (environment: Facts['environment']): Path =>
-  environment.HOME ?? process.env.USERPROFILE ?? process.cwd();
+export const homeFolder = (environment: Facts['environment']): Path => environment.HOME ?? os.homedir();
 
 /** Everyone may move these folders, and the desktop names them in the user's language. */
 export function findUserFolders(environment: Facts['environment']): UserFolders {

@@ -6,6 +6,9 @@ import { PluginThread } from './plugin-thread';
 import type { Unit, UnitDriver } from './unit';
 import type { UnitRack } from './unit-rack';
 
+/** Seconds without a failure after which the next one is news. Texts may differ from sample to sample. */
+const kCalm = 60;
+
 /** What a plug-in needs of the engine. */
 export interface PluginHome {
   readonly rack: UnitRack;
@@ -32,6 +35,8 @@ export class DevicePlugin {
   private thread: PluginThread | undefined;
   private life: Life = { state: 'loading' };
   private units = new Map<string, Unit>();
+  /** When the samples of a unit last failed, in seconds of its run. */
+  private readonly failedAt = new Map<string, number>();
   private lastStart: Promise<void> = Promise.resolve();
   /** What its author should know of the last loading. */
   problems: readonly string[] = [];
@@ -145,10 +150,15 @@ export class DevicePlugin {
     const failure = thread.fill(serial, input, out, firstSample, samplesPerSec);
     const unit = this.units.get(serial);
     // When the thread has ended, that was told. Who asks for a single sample sees that there is none.
-    if (failure === undefined || this.trouble || !unit?.state.sampledBy || unit.state.deviceError === failure) return;
+    if (failure === undefined || this.trouble || !unit?.state.sampledBy) return;
+    const seconds = firstSample / samplesPerSec;
+    const { deviceError } = unit.state;
+    const isNews = deviceError === '' || seconds - (this.failedAt.get(serial) ?? 0) > kCalm;
+    this.failedAt.set(serial, seconds);
+    if (deviceError === failure) return;
     unit.state.deviceError = failure;
     this.home.rack.changed(unit);
-    this.home.onTrouble(unit, failure);
+    if (isNews) this.home.onTrouble(unit, failure);
   }
 
   private async call(serial: string, name: string, json: string, checkExistsOnly: boolean): Promise<string> {

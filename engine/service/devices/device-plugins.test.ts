@@ -105,6 +105,19 @@ test('samples that a plug-in cannot give are gaps, and the user reads why', asyn
   run.close();
 });
 
+test('failures that follow one another are told once, and a new one after a calm while again', async () => {
+  const sample = "if (seconds < 1 || seconds > 70) throw new Error('Frame ' + seconds); return 1;";
+  await load(write('counter.js', counter(sample)));
+  const run = await record('CNT-1');
+  void run.sample(true);
+  await engine.clock.advance(2);
+  expect(messages(run)).toEqual([expect.stringContaining('Frame 0.')]);
+  expect(deviceError(run)).toMatch(/^Frame 0\.9/);
+  await engine.clock.advance(70);
+  expect(messages(run)).toEqual([expect.anything(), expect.stringContaining('Frame 70.')]);
+  run.close();
+});
+
 test('an input is zeroed at its last sample, also in a gap, and not without any', async () => {
   const sample = `if (seconds > 0.2 && seconds < 0.8) return 0.002; throw new Error('Damaged frame.');`;
   const text = counter(sample).replace('inputAmp', 'tessaly');

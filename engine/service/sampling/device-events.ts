@@ -41,7 +41,8 @@ export function alertOf(unit: Unit, alertFlags: number): Record<string, unknown>
 
 /** Single samples of a device are missing. */
 export function gapWarning(unit: Unit, reason: string): Record<string, unknown> {
-  const message = `${unit.name}: ${reason} The samples that are missing are recorded as gaps.`;
+  const sentence = reason.replace(/[^.!?]$/, '$&.');
+  const message = `${unit.name}: ${sentence} The samples that are missing are recorded as gaps.`;
   const { kMessageWarn: severity } = TMessageSeverity;
   return { flags: TMessageFlags.kMessageDeviceError, severity, message, onceOnly: message };
 }
