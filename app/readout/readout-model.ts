@@ -118,7 +118,7 @@ export class ReadoutModel {
       ...window,
       height: this.signalBadgeIsVisible ? constants.kNumberHeightPercent / 100 : 1,
       width: trendVisible ? constants.kNumberWidthPercent / 100 : 1,
-      contentLength: value.length,
+      contentLength: value.replace('-', '').length + 1, // the sign has its place also when there is none
       round: true,
       scale: constants.kNumberFontTweak,
     });

@@ -30,7 +30,8 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
             data-testid="readout-data"
             style={{ fontSize: fonts.number, color: signalBadgeIsVisible ? undefined : signalColor }}
           >
-            {value.replace('-', '−')}
+            {value.startsWith('-') && <Sign>−</Sign>}
+            {value.replace('-', '')}
           </Value>
           {hasTrend && (
             <Trend
@@ -110,14 +111,28 @@ const NumberRow = styled.div`
   padding: 0 ${kPadding / 2}px;
 `;
 
+/** The sign has a place of its own, so that digits stay where they are when it changes. */
 const Value = styled.span`
+  position: relative;
+  padding-left: 0.55em;
   font-family: UIFontregular, sans-serif;
   line-height: 1;
   white-space: nowrap;
 `;
 
+const Sign = styled.span`
+  position: absolute;
+  left: 0;
+`;
+
+/** As bold as the digits beside it. */
 const Trend = styled(Icon)`
   margin-left: auto;
+
+  & path {
+    stroke-width: 2px;
+    vector-effect: none;
+  }
 `;
 
 const Badge = styled.div<{ $isCompact: boolean }>`

@@ -29,25 +29,28 @@ export const RegionGeneratorListTab = observer(function RegionGeneratorListTab()
   const tabArea = useContext(TabAreaContext);
   const generators = RegionGeneratorList.instance?.generators ?? [];
   const add = localise('region-generator.new', 'New generator');
+  const button = (
+    <StandardButton text={add} title={add} aria-label={add} icon="vki-add" onClick={() => tabArea?.open()} />
+  );
+  if (generators.length === 0) {
+    return (
+      <EmptyPrompt>
+        <Invitation>
+          {localise(
+            'region-generator.none',
+            'A generator makes regions at regular times or around annotations, in all recordings',
+          )}
+          {button}
+        </Invitation>
+      </EmptyPrompt>
+    );
+  }
   return (
     <Column>
-      {generators.length > 0 ? (
-        <Rows>
-          <AllGenerators generators={generators} />
-        </Rows>
-      ) : (
-        <EmptyPrompt>
-          <PromptSpan>
-            {localise(
-              'region-generator.none',
-              'A generator makes regions at regular times or around annotations, in all recordings',
-            )}
-          </PromptSpan>
-        </EmptyPrompt>
-      )}
-      <Buttons>
-        <StandardButton text={add} title={add} aria-label={add} icon="vki-add" onClick={() => tabArea?.open()} />
-      </Buttons>
+      <Rows>
+        <AllGenerators generators={generators} />
+      </Rows>
+      <Buttons>{button}</Buttons>
     </Column>
   );
 });
@@ -128,6 +131,13 @@ const Column = styled.div`
   flex-direction: column;
   gap: 12px;
   min-height: 0;
+`;
+
+const Invitation = styled(PromptSpan)`
+  display: flex;
+  flex-direction: column;
+  align-items: center;
+  gap: 16px;
 `;
 
 const Rows = styled(ListContainer)`

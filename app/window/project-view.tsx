@@ -29,7 +29,7 @@ export const ProjectView = observer(function ProjectView({ allServices }: { allS
             <ProjectToolbar allServices={allServices} project={project} layout={toolbarLayout} />
           </PartBoundary>
         )}
-        <ProjectViews views={views} layout={layout} />
+        <ProjectViews views={views} layout={layout} hasRecordings={project.recordings.recordingHolders.length > 0} />
         {layout.splitterPanel && <Splitter model={layout.splitterPanel} splitsHorizontally />}
         {sidebar && <Sidebar model={sidebar} />}
       </Ground>

@@ -9,10 +9,11 @@ import { PartBoundary } from './part-boundary';
 interface ProjectViewsProps {
   views: Views;
   layout: ProjectLayout;
+  hasRecordings: boolean;
 }
 
 /** Each view fills its place. */
-export const ProjectViews = observer(function ProjectViews({ views, layout }: ProjectViewsProps) {
+export const ProjectViews = observer(function ProjectViews({ views, layout, hasRecordings }: ProjectViewsProps) {
   const area = layout.viewsLayoutPanel?.bounds;
   if (!area) return null;
   const { x, y, w, h } = area;
@@ -20,11 +21,7 @@ export const ProjectViews = observer(function ProjectViews({ views, layout }: Pr
     <Area style={{ left: x, top: y, width: w, height: h }}>
       {views.items.length === 0 && (
         <EmptyPrompt>
-          <PromptSpan>
-            {views.areOffered
-              ? localise('project-views.none', 'Show a view with the buttons at the left')
-              : localise('project-views.none-offered', 'Choose a recording to see its properties')}
-          </PromptSpan>
+          <PromptSpan>{getPrompt(views, hasRecordings)}</PromptSpan>
         </EmptyPrompt>
       )}
       {views.items.map(({ key, component: View }) => {
@@ -41,6 +38,18 @@ export const ProjectViews = observer(function ProjectViews({ views, layout }: Pr
     </Area>
   );
 });
+
+function getPrompt(views: Views, hasRecordings: boolean): string {
+  if (!hasRecordings) {
+    return localise(
+      'project-views.no-recordings',
+      'This project has no recordings. Press "New recording" to make one.',
+    );
+  }
+  return views.areOffered
+    ? localise('project-views.none', 'Show a view with the buttons at the left')
+    : localise('project-views.none-offered', 'Choose a recording to see its properties');
+}
 
 const Area = styled.main`
   position: absolute;

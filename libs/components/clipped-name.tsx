@@ -51,6 +51,7 @@ const Clipped = styled.span`
   line-height: 1.4; /* room for the lower parts of letters */
   text-overflow: ellipsis;
   white-space: pre;
+  unicode-bidi: plaintext; /* of a name from right to left the beginning is seen, too */
 `;
 
 /** What comes before it is clipped first, down to some letters. */

@@ -16,7 +16,6 @@ import playerTrackNextFilled from '@tabler/icons/filled/player-track-next.svg?ra
 import playerTrackPrevFilled from '@tabler/icons/filled/player-track-prev.svg?raw';
 import squareCheckFilled from '@tabler/icons/filled/square-check.svg?raw';
 import squareRoundedFilled from '@tabler/icons/filled/square-rounded.svg?raw';
-import triangleFilled from '@tabler/icons/filled/triangle.svg?raw';
 import activity from '@tabler/icons/outline/activity.svg?raw';
 import adjustmentsHorizontal from '@tabler/icons/outline/adjustments-horizontal.svg?raw';
 import arrowAutofitHeight from '@tabler/icons/outline/arrow-autofit-height.svg?raw';
@@ -72,6 +71,7 @@ import plugConnected from '@tabler/icons/outline/plug-connected.svg?raw';
 import plugConnectedX from '@tabler/icons/outline/plug-connected-x.svg?raw';
 import plus from '@tabler/icons/outline/plus.svg?raw';
 import pointer from '@tabler/icons/outline/pointer.svg?raw';
+import puzzle from '@tabler/icons/outline/puzzle.svg?raw';
 import questionMark from '@tabler/icons/outline/question-mark.svg?raw';
 import refresh from '@tabler/icons/outline/refresh.svg?raw';
 import search from '@tabler/icons/outline/search.svg?raw';
@@ -126,7 +126,7 @@ export const kIconDrawings: Readonly<Record<string, string>> = {
   'cross-small': x,
   'datawave-1': activity,
   delta: delta,
-  'device-connection3': plugConnected,
+  'device-connection3': puzzle,
   'deviceclass-plugin': plug,
   'deviceclass-quellan': deviceHeartMonitor,
   'deviceclass-test2': testPipe,
@@ -182,6 +182,7 @@ export const kIconDrawings: Readonly<Record<string, string>> = {
   'r-series': topologyStar3,
   redo: arrowForwardUp,
   refresh: refresh,
+  'recording-devices': plugConnected,
   region: bracketsContain,
   remove: minus,
   'sampling-control': deviceRemote,
@@ -192,7 +193,7 @@ export const kIconDrawings: Readonly<Record<string, string>> = {
   'stimulator-output-DAC': waveSine,
   'stimulator-output-Iso': plug,
   'stimulator-output-RStim': bolt,
-  'stimulator-triangle': triangleFilled,
+  'stimulator-triangle': settings,
   'support-chatbubbles': messages,
   tableview: table,
   'tag-annotation': bookmark,

@@ -8,7 +8,7 @@ import { Input } from './input';
 import { getTextSizeFromRelativeSize } from './text/text';
 
 const kHeight = 26;
-const kCornerRadius = 10;
+export const kSearchFieldRadius = 10;
 const kRoomAtTheSides = 25;
 const kIconSize = getTextSizeFromRelativeSize(0) + 4;
 
@@ -81,7 +81,7 @@ const Box = styled.div`
 const Field = styled(Input)`
   height: ${kHeight}px;
   padding: 0 ${kRoomAtTheSides}px 0 ${kRoomAtTheSides + 4}px;
-  border-radius: ${kCornerRadius}px;
+  border-radius: ${kSearchFieldRadius}px;
 `;
 
 const SearchIcon = styled(Icon)`

@@ -116,7 +116,7 @@ function TimeInput(props: TimeInputProps) {
         visible={isInvalid && Boolean(error) && hovered}
         borderColor={theme.dangerColor}
         left={-6}
-        bottom={-41}
+        top={11}
       >
         {error}
       </Tooltip>

@@ -18,7 +18,7 @@ function draw(props: Partial<GraphScaleProps>) {
 }
 
 it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: string[]]>([
-  ['a range', { topValue: 1, bottomValue: -1 }, 5, ['1.0', '0.5', '0.0', '-0.5', '-1.0']],
+  ['a range', { topValue: 1, bottomValue: -1 }, 5, ['1.0', '0.5', '0.0', '−0.5', '−1.0']],
   [
     'large values without their power of ten',
     { topValue: 4e6, bottomValue: 0 },
@@ -31,7 +31,7 @@ it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: st
     'more than one number wherever it can',
     { topValue: 150, bottomValue: -150, sizeInPixels: 70 },
     3,
-    ['100', '0', '-100'],
+    ['100', '0', '−100'],
   ],
   ['marks alone', { topValue: 1, bottomValue: -1, showLabels: false }, 5, []],
   ['values too close for their decimals', { topValue: 1.000002, bottomValue: 1.000001 }, 6, []],

@@ -1,4 +1,4 @@
-import { formatNumbersForLabel, scaleNumbers } from 'libs/utility/format';
+import { formatNumbersForLabel, scaleNumbers, withMinusSign } from 'libs/utility/format';
 import { lookupOrMeasureCharWithPixels } from 'libs/varn-dom/index';
 import styled from 'libs/varn-styled-components';
 import { memo } from 'react';
@@ -71,19 +71,34 @@ interface NumbersProps {
 
 function Numbers({ marks, compact, width, length }: NumbersProps) {
   const charWidth = lookupOrMeasureCharWithPixels(kFontSize);
+  const places = placeNumbers(marks, length);
   return getNumberTexts(marks).map((text, index) => {
-    const { label, position } = marks[index];
-    if (!text) return null;
+    const { label } = marks[index];
+    const top = places[index];
+    if (!text || top === undefined) return null;
     const numberWidth = charWidth * Math.max(text.length, kLeastNumberLength) + kNumberLeftPadding;
-    // Beside the first and the last mark, where the border of the lane would cut it in half.
-    const top = Math.max(0, Math.min(position - kGraphScaleNumberHeight / 2, length - kGraphScaleNumberHeight));
     const place = compact ? { left: width, paddingLeft: kNumberLeftPadding } : { right: kNumberRightOffset };
     return (
       <ScaleNumber key={label} $compact={compact} style={{ top, width: numberWidth, ...place }}>
-        {text}
+        {withMinusSign(text)}
       </ScaleNumber>
     );
   });
+}
+
+/**
+ * The upper edge of each number. One at the border of the lane stands inside, where it is not cut in half; its neighbour is left
+ * out when it would touch it.
+ */
+export function placeNumbers(marks: readonly Pick<IndicatorLabel, 'position'>[], length: number) {
+  const wished = marks.map(({ position }) => position - kGraphScaleNumberHeight / 2);
+  const inside = wished.map(top => Math.max(0, Math.min(top, length - kGraphScaleNumberHeight)));
+  const moved = inside.filter((top, index) => top !== wished[index]);
+  return inside.map(top =>
+    moved.some(other => other !== top && Math.abs(other - top) < kGraphScaleNumberHeight) && !moved.includes(top)
+      ? undefined
+      : top,
+  );
 }
 
 /** Without their common power of ten, which stands beside the scale, and with the same number of decimals. */

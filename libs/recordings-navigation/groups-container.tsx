@@ -19,6 +19,16 @@ interface GroupsContainerProps {
   onNavigated?: () => void;
 }
 
+const kNothing: Readonly<Partial<Record<string, string>>> = {
+  'ALL SESSIONS': localise('groups-container.no-recordings', 'No recordings yet. "New recording" makes one.'),
+  'ALL SUBJECTS': localise(
+    'groups-container.no-subjects',
+    'No subjects yet. Name them in the properties of a recording.',
+  ),
+  UNTAGGED: localise('groups-container.all-tagged', 'All recordings have tags.'),
+};
+const kNothingFromThen = localise('groups-container.no-recordings-then', 'No recordings from this time.');
+
 export const GroupsContainer = observer(function GroupsContainer({ model, onNavigated }: GroupsContainerProps) {
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
   const { activeSearch, items, search, searches } = model;
@@ -59,7 +69,7 @@ export const GroupsContainer = observer(function GroupsContainer({ model, onNavi
                     'groups-container.search-gone',
                     'This search was removed. Choose another one beside this list.',
                   )
-                : localise('groups-container.nothing', 'Nothing here.')}
+                : (kNothing[activeSearch.searchType ?? ''] ?? kNothingFromThen)}
           </Nothing>
         )}
         {isSearchGone && !hasSearchTags && (

@@ -2,6 +2,7 @@
 import { convertToUITag, getTagIconClassName } from 'libs/chart-dataset/tags';
 import { Glyph } from 'libs/components/glyph';
 import { Icon } from 'libs/components/icon';
+import { kSearchFieldRadius } from 'libs/components/search-field';
 import { Tags } from 'libs/components/tags';
 import { Suggestions, type TagSuggestionsProps } from 'libs/components/tags/suggestions';
 import type { AddedTag } from 'libs/components/tags/ui-tag';
@@ -27,6 +28,7 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
         allowNew={false}
         autofocus={!getAppModalAccess().active} // a dialog keeps the focus while the page comes up behind it
         placeholder={localise('recordings-search.placeholder', 'Search recordings...')}
+        title={localise('recordings-search.hint', 'Search for tags, subjects, signals and groups')}
         suggestionsComponent={SuggestionsComponent}
       />
     </HeaderRow>
@@ -52,6 +54,7 @@ const HeaderRow = styled.div`
 
   & > div > * {
     padding-left: 24px;
+    border-radius: ${kSearchFieldRadius}px;
   }
 `;
 

@@ -11,5 +11,5 @@ export const kExtraGapForLiteInputsAndOutputs = 24;
 /** Of that, what a row with a field needs not keep from the row above. */
 export const kNudgeFirstValueControlSpacingPixForDataFlowIndicators = 18;
 export const kParamValueWidth = 56;
-export const kTextParamValueWidth = 84;
+export const kTextParamValueWidth = 94;
 export const kBorderArithRadiusPix = 10;

@@ -73,3 +73,6 @@ export function numberToNiceString(value: number, precision = MAX_PRECISION_READ
 
 export const numberOrIntegerToNiceString = (value: number, precision = MAX_PRECISION_READOUTS): string =>
   Number.isInteger(value) ? String(value) : numberToNiceString(value, precision);
+
+/** For the eye; files keep the hyphen, which other programs can read. */
+export const withMinusSign = (text: string): string => text.replace(/^-/, '−');

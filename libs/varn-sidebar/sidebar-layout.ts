@@ -15,7 +15,8 @@ export const kPropertiesAreaId = 'panel-area';
 export const kSplitterId = 'splitter';
 export const kMainPanelLayoutId = 'main-panel-area';
 
-const kHelpPanelHeight = 112;
+/** A picture with three lines below it, in three columns. */
+const kHelpPanelHeight = 128;
 
 /** All but the help panel, which comes first; they keep the order in which they were added. */
 export const kSidebarPartOrder = 1;

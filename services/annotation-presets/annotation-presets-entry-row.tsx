@@ -23,6 +23,8 @@ import { convertModifierKeyCodeToArrayString } from './key-combinations';
 export const kColumnWidths = [0.3, 1.4, 1, 1, 1.2];
 export const kButtonCellsWidth = 60;
 
+/** Of the text in a field, which takes the place of the name while a preset is edited. */
+const kFieldTextInset = 9;
 const kColorIconSize = 21;
 const kButtonIconSize = 20;
 
@@ -116,7 +118,7 @@ const Cells = observer(function Cells({ preset, model }: EntryProps) {
         />
       </Cell>
       <Cell column={1} title={localise('annotation-preset-table-entry.rendertext.text', 'Preset annotation name')}>
-        <Text forceSingleLine maxElementWidth={200}>
+        <Text forceSingleLine maxElementWidth={200} leftIndent={kFieldTextInset}>
           {annotationName}
         </Text>
       </Cell>

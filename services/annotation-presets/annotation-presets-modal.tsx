@@ -1,6 +1,7 @@
 /** The dialog in which preset annotations are made, edited and deleted. Every change takes effect at once. */
 
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
 import { ListContainer } from 'libs/components/list/components/list-row';
@@ -88,6 +89,16 @@ const AnnotationPresetsListItem = observer(function AnnotationPresetsListItem({ 
         <span style={{ flex: `0 0 ${kButtonCellsWidth}px` }} />
       </Titles>
       <Presets aria-label={localise('annotation-presets.list', 'Presets')}>
+        {model.presetAnnotationsData.length === 0 && (
+          <EmptyPrompt>
+            <PromptSpan>
+              {localise(
+                'annotation-presets.none',
+                'A preset marks what happens while you record, with one click or one key',
+              )}
+            </PromptSpan>
+          </EmptyPrompt>
+        )}
         {model.presetAnnotationsData.map((preset, index) => (
           <AnnotationPresetsEntryRow
             // biome-ignore lint/suspicious/noArrayIndexKey: a preset is known by its place
@@ -112,7 +123,7 @@ const Content = styled.div`
   flex-direction: column;
   gap: 12px;
   min-height: 0;
-  padding: 16px;
+  padding: 16px 8px; /* its buttons stand over that of the footer */
 `;
 
 const List = styled.div`
@@ -133,9 +144,10 @@ const Titles = styled.div`
   padding: 0 1px 6px;
 `;
 
+/** Over the texts in the fields. */
 const Title = styled.span`
   min-width: 0;
-  padding: 0 4px;
+  padding: 0 4px 0 12px;
 `;
 
 const Buttons = styled.div`

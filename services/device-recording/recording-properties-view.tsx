@@ -6,6 +6,7 @@ import { Tags } from 'libs/components/tags/tags';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
 import { generateUUID } from 'libs/utility/uuid';
+import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useMemo } from 'react';
 import type { RecordingPropertiesModel } from './recording-properties-model';
@@ -37,9 +38,11 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
   return (
     <Rows role="region" aria-label={kRecordingPropertiesTitle}>
       <RecordingName key={fieldKey} model={model} />
-      <Row topAlign>
+      <Row>
         <RowLabel as="span">Location</RowLabel>
-        <RowValue title={existingRecordingPath}>{existingRecordingPath}</RowValue>
+        <Path title={existingRecordingPath}>
+          <bdi>{existingRecordingPath}</bdi>
+        </Path>
       </Row>
       {dataset && (
         <Row topAlign>
@@ -86,30 +89,37 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
 const RecordingName = observer(function RecordingName({ model }: { model: RecordingPropertiesModel }) {
   const { nameTrouble } = model;
   return (
-    <>
-      <Row>
-        <RowLabel as="span">Name</RowLabel>
-        <RowValue>
-          <FocusInput
-            ariaLabel={localise('recording-properties.name', 'Recording name')}
-            initialValue={model.getRecordingName ?? ''}
-            isInvalid={nameTrouble !== undefined}
-            commitOnUnmount={false}
-            onValueChanged={name => model.setRecordingName(name)}
-            onValueCommitted={name => model.setRecordingName(name, true)}
-            onKeyDown={({ key }) => key === 'Enter' && !nameTrouble && model.commitRecordingName()}
-            onLostFocus={() => {
-              model.commitRecordingName();
-              return true;
-            }}
-          />
-        </RowValue>
-      </Row>
-      {nameTrouble && (
-        <div role="alert">
-          <StyledText styleName="WarningMessage">{nameTrouble}</StyledText>
-        </div>
-      )}
-    </>
+    <Row topAlign={nameTrouble !== undefined}>
+      <RowLabel as="span">Name</RowLabel>
+      <RowValue>
+        <FocusInput
+          ariaLabel={localise('recording-properties.name', 'Recording name')}
+          initialValue={model.getRecordingName ?? ''}
+          isInvalid={nameTrouble !== undefined}
+          commitOnUnmount={false}
+          onValueChanged={name => model.setRecordingName(name)}
+          onValueCommitted={name => model.setRecordingName(name, true)}
+          onKeyDown={({ key }) => key === 'Enter' && !nameTrouble && model.commitRecordingName()}
+          onLostFocus={() => {
+            model.commitRecordingName();
+            return true;
+          }}
+        />
+        {nameTrouble && (
+          <div role="alert">
+            <StyledText styleName="WarningMessage">{nameTrouble}</StyledText>
+          </div>
+        )}
+      </RowValue>
+    </Row>
   );
 });
+
+/** On one line. Of a long path the beginning is left out, which all recordings of the project share. */
+const Path = styled(RowValue)`
+  overflow: hidden;
+  direction: rtl;
+  text-align: left;
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;

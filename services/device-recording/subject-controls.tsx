@@ -136,6 +136,6 @@ const List = styled.div`
   gap: 8px;
   width: 360px;
   max-height: 600px;
-  padding-top: 12px;
+  margin-top: 16px; /* below the cross */
   overflow-y: auto;
 `;

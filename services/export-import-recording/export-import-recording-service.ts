@@ -15,17 +15,19 @@ import {
 import { localise } from 'libs/localisation/localise';
 import { type FileExporter, FileExportType } from 'libs/service-api/export-file-api';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
-import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { defineViewPlugin, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { isRecordingFilePath, isVarnelRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { requireInterface } from 'libs/varn-interfaces/query-interface';
 import { type FullProject, hasActiveRecordingAccess, requireFullProject } from 'libs/varn-project/project-interfaces';
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
+import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { showExportRecordingDialog } from 'services/files/export-dialogs';
 import { filePathsAreAllSameType, pathsOfDrop } from 'services/files/file-types';
 import { showOpenFileDialog } from 'services/files/import-dialog';
 import type { Path } from 'shell/host/host';
 import { addRecordings } from './add-recordings';
+import { OpenRecordingStep } from './open-recording-step';
 import { getParentProject } from './parent-project';
 import { kRecordingAddedNotification } from './recording-added';
 
@@ -72,6 +74,15 @@ function dropRecordings(event: DragEvent): void {
 }
 
 export class ServiceImpl extends ServiceBase {
+  readonly viewPlugins = [
+    defineViewPlugin({
+      targetViewTypes: [kChartViewId],
+      location: 'no data',
+      priority: 3,
+      component: OpenRecordingStep,
+      makeVM: () => undefined,
+    }),
+  ];
   readonly fileExporters = [new RecordingChartExporter()];
   readonly lightNotifications = [kRecordingAddedNotification];
 

@@ -192,7 +192,7 @@ const Field = styled.div`
   gap: 8px;
 
   & input {
-    width: 64px;
+    width: 80px;
   }
 `;
 

@@ -12,9 +12,9 @@ import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
 import { type FullProject, queryFullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { AddDeviceViewModel } from './add-device-model';
 import { AddDevices } from './add-devices';
+import { ConnectDevicesStep, showRecordingDevices } from './connect-devices-step';
 import { type RecordingDevicesViewModel, RecordingDevicesViewModelImpl } from './devices-panel-model';
 import { RecordingDevices } from './recording-devices';
 import {
@@ -46,6 +46,13 @@ export class ServiceImpl extends ServiceBase {
         },
         devices: getDevices(),
       }),
+    }),
+    defineViewPlugin<ViewOfRecording, undefined>({
+      targetViewTypes: [kChartViewId],
+      location: 'no data',
+      priority: 1,
+      component: ConnectDevicesStep,
+      makeVM: () => undefined,
     }),
   ];
 
@@ -83,7 +90,7 @@ export class ServiceImpl extends ServiceBase {
             label: localise('recording-devices-ui-service.', 'Recording &Devices...'),
             priority: kSetupMenuPriorities.kRecordingDevices,
             enabled: project.anyActiveChartView !== undefined,
-            click: () => getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true }),
+            click: showRecordingDevices,
           },
         ],
       },

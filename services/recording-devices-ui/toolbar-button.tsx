@@ -62,7 +62,7 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
     <span {...hoverHelp(kHelp)}>
       <DevicesPopupButton model={vm} hoverText={kRecordingDevicesTitle}>
         <StandardButton
-          icon="vki-device-connection3"
+          icon="vki-recording-devices"
           iconColor={hasError ? theme.otherColor('warning') : undefined}
           title={hasError ? kDeviceWarningText : kRecordingDevicesTitle}
           aria-label={kRecordingDevicesTitle}

@@ -54,7 +54,7 @@ const SamplingOverviewSection = observer(function SamplingOverviewSection({
   if (!streamSettings) return null;
   return (
     <Row>
-      <RowLabel as="span">{localise('sampling-overview.label', 'Input')}</RowLabel>
+      <RowLabel as="span">{localise('sampling-overview.label', 'Input:')}</RowLabel>
       <RowValue>{describe(signalSamplingOverview(streamSettings))}</RowValue>
       <ShowSubPropertiesButton
         container={container}

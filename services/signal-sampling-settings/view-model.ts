@@ -84,7 +84,11 @@ class EditableViewModel extends withSettingsPanel()(Editing.Type) {
     return super.ready && (this.state as EditedSettings).isHeldByRecording ? kIsSamplingText : undefined;
   }
 }
-class ReadonlyViewModel extends withSettingsPanel()(Showing.Type) {}
+class ReadonlyViewModel extends withSettingsPanel()(Showing.Type) {
+  get hindrance(): string | undefined {
+    return this.state.originalDeviceManager.isSampling ? kIsSamplingText : undefined;
+  }
+}
 
 /** What is really recorded is never interrupted; monitoring may be. */
 function canBeEdited(deviceManager: DeviceManager, { samplingEnabled }: SignalDeviceSettings): boolean {

@@ -49,7 +49,7 @@ export const kSimpleCalculationCategories: readonly SimpleCalculationCategory[] 
   {
     name: 'Cycles and events',
     calcs: [
-      { label: 'Cyclic measurement', value: 'CyclicMeasurement' },
+      { label: 'Heart rate and other cycles', value: 'CyclicMeasurement' },
       { label: 'Event rate', value: 'EventRate' },
     ],
   },

@@ -49,7 +49,12 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
   );
 });
 
+/** Where the toolbar has too little room, its other tools are scrolled away below this one. */
 const Wrapper = styled.span`
+  position: sticky;
+  z-index: 1;
+  right: 0;
+  left: 0;
   display: inline-flex;
   flex: none;
 `;

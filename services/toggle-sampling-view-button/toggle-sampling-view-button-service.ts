@@ -5,6 +5,7 @@ import { ChartViewToolBarRightPriorities, defineViewPlugin } from 'libs/service-
 import type { Recording } from 'libs/varn-recordings/recording';
 import { enableMultipleMockSerialPorts } from 'libs/zorbel';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
+import { PressStartStep } from './press-start-step';
 import { SamplingButtonVM } from './sampling-button-vm';
 import { StartSamplingButton } from './start-sampling-button';
 import { ToggleSamplingControlButton } from './toggle-sampling-control-button';
@@ -29,6 +30,14 @@ export class ServiceImpl extends ServiceBase {
       priority: ChartViewToolBarRightPriorities.kToggleSamplingControlWindow,
       component: ToggleSamplingControlButton,
       makeVM: () => undefined,
+    }),
+    defineViewPlugin<ViewOfRecording, SamplingButtonVM | undefined>({
+      targetViewTypes: [kChartViewId],
+      location: 'no data',
+      priority: 2,
+      component: PressStartStep,
+      canBeShown: ({ recording }) => recording !== undefined,
+      makeVM: ({ recording }) => recording && new SamplingButtonVM(recording),
     }),
   ];
 

@@ -7,7 +7,7 @@ import { flushSync } from 'react-dom';
 import type { AppearFrom } from '../hoc/popup-placement';
 import { withPopup } from '../hoc/with-popup';
 import type { ContextMenuItem } from './context-menu-item';
-import { ContextMenuModel, kApproximateItemHeight } from './context-menu-model';
+import { ContextMenuModel } from './context-menu-model';
 import { ContextMenuPanel } from './context-menu-rows';
 
 const kContextMenuWidth = 200;
@@ -79,7 +79,7 @@ export function ContextMenu({
       {...(buttonMode ? { onClick: openContextMenu } : { onContextMenu: openContextMenu })}
     >
       {children}
-      <Anchor style={{ top: buttonMode ? kApproximateItemHeight : 0 }}>
+      <Anchor $isButton={buttonMode}>
         <ContextMenuPopup
           show={isShown}
           at={buttonMode ? undefined : pointer}
@@ -105,9 +105,9 @@ const Container = styled.div`
   position: relative;
 `;
 
-const Anchor = styled.div`
+/** The button itself, or a point that goes where the pointer is. */
+const Anchor = styled.div<{ $isButton?: boolean }>`
   position: absolute;
-  left: 0;
-  width: 0;
-  height: 0;
+  inset: ${({ $isButton }) => ($isButton ? '0' : '0 auto auto 0')};
+  pointer-events: none;
 `;

@@ -1,13 +1,24 @@
+import styled from 'libs/varn-styled-components';
+import type { ReactNode } from 'react';
 import { WarningPopup, type WarningPopupProps } from './warning-popup';
 
 type WarningPopupIconProps = Pick<
   WarningPopupProps,
   'messages' | 'showMessage' | 'onMessageDismissed' | 'confirmOptions' | 'dismissText' | 'passthroughMouseEvents'
->;
+> & {
+  /** The icon from which the popup hangs. */
+  children?: ReactNode;
+};
 
-/** A warning popup that is named after its messages, of which there is at least one. It has no icon of its own. */
-export const WarningPopupIcon = (props: WarningPopupIconProps) => (
-  <div title={props.messages.length > 1 ? 'Multiple Errors' : props.messages[0]?.message.title}>
+/** An icon with a warning popup. It is named after the messages, of which there is at least one. */
+export const WarningPopupIcon = ({ children, ...props }: WarningPopupIconProps) => (
+  <Anchor title={props.messages.length > 1 ? 'Multiple Errors' : props.messages[0]?.message.title}>
+    {children}
     <WarningPopup {...props} appearFrom="top" />
-  </div>
+  </Anchor>
 );
+
+const Anchor = styled.div`
+  display: inline-flex;
+  flex: none;
+`;

@@ -111,9 +111,10 @@ export const textFaceCss = css<Pick<TextStyle, 'weight' | 'italic' | 'relativeSi
   font-size: ${({ relativeSize }) => getTextSizeFromRelativeSize(relativeSize)}px;
   font-weight: 400;
   opacity: ${({ disabled }) => (disabled ? kUIDisabledOpacity : 1)};
-  transition:
-    opacity ${kUIShortAnimationDuration}s ease-in-out,
-    color ${kUIShortAnimationDuration}s ease-in-out;
+  /* Others would fade one after the other, each after the text around it, when the theme changes. */
+  transition: ${({ disabled }) =>
+    disabled !== undefined &&
+    `opacity ${kUIShortAnimationDuration}s ease-in-out, color ${kUIShortAnimationDuration}s ease-in-out`};
 `;
 
 /** One line at line height 1 would lose its descenders without room of its own, which the margins take back. */
@@ -125,6 +126,7 @@ const singleLineCss = css`
   overflow: hidden;
   text-overflow: ellipsis;
   white-space: nowrap;
+  unicode-bidi: plaintext; /* of a text from right to left the beginning is seen, too */
 `;
 
 const spaceAround = ({ forceSingleLine }: TextStyle, space = 0): string =>

@@ -373,6 +373,7 @@ const Operator = styled.div`
 `;
 
 const Dot = styled.button`
+  position: relative;
   flex: none;
   width: 10px;
   height: 10px;
@@ -381,6 +382,12 @@ const Dot = styled.button`
   border-radius: 50%;
   cursor: pointer;
 
+  /* Larger to press than it looks. */
+  &::after {
+    position: absolute;
+    inset: -7px;
+    content: '';
+  }
   &:focus-visible {
     outline: 1px solid ${({ theme }) => theme.focusColor};
     outline-offset: 1px;

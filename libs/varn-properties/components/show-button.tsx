@@ -44,6 +44,14 @@ interface ChannelHeaderButtonProps extends ShowButtonProps {
 export const ChannelHeaderButton = styled(ShowButton)<ChannelHeaderButtonProps>`
   width: 12px;
   height: 12px;
+  position: relative;
   color: ${({ theme, intent }) => (intent ? intentToColor(theme, intent) : theme.foreground)};
   font-size: 12px;
+
+  /* Larger to press than it looks. */
+  &::after {
+    position: absolute;
+    inset: -4px;
+    content: '';
+  }
 `;

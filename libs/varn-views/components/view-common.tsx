@@ -41,26 +41,39 @@ export const Spacer = styled.div`
   flex: 1;
 `;
 
-/** Gives way after the subtitle. */
-export const ViewTitle = styled.span`
-  flex: 0 1 auto;
+/** A line of which only the last part is seen where there is no room for all: the name of what the view shows. */
+export const ViewTitles = styled.div`
+  display: flex;
+  flex-wrap: wrap;
+  align-content: flex-end;
+  column-gap: 6px;
   min-width: 0;
+  height: ${kViewIconSize}px;
   overflow: hidden;
-  color: ${({ theme }) => theme.textColor(4)};
-  font-family: ${getTextFamilyFromWeight('semibold')};
   font-size: 14px;
-  text-overflow: ellipsis;
+  line-height: ${kViewIconSize}px;
   white-space: nowrap;
 `;
 
+/** With the icon before it. */
+export const ViewTitle = styled.span`
+  display: flex;
+  align-items: center;
+  gap: 8px;
+  max-width: 100%;
+  color: ${({ theme }) => theme.textColor(4)};
+  font-family: ${getTextFamilyFromWeight('semibold')};
+
+  & > span:last-child {
+    overflow: hidden;
+    text-overflow: ellipsis;
+  }
+`;
+
 export const ViewSubtitle = styled.span`
-  flex: 0 1000 auto;
-  min-width: 0;
-  margin-left: 6px;
+  max-width: 100%;
   overflow: hidden;
   color: ${({ theme }) => theme.textColor(3)};
   font-family: ${getTextFamilyFromWeight('light')};
-  font-size: 14px;
   text-overflow: ellipsis;
-  white-space: nowrap;
 `;

@@ -1,10 +1,6 @@
 import { CloseButton } from 'libs/components/close-button';
-import {
-  ControlRow,
-  ControlRowBetweenGroupSpacer,
-  ControlRowBetweenItemSpacer,
-  ControlRowFlexibleSpacer,
-} from 'libs/components/control-row';
+import { kControlGroupSpacingInPixels } from 'libs/components/control-column';
+import { ControlRow, ControlRowBetweenItemSpacer } from 'libs/components/control-row';
 import { Icon } from 'libs/components/icon';
 import { getTextColorFromIntent } from 'libs/components/text/text';
 import { kCommonTxtClose } from 'libs/localisation/common-text-constants';
@@ -14,7 +10,7 @@ import { getUIStore } from 'libs/varn-state/ui-store-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { HeaderContainer, HeaderRow, kViewIconSize, ViewSubtitle, ViewTitle } from './view-common';
+import { HeaderContainer, HeaderRow, kViewIconSize, ViewSubtitle, ViewTitle, ViewTitles } from './view-common';
 
 interface ViewTitleAndIconProps {
   viewTitle: string;
@@ -27,34 +23,20 @@ export function ViewTitleAndIcon({ viewTitle, viewSubtitle, iconId }: ViewTitleA
   const theme = useTheme();
   const hover = localise('view-name-and-icon.subtitle.hover', 'Recording shown in this view');
   return (
-    <Line>
-      {iconId && (
-        <IconBox>
-          <Icon iconId={iconId} size={kViewIconSize} color={getTextColorFromIntent('standard', theme)} />
-        </IconBox>
-      )}
-      <ViewTitle id={viewTitle}>{viewSubtitle ? `${viewTitle}:` : viewTitle}</ViewTitle>
+    <Titles>
+      <ViewTitle>
+        {iconId && <Icon iconId={iconId} size={kViewIconSize} color={getTextColorFromIntent('standard', theme)} />}
+        <span id={viewTitle}>{viewSubtitle ? `${viewTitle}:` : viewTitle}</span>
+      </ViewTitle>
       {viewSubtitle && <ViewSubtitle title={`${hover}: ${viewSubtitle}`}>{viewSubtitle}</ViewSubtitle>}
-    </Line>
+    </Titles>
   );
 }
 
 export const ViewHeaderTitle = ViewTitleAndIcon;
 
-const Line = styled.div`
-  display: flex;
-  align-items: center;
-  min-width: 0;
+const Titles = styled(ViewTitles)`
   margin: 0 6px 0 8px;
-  overflow: hidden;
-`;
-
-const IconBox = styled.span`
-  display: flex;
-  flex: none;
-  align-items: center;
-  justify-content: center;
-  margin-right: 8px;
 `;
 
 interface ViewHeaderProps extends Omit<ViewTitleAndIconProps, 'iconId'> {
@@ -88,11 +70,11 @@ export const ViewHeader = observer(function ViewHeader({
               isSelected={getUIStore()?.idOfActiveProperties === propertiesViewKey}
             />
           )}
-          <ControlRowFlexibleSpacer flexWidth={1} />
+          <Space style={{ flexGrow: 1 }} />
           {headerContent && (
             <>
               {headerContent}
-              <ControlRowBetweenGroupSpacer />
+              <Space />
             </>
           )}
           <CloseButton
@@ -106,6 +88,11 @@ export const ViewHeader = observer(function ViewHeader({
     </HeaderContainer>
   );
 });
+
+/** Between groups of controls. It gives way before the title does. */
+const Space = styled.span`
+  flex: 0 1000 ${kControlGroupSpacingInPixels}px;
+`;
 
 const WholeRow = styled(ControlRow)`
   flex: 1;

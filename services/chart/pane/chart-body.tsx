@@ -1,3 +1,5 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import { EmptyPage } from 'libs/components/empty-page';
 import { ResizableContext } from 'libs/components/hoc/resizable';
 import { localise } from 'libs/localisation/localise';
 import type { StandardChannelsModel } from 'libs/varn-channels/interactivity/standard-channels-model';
@@ -13,6 +15,7 @@ import { OverviewBar } from './components/overview-bar';
 import { InteractiveTimeAxis } from './components/time-axis/time-axis';
 import { kAnnotationBarHeight, kTimeAxisHeight } from './components/time-axis/time-axis-constants';
 import { DockDateReadout, DockTimeReadout } from './components/time-axis/time-readout';
+import { getPluginComponents } from './toolbar/components-for-location';
 
 /** A chart below its header: the overview, the time axis and the lanes. */
 export const ChartBody = observer(function ChartBody({ chartView }: { chartView: ChartViewImpl }) {
@@ -38,10 +41,20 @@ export const ChartBody = observer(function ChartBody({ chartView }: { chartView:
         </Corner>
         {timeAxis && <InteractiveTimeAxis model={timeAxis} />}
       </AxisRow>
-      <ChartPane lanes={main} scrollable timeAxis={timeAxis} scrollbar={scrollbar} />
+      <ChartPane lanes={main} scrollable timeAxis={timeAxis} scrollbar={scrollbar}>
+        {recording && isEmpty(recording.dataset) && (
+          <EmptyPage title={localise('chart-view.empty', 'This recording has no data yet')}>
+            {getPluginComponents(chartView, 'no data')}
+          </EmptyPage>
+        )}
+      </ChartPane>
     </ResizableContext>
   );
 });
+
+/** Neither data nor anything that could be recorded. */
+const isEmpty = ({ signals, blockLengths }: Pick<Dataset, 'signals' | 'blockLengths'>): boolean =>
+  signals.length === 0 && blockLengths.length === 0;
 
 const Annotations = observer(function Annotations({ lanes }: { lanes: StandardChannelsModel }) {
   const { showAnnotations, annotationLabelState } = lanes.displayConfig;

@@ -51,9 +51,11 @@ export function handleKeyDown(keys: Keys, blocksView: BlocksView, selection: Sel
   }
 }
 
-/** Leaves the event alone while a field has the focus, and without a selection. */
+/** Leaves the event alone while a field has the focus or a text is marked, and without a selection. */
 export function onDocumentCopy(event: ClipboardEvent): void {
-  if (event.target !== document.body) return;
+  // Where the event arrives says only where the last press was.
+  const isInField = document.activeElement?.matches('input, textarea, select, [contenteditable]');
+  if (isInField || document.getSelection()?.isCollapsed === false) return;
   const { main } = getActiveChartView() ?? {};
   if (!main?.selection) return;
   void copyAsText(main.dataset, main.selection);

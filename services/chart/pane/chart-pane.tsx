@@ -37,10 +37,13 @@ interface ChartPaneProps {
   /** Those of the chart, for the hairlines and for the bar below the lanes. */
   timeAxis?: TimeAxisModel | undefined;
   scrollbar?: BlocksViewScrollbar | undefined;
+  /** Over the data of all lanes. */
+  children?: ReactNode;
 }
 
 /** The lanes of a chart, which take whatever room there is, and the controls that move and zoom them. */
-export const ChartPane = observer(function ChartPane({ lanes, scrollable, timeAxis, scrollbar }: ChartPaneProps) {
+export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
+  const { lanes, scrollable, timeAxis, scrollbar, children } = props;
   const { blocksView, headerPlusSubjectStripWidth: headerWidth, layoutInteractivity: layout } = lanes;
   const givesSize = useCallback((wrapper: HTMLDivElement) => followSize(wrapper, lanes), [lanes]);
   const scroll = ({ currentTarget }: UIEvent) => {
@@ -86,6 +89,7 @@ export const ChartPane = observer(function ChartPane({ lanes, scrollable, timeAx
               </DeltaPlace>
             </Content>
           </Scroller>
+          {children && <DataPlace style={{ left: headerWidth }}>{children}</DataPlace>}
         </LanesWrapper>
         <LanesScrollbar lanes={lanes} />
       </Row>

@@ -23,7 +23,7 @@ supplyPreviewParts({
   makeTimeAxis: lanes => new TimeAxisModel(lanes, queryFullProject(getProject()) as FullProject),
   timeAxisHeight: kTimeAxisHeight,
   TimeAxis: ({ model, headerWidth }) => <TimeAxis model={model as TimeAxisModel} headerWidth={headerWidth} />,
-  Scrollbar: ({ scrollbar }) => <SizedPaneScrollbar blocksViewScrollbar={scrollbar} />,
+  Scrollbar: ({ scrollbar }) => <SizedPaneScrollbar blocksViewScrollbar={scrollbar} narrow />,
   Pointer: ({ channels }) => <FillingPointer channels={channels} interactiveLayout={false} />,
   Regions: LaneRegions,
   AnnotationBar: ({ lanes }) => {

@@ -6,6 +6,7 @@ import { SignalBadge } from 'libs/components/signal-badge';
 import { Spinner } from 'libs/components/spinner-new';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
+import { withMinusSign } from 'libs/utility/format';
 import { kDeltaUISymbol } from 'libs/utility/time';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -108,9 +109,9 @@ interface CellContentProps {
 const CellContent = observer(function CellContent({ calculation, unit, isCompactMode }: CellContentProps) {
   const { isCalculating, isDelta, absoluteUnits } = calculation;
   if (isCalculating) return <Spinner sizeInPixels={kSpinnerSize} />;
-  const value = calculation.textFor(unit);
+  const shown = withMinusSign(calculation.textFor(unit));
   const Content = isCompactMode ? MultiLineContent : SingeLineContent;
-  return <Content value={isDelta ? `${kDeltaUISymbol} ${value}` : value} units={absoluteUnits} isDelta={isDelta} />;
+  return <Content value={isDelta ? `${kDeltaUISymbol} ${shown}` : shown} units={absoluteUnits} isDelta={isDelta} />;
 });
 
 interface ContentProps {

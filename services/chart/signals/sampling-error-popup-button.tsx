@@ -33,17 +33,6 @@ export const SamplingErrorPopupButton = observer(function SamplingErrorPopupButt
   return (
     <>
       <ControlRowBetweenItemSpacer />
-      <BorderlessButton
-        icon="vki-warning"
-        iconColor={theme.otherColor('warning')}
-        title="Sampling Error"
-        aria-label="sampling error"
-        disabled={!canSample()}
-        onClick={() => {
-          setIsAskedFor(true);
-          vm.setShowSamplingFailedReason(true);
-        }}
-      />
       <WarningPopupIcon
         messages={vm.suggestedFixMsg}
         showMessage={vm.showSamplingFailedReason}
@@ -56,7 +45,19 @@ export const SamplingErrorPopupButton = observer(function SamplingErrorPopupButt
         }}
         confirmOptions={vm.confirmOptions}
         dismissText={vm.dismissActionText}
-      />
+      >
+        <BorderlessButton
+          icon="vki-warning"
+          iconColor={theme.otherColor('warning')}
+          title="Sampling Error"
+          aria-label="sampling error"
+          disabled={!canSample()}
+          onClick={() => {
+            setIsAskedFor(true);
+            vm.setShowSamplingFailedReason(true);
+          }}
+        />
+      </WarningPopupIcon>
     </>
   );
 });

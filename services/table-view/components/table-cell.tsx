@@ -3,6 +3,7 @@ import { Icon } from 'libs/components/icon';
 import { Spinner } from 'libs/components/spinner-new';
 import { localise } from 'libs/localisation/localise';
 import type { CellState } from 'libs/range-calc/range-calc-interfaces';
+import { withMinusSign } from 'libs/utility/format';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type MouseEvent, memo, type ReactNode, useRef } from 'react';
@@ -115,7 +116,9 @@ export const TableCell = observer(function TableCell({ value, cell, ...place }: 
       <Value>
         {cell.showPointer() && <Icon iconId="vki-navigate-forward" size={12} />}
         {typeof content === 'string' ? (
-          <Clipped>{fitNumber(content, cell.showPointer() ? kDigitsBesidePointer : kDigitsInCell)}</Clipped>
+          <Clipped>
+            {withMinusSign(fitNumber(content, cell.showPointer() ? kDigitsBesidePointer : kDigitsInCell))}
+          </Clipped>
         ) : (
           content
         )}

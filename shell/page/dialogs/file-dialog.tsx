@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Host, Path } from 'shell/host/host';
 import { Icon } from 'shell/page/icons';
 import { styled } from 'styled-components';
@@ -64,7 +64,7 @@ export const FileDialogView = observer(function FileDialogView(props: FileDialog
         <Places model={model} />
         <Main ref={main}>
           <PathBar model={model} typed={typedPath} onType={typePath} onNewFolder={() => nameFolder(true)} />
-          {isNamingFolder && <NewFolder model={model} onEnd={() => nameFolder(false)} />}
+          {isNamingFolder && <NewFolder model={model} host={host} onEnd={() => nameFolder(false)} />}
           <FileList model={model} onTypePath={typePath} />
           {isSaving && <NameField model={model} onTypePath={typePath} />}
         </Main>
@@ -72,6 +72,7 @@ export const FileDialogView = observer(function FileDialogView(props: FileDialog
       <Buttons>
         <Filters
           aria-label="File type"
+          title={model.filter.extensions.map(extension => `.${extension}`).join(', ')}
           value={model.filters.indexOf(model.filter)}
           onChange={event => {
             const filter = model.filters[Number(event.target.value)];
@@ -84,18 +85,21 @@ export const FileDialogView = observer(function FileDialogView(props: FileDialog
             </option>
           ))}
         </Filters>
-        <Button type="button" onClick={model.cancel}>
-          Cancel
-        </Button>
-        <Button
-          type="button"
-          $primary
-          aria-disabled={model.obstacle !== undefined}
-          title={model.obstacle}
-          onClick={() => void model.accept()}
-        >
-          {mainLabel}
-        </Button>
+        <ConfirmAndCancel
+          host={host}
+          confirm={
+            <Button
+              type="button"
+              $primary
+              aria-disabled={model.obstacle !== undefined}
+              title={model.obstacle}
+              onClick={() => void model.accept()}
+            >
+              {mainLabel}
+            </Button>
+          }
+          cancel={model.cancel}
+        />
       </Buttons>
       {model.doubtful !== undefined && (
         <MessageBoxDialog
@@ -113,7 +117,8 @@ export const FileDialogView = observer(function FileDialogView(props: FileDialog
 });
 
 function filterText({ name, extensions }: { name: string; extensions: string[] }): string {
-  return extensions.includes('*') ? name : `${name} (${extensions.map(extension => `.${extension}`).join(', ')})`;
+  const [extension, ...others] = extensions;
+  return extension === undefined || extension === '*' || others.length > 0 ? name : `${name} (.${extension})`;
 }
 
 const NameField = observer(function NameField({
@@ -158,7 +163,36 @@ function isPathStart(text: string, separator: string): boolean {
   return separator === '/' ? /^(\/|~\/)/.test(text) : /^(~?[\\/]|[a-z]:[\\/])/i.test(text);
 }
 
-const NewFolder = observer(function NewFolder({ model, onEnd }: { model: FileDialogModel; onEnd(): void }) {
+interface ConfirmAndCancelProps {
+  host: FileDialogViewProps['host'];
+  confirm: ReactNode;
+  cancel(): void;
+}
+
+/** In the order that the system's users know. */
+function ConfirmAndCancel({ host, confirm, cancel }: ConfirmAndCancelProps) {
+  const cancelButton = (
+    <Button type="button" onClick={cancel}>
+      Cancel
+    </Button>
+  );
+  const confirmIsLast = host.facts.system === 'darwin';
+  return (
+    <>
+      {!confirmIsLast && confirm}
+      {cancelButton}
+      {confirmIsLast && confirm}
+    </>
+  );
+}
+
+interface NewFolderProps {
+  model: FileDialogModel;
+  host: FileDialogViewProps['host'];
+  onEnd(): void;
+}
+
+const NewFolder = observer(function NewFolder({ model, host, onEnd }: NewFolderProps) {
   const [name, setName] = useState('New folder');
   const [trouble, setTrouble] = useState<string>();
   const make = async () => {
@@ -188,12 +222,15 @@ const NewFolder = observer(function NewFolder({ model, onEnd }: { model: FileDia
           event.preventDefault();
         }}
       />
-      <Button type="button" onClick={() => void make()}>
-        Create
-      </Button>
-      <Button type="button" onClick={onEnd}>
-        Cancel
-      </Button>
+      <ConfirmAndCancel
+        host={host}
+        confirm={
+          <Button type="button" onClick={() => void make()}>
+            Create
+          </Button>
+        }
+        cancel={onEnd}
+      />
       {trouble && <Trouble>{trouble}</Trouble>}
     </FolderRow>
   );

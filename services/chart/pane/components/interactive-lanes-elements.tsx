@@ -123,7 +123,10 @@ function makeHandlers(channels: LaidOutChannels, interactiveLayout: boolean) {
       const hasInfo = lane && !lane.empty && channels.blocksView.hasData && channels.options.hasCompleteContextMenu;
       if (hasInfo) channels.setSignalsPanelChannelIndex(lane.index(channels));
     },
-    onDoubleClick: (x: number, y: number) => interactive?.doubleClick(x, y),
+    onDoubleClick(x: number, y: number) {
+      // A lane without signals has nothing that could be annotated.
+      if (!channels.dataLaneAt(y)?.empty) interactive?.doubleClick(x, y);
+    },
   };
 }
 

@@ -1,4 +1,3 @@
-import { ControlRowBetweenGroupSpacer } from 'libs/components/control-row';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -16,7 +15,6 @@ export const ChartViewToolbar = observer(function ChartViewToolbar({ chartView }
   return (
     <Window $canFold={foldable.length > 0}>
       <Tools $canFold={foldable.length > 0}>
-        <ControlRowBetweenGroupSpacer />
         {getComponentsForLocation(chartView, 'toolbar-middle-non-collapsible')}
         <ProjectStorageWarningButton />
         {foldable.length > 0 ? (

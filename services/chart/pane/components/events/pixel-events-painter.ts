@@ -15,6 +15,8 @@ const kRingRows = 9;
 export class PixelEventsPainter implements PaintsEvents {
   private readonly frame = new PixelFrame();
   private lastFrame = '';
+  /** Pixels of the screen for one of the page. */
+  private scale = 1;
   /** As they were when they were complete: new ones are written while the former still show. */
   private readonly events: Uint8Array;
 
@@ -38,13 +40,15 @@ export class PixelEventsPainter implements PaintsEvents {
   draw({ mouse, xOffset, stride, themeId }: EventsFrame): void {
     const { canvas, context, frame, bytes, events } = this;
     const { clientWidth: width, clientHeight: height } = canvas;
-    const now = [...mouse, xOffset, stride, themeId, width, height].join();
+    const scale = Math.max(1, Math.round(canvas.ownerDocument.defaultView?.devicePixelRatio ?? 1));
+    const now = [...mouse, xOffset, stride, themeId, width, height, scale].join();
     if (now === this.lastFrame) return;
     this.lastFrame = now;
-    if (canvas.width !== width) canvas.width = width;
-    if (canvas.height !== height) canvas.height = height;
+    this.scale = scale;
+    if (canvas.width !== width * scale) canvas.width = width * scale;
+    if (canvas.height !== height * scale) canvas.height = height * scale;
 
-    frame.begin(width, height);
+    frame.begin(width * scale, height * scale);
     const { eventMarkerColor, eventMarkerFocusColor } = getThemeFromId(themeId);
     const isMouseHere = mouse[1] > 0 && mouse[1] < height;
     for (let row = 0; row < Math.min(height, kEventTextureDataOffset); row++) {
@@ -55,31 +59,41 @@ export class PixelEventsPainter implements PaintsEvents {
       for (let column = 0; column < width; column++) {
         const strength = (events[lane * stride + column] as number) / 255;
         if (strength === 0) continue;
-        const x = Math.round(column - xOffset);
+        const x = Math.round((column - xOffset) * scale) / scale;
         const isFocused = isMouseHere && Math.abs(mouse[0] - column - 0.5) < 2.5;
         const color = isFocused ? eventMarkerFocusColor : eventMarkerColor;
         if (isFirstRow) this.ring(x, row, strength, color);
-        if (row % 5 < 3 && x >= 0 && x < width) this.cover(x, row, strength, color);
+        if (row % 5 < 3) this.stem(x, row, strength, color);
       }
     }
     const image = frame.image();
     if (image) context.putImageData(image, 0, 0);
   }
 
+  /** One pixel of the page, which the screen may have several for. */
+  private stem(x: number, row: number, strength: number, color: GlColor): void {
+    const { scale } = this;
+    for (let dy = 0; dy < scale; dy++) {
+      for (let dx = 0; dx < scale; dx++) this.cover(x * scale + dx, row * scale + dy, strength, color);
+    }
+  }
+
   /** Above the first row of a lane's data. */
   private ring(x: number, firstRow: number, strength: number, color: GlColor): void {
-    const { width } = this.frame;
-    for (let header = 1; header <= Math.min(kRingRows, firstRow); header++) {
-      for (let dx = -kRingReach; dx <= kRingReach; dx++) {
-        if (x + dx < 0 || x + dx >= width) continue;
-        const fromRing = Math.abs(Math.hypot(dx, header - 0.5 - kRingMiddle) - kRingRadius);
-        this.cover(x + dx, firstRow - header, 1.1 * strength * (1 - Math.min(1, fromRing)), color);
+    const { scale } = this;
+    for (let dy = 1; dy <= Math.min(kRingRows, firstRow) * scale; dy++) {
+      for (let dx = -kRingReach * scale; dx < (kRingReach + 1) * scale; dx++) {
+        const across = (dx + 0.5) / scale - 0.5;
+        const above = (dy - 0.5) / scale - kRingMiddle;
+        const fromRing = Math.abs(Math.hypot(across, above) - kRingRadius);
+        this.cover(x * scale + dx, firstRow * scale - dy, 1.1 * strength * (1 - Math.min(1, fromRing)), color);
       }
     }
   }
 
   private cover(x: number, row: number, strength: number, [r, g, b, alpha]: GlColor): void {
     const { frame } = this;
+    if (x < 0 || x >= frame.width) return;
     const color = (Math.round(b * 255) << 16) | (Math.round(g * 255) << 8) | Math.round(r * 255);
     cover(frame.pixels, row * frame.width + x, strength * alpha, color);
   }

@@ -202,7 +202,7 @@ const Controls = styled.div<{ $isHovered: boolean }>`
   bottom: 3px;
   left: 4px;
   display: flex;
-  gap: 6px;
+  gap: 8px;
   opacity: ${({ $isHovered }) => ($isHovered ? 1 : 0)};
   transition: opacity 120ms;
 

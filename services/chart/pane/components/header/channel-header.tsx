@@ -15,7 +15,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { useBlockAtLeft } from '../use-block-at-left';
 import { ChannelHeaderSignals } from './channel-header-signals';
-import { UprightText } from './chart-scale';
+import { UprightUnit } from './chart-scale';
 import { getUnitOfNumbers } from './scale-values';
 
 interface ChannelHeaderProps {
@@ -73,7 +73,7 @@ export const ChannelHeader = observer(function ChannelHeader(props: ChannelHeade
 
 const ChannelUnitLabel = observer(function ChannelUnitLabel({ channel }: { channel: ChannelView }) {
   const unit = getUnitOfNumbers(channel.scale, useBlockAtLeft(channel), channel.shortChannelMode);
-  return <UprightText title={unit || undefined}>{unit}</UprightText>;
+  return <UprightUnit title={unit || undefined}>{unit}</UprightUnit>;
 });
 
 /** Above the traces, over which the numbers of the scale reach. */

@@ -71,7 +71,7 @@ const HoveredChartScale = observer(function HoveredChartScale(props: ChartScaleP
     <>
       {!unitsPositionedOutsideScale && (
         <UnitStrip>
-          {defaultRange && <UprightText>{getUnitOfNumbers(scale, blockIndex, closerIndicators)}</UprightText>}
+          {defaultRange && <UprightUnit>{getUnitOfNumbers(scale, blockIndex, closerIndicators)}</UprightUnit>}
         </UnitStrip>
       )}
       <ChartDragScale
@@ -162,4 +162,16 @@ export const UprightText = styled.span`
   white-space: nowrap;
   writing-mode: vertical-rl;
   transform: rotate(180deg);
+`;
+
+/** Part of a unit would be another one: what does not fit whole wraps into a line that is not seen. */
+export const UprightUnit = styled(UprightText)`
+  display: flex;
+  flex-wrap: wrap;
+  width: 12px;
+  line-height: 12px;
+
+  &::before {
+    content: '';
+  }
 `;

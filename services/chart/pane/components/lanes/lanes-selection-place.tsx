@@ -1,6 +1,9 @@
 /** The time selection in the lanes: its ground under the traces, and over them how long it is. Both move with every frame. */
+
+import { TickPositionHelpers } from 'libs/chart-dataset/types';
 import type { Channels } from 'libs/varn-channels/channels';
 import { LaneSelection } from 'libs/varn-channels/selections/lane-selection';
+import { ChannelsRegions } from 'libs/varn-regions/lanes-regions';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { placedBy } from '../placed-by';
@@ -26,6 +29,19 @@ function getPlace({ selection, blocksView, lanes }: Channels) {
   return bottom > top ? { left, width, top, height: bottom - top } : undefined;
 }
 
+/**
+ * A region was just made from the selection, or chosen: it says where it is and how long, and its ground is that of the traces.
+ */
+function isActiveRegion({ selection, regions }: Channels): boolean {
+  const region = regions instanceof ChannelsRegions ? regions.activeRegion : undefined;
+  return (
+    selection !== undefined &&
+    region !== undefined &&
+    TickPositionHelpers.isEqualTo(region.leftTickPos, selection.leftTickPos) &&
+    TickPositionHelpers.isEqualTo(region.rightTickPos, selection.rightTickPos)
+  );
+}
+
 const placeOnSelection = (lanes: Channels) =>
   placedBy<HTMLDivElement>(({ style }) => {
     const place = getPlace(lanes);
@@ -36,11 +52,17 @@ const placeOnSelection = (lanes: Channels) =>
     style.height = `${place.height}px`;
   });
 
-export const SelectionGround = ({ lanes }: { lanes: Channels }) => <Ground ref={placeOnSelection(lanes)} />;
+export const SelectionGround = observer(function SelectionGround({ lanes }: { lanes: Channels }) {
+  const isBare = useComputed(lanes, isActiveRegion);
+  return <Ground ref={placeOnSelection(lanes)} $isBare={isBare} />;
+});
 
 export const SelectionDuration = observer(function SelectionDuration({ lanes }: { lanes: Channels }) {
-  const hasRoom = useComputed(lanes, channels => (getPlace(channels)?.width ?? 0) >= kLeastWidthForDuration);
-  if (!hasRoom) return null;
+  const isShown = useComputed(
+    lanes,
+    channels => (getPlace(channels)?.width ?? 0) >= kLeastWidthForDuration && !isActiveRegion(channels),
+  );
+  if (!isShown) return null;
   return (
     <Overlay ref={placeOnSelection(lanes)}>
       <LaneSelection lanes={lanes} left={0} width={kLeastWidthForDuration} />
@@ -63,12 +85,12 @@ const Overlay = styled.div`
   }
 `;
 
-const Ground = styled.div`
+const Ground = styled.div<{ $isBare: boolean }>`
   position: absolute;
   top: 0;
   left: 0;
   box-sizing: border-box;
   border: solid ${({ theme }) => theme.selectionEdge};
   border-width: 0 1px;
-  background: ${({ theme }) => theme.selectionFill};
+  background: ${({ theme, $isBare }) => !$isBare && theme.selectionFill};
 `;

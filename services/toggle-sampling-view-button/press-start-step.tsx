@@ -1,0 +1,31 @@
+import { EmptyPageStep } from 'libs/components/empty-page';
+import { oncePerGesture } from 'libs/components/once-per-gesture';
+import { StandardButton } from 'libs/components/standard-buttons';
+import { localise } from 'libs/localisation/localise';
+import { observer } from 'mobx-react-lite';
+import { getRecordingButtonInfo } from './recording-button-info';
+import type { SamplingButtonVM } from './sampling-button-vm';
+
+/** For a recording without data. Its button is that of the toolbar, in words. */
+export const PressStartStep = observer(function PressStartStep({ vm }: { vm: SamplingButtonVM }) {
+  const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
+  return (
+    <EmptyPageStep
+      icon={icon}
+      iconColor={iconColor}
+      title={localise('sampling-button.press', 'Press Start')}
+      text={localise(
+        'sampling-button.press.text',
+        'Signals appear here as they are sampled. Start waits for a recording unit.',
+      )}
+    >
+      <StandardButton
+        text={text}
+        title={titleText}
+        disabled={disabled}
+        disabledReason={disabledReason}
+        onClick={oncePerGesture(() => void vm.recording.toggleRecording())}
+      />
+    </EmptyPageStep>
+  );
+});
