@@ -1,7 +1,7 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import type { Signal } from 'libs/chart-dataset/signal';
-import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
 import { kClearAllDevicesActionId } from 'libs/device-manager/device-manager-interfaces';
 import { EventSource, type Listener } from 'libs/event-listeners/event-listeners';
 import { createDeserialize, type Deserialize } from 'libs/persistence/load';
@@ -166,14 +166,19 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
     this.stopFollowingDevices = actionExtender.registerSubscriber(deviceManager, {
       actionUuid: kClearAllDevicesActionId,
       persistenceKey: 'ChannelDescriptors',
-      schema: z.object({ all: z.array(z.unknown()) }),
+      schema: z.object({ all: z.array(z.unknown()), signals: z.array(SignalIdSchema).optional() }),
       provideStateBeforeDo: () => {
         const serialize = createSerialize(new PersistenceContextImpl());
-        return { all: this.all.map(descriptor => descriptor.write(serialize)) };
+        const signals = this.dataset.signals.ids.map(id => id.write());
+        return { all: this.all.map(descriptor => descriptor.write(serialize)), signals };
       },
-      postUndo: ({ all }) => {
+      postUndo: ({ all, signals }) => {
         const deserialize = createDeserialize(new PersistenceContextImpl());
-        this.replaceAll(all.map(record => ChannelDescriptor.read(this.recording, record, deserialize)));
+        const former = all.map(record => ChannelDescriptor.read(this.recording, record, deserialize));
+        // What another device has recorded since then stays in the chart.
+        const known = signals?.map(record => SignalId.read(record));
+        const newer = this.all.filter(({ signalIds }) => signalIds.some(id => known?.every(one => !one.equals(id))));
+        this.replaceAll([...former, ...newer]);
       },
     });
   }

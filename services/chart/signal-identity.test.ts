@@ -318,6 +318,8 @@ test('a device that comes back leaves the data alone that another one recorded u
   while (study.history.canUndo) await study.history.undo();
   await study.settle();
   expect(study.look()).toEqual(expect.arrayContaining(['EMG/ 0 mV', 'O2/ 4 %', 'ECG (1)/ 8 mV', 'Pressure/ 12 mmHg']));
+  const shown = study.channels.all.flatMap(lane => lane.signals(study.dataset).map(nameOf));
+  expect(shown.toSorted(), 'each in one lane').toEqual(study.dataset.signals.all.map(nameOf).toSorted());
   await study.workspace.close();
 });
 
