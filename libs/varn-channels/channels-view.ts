@@ -19,6 +19,8 @@ export class ChannelsView {
   private dataset: Dataset | undefined;
   private subjectSet: SubjectSet | undefined;
   private lanesHeight = 0;
+  /** While only a part of the lanes is shown: what each has among all of them. */
+  private heightsAmongAll: ReadonlyMap<ChannelView, number | undefined> | undefined;
   subjectsGapYPix = 0;
   private lanesChangedReactionDisposer: (() => void) | undefined;
   private subjectsChangeReactionDisposer: (() => void) | undefined;
@@ -41,8 +43,17 @@ export class ChannelsView {
   }
 
   @action buildLanes(): void {
-    this.lanes = this.collectionRef.items.filter(lane => this.shows(lane));
+    const { items } = this.collectionRef;
+    const shown = items.filter(lane => this.shows(lane));
+    // The overview has lanes for the first channels only: beside others they still show where in the recording one is.
+    this.lanes = this.isOverview && shown.length === 0 ? items : shown;
     const { layoutInteractivity } = this.channelsRef;
+    if (this.lanes.length < items.length) this.heightsAmongAll ??= new Map(items.map(lane => [lane, lane.height]));
+    else if (this.heightsAmongAll) {
+      for (const lane of items) lane.state.height = this.heightsAmongAll.get(lane) ?? lane.height;
+      this.heightsAmongAll = undefined;
+      layoutInteractivity.areLanesUnplaced = true;
+    }
     // Beside a maximised lane the others stay as they are, but new ones need a height.
     const isLaidOut = layoutInteractivity.channelAtMaximumHeight && this.lanes.every(({ height }) => height);
     if (this.lanesHeight && !isLaidOut) this.channelsRef.resizeLanes();

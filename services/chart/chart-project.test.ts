@@ -198,12 +198,16 @@ test('a subject that is chosen has the chart for itself, until the whole recordi
   for (const [index, signal] of all.entries()) signal.setSubject(new SubjectDescriptor(index < 5 ? 'Rat A' : 'Rat B'));
   const { main, overview } = chart.chartView!;
   const shownLanes = () => [main, overview].map(({ lanes }) => lanes.length);
+  main.resize(500, 1000);
+  const heights = main.layoutInteractivity.channelHeights;
   chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId, subject: all[0]!.subject }));
   expect(shownLanes()).toEqual([5, 4]);
   chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId, subject: all[7]!.subject }));
   expect(main.lanes.map(({ subject }) => subject.name)).toEqual(Array(3).fill(all[7]!.subject!.name));
+  expect(overview.lanes.length).toBe(4);
   chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId }));
   expect(shownLanes()).toEqual([8, 4]);
+  expect(main.layoutInteractivity.channelHeights).toEqual(heights);
 });
 
 test('the menus follow what the chart shows', async () => {
