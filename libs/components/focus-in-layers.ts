@@ -43,6 +43,27 @@ export function usePassedOnFocus(content: RefObject<HTMLElement | null>, hadFocu
   }, []);
 }
 
+/**
+ * For buttons that cannot be pressed while their own command is under way: the browser takes the keyboard from what is disabled,
+ * and the next press would be lost. Who works with the keyboard gets it back there, unless they have gone on meanwhile.
+ */
+export function useKeyboardWhileDisabled(button: RefObject<HTMLElement | null>, isDisabled = false): void {
+  useLayoutEffect(() => {
+    const element = button.current;
+    if (!isDisabled || !element?.matches(':focus-visible')) return;
+    const page = element.ownerDocument;
+    const goOn = new AbortController();
+    const press = (event: Event) => (event as KeyboardEvent).repeat || goOn.abort();
+    for (const type of ['keydown', 'mousedown']) {
+      page.addEventListener(type, press, { capture: true, signal: goOn.signal });
+    }
+    return () => {
+      if (!goOn.signal.aborted && page.activeElement === page.body) element.focus({ preventScroll: true });
+      goOn.abort();
+    };
+  }, [isDisabled]);
+}
+
 /** Later presses in it do not focus it: shortcuts of the page do not hear of keys that are pressed in something. */
 function focusOnce(element: HTMLElement): void {
   element.tabIndex = -1;

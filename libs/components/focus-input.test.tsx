@@ -64,6 +64,18 @@ test.each(['new', ''])('an undo of "%s" shows in the field, and nothing is writt
   expect(onValueCommitted.mock.calls).toEqual([[text]]);
 });
 
+test('text that was typed and taken back does not stand against a later undo', async () => {
+  const onValueCommitted = vi.fn();
+  const draw = (initialValue: string) => <FocusInput initialValue={initialValue} onValueCommitted={onValueCommitted} />;
+  const { rerender } = renderInTheme(draw('new'));
+  const input = screen.getByRole<HTMLInputElement>('textbox');
+  await userEvent.type(input, 'er{Backspace}{Backspace}');
+  rerender(draw('old'));
+  expect(input.value).toBe('old');
+  await userEvent.tab();
+  expect(onValueCommitted).not.toHaveBeenCalled();
+});
+
 test('text that its owner marks as invalid is not handed over by Enter, and stays', async () => {
   const { input, committed } = await typeInto({ isInvalid: true }, '/{Enter}');
   await new Promise(done => setTimeout(done, 400));

@@ -1,7 +1,16 @@
 /** A button that lays out an icon or spinner, a label, a drop-down arrow and more in one row. */
 import styled from 'libs/varn-styled-components';
-import type { ButtonHTMLAttributes, KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
+import {
+  type ButtonHTMLAttributes,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useRef,
+} from 'react';
 import { BaseButton, type BaseButtonProps, ButtonICON, type ButtonSize, getButtonSizes } from './base-button';
+import { useKeyboardWhileDisabled } from './focus-in-layers';
 import { Spinner } from './spinner-new';
 
 export interface HorizontalButtonProps
@@ -38,8 +47,12 @@ export function HorizontalButton({
   onShiftClick,
   onAltClick,
   dataTestId,
+  ref,
   ...base
 }: HorizontalButtonProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  useImperativeHandle(ref, () => button.current as HTMLButtonElement, []);
+  useKeyboardWhileDisabled(button, base.disabled);
   const { height, padding, fontSize, iconFontSize, itemPadding, arrowFontSize, downArrowPadding } =
     getButtonSizes(size);
 
@@ -63,6 +76,7 @@ export function HorizontalButton({
 
   return (
     <BaseButton
+      ref={button}
       data-testid={dataTestId}
       fontSize={fontSize}
       padding={padding}

@@ -125,6 +125,13 @@ test('the field shows what its owner made of the number, in the words of the use
   expect([field.value, heard]).toEqual(['0.5', [12, 13, 0.5]]);
 });
 
+test('a field for whole numbers does not go on showing a fraction', () => {
+  const { heard, field, type, wait } = draw({ initialValue: 5, numberType: 'integer' });
+  type('2.6');
+  wait(600);
+  expect([heard, field.value]).toEqual([[2], '2']);
+});
+
 test('an emptied field stays empty until it is left', () => {
   const { field, type, wait } = draw({ initialValue: 5, keeps: true });
   type('');

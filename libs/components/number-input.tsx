@@ -81,7 +81,8 @@ export function NumberInput(props: NumberInputProps) {
     handsOverSame: true,
     handsOverAtPause: true,
     commitOnUnmount,
-    isSame: (text, other) => read(text).value === readNumber(other, format).value,
+    // Also where whole numbers are read: "2.6" is not what an owner with 2 has.
+    isSame: (text, other) => readNumber(text, { suffix }).value === readNumber(other, { suffix }).value,
   });
   const edit = (text: string) => {
     input.current = field.current?.textInput ?? undefined;

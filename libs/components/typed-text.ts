@@ -86,15 +86,17 @@ export function useTypedText(options: TypedTextOptions): TypedText {
     settle(true);
   }, [options.ownersText]);
 
+  const isOwners = (text: string) =>
+    !latest.current.handsOverSame && text === (heard.current ?? latest.current.ownersText);
   const handOver = () => {
     const now = typed.current;
     if (!now || now.state === 'handed over') return;
     const { text } = now;
-    const { ownersText, refusalOf, handsOverSame } = latest.current;
+    const { refusalOf } = latest.current;
     const refusal = refusalOf?.(text);
     if (refusal !== undefined) return change({ text, state: 'refused', refusal });
     change({ text, state: 'handed over' }, () => settle(false));
-    if (!handsOverSame && text === (heard.current ?? ownersText)) return;
+    if (isOwners(text)) return;
     heard.current = text;
     latest.current.handOver(text);
   };
@@ -113,7 +115,11 @@ export function useTypedText(options: TypedTextOptions): TypedText {
       return typed.current?.state;
     },
     refusal: typed.current?.refusal,
-    type: text => change({ text, state: 'typed' }, options.handsOverAtPause ? handOver : undefined),
+    type(text) {
+      // Back at the owner's text, as by undoing in the field, there is nothing to hand over later.
+      if (isOwners(text)) change({ text, state: 'handed over' });
+      else change({ text, state: 'typed' }, options.handsOverAtPause ? handOver : undefined);
+    },
     handOver,
     leave() {
       handOver();

@@ -48,6 +48,8 @@ test('an entry that ends refused leaves the scale as it was before it', () => {
   expect(type('max', '-', '-2', '-20')).toEqual([{ max: 5, min: -5 }, 'max']);
   expect(type('min', '-3', '-30')).toEqual([{ max: -20, min: -30 }, undefined]);
   expect(type('max', '-2', '-25', '-250')).toEqual([{ max: -20, min: -30 }, expect.anything()]);
+  range = { max: 8, min: -8 }; // as an undo
+  expect([model.maxString, model.minString, model.invalidInputType]).toEqual(['8', '-8', undefined]);
 });
 
 test('sections stand in their categories, the highest priority first', () => {

@@ -18,9 +18,15 @@ const kMaximumText = localise('scale-settings.maximum', 'Maximum');
 const kMinimumText = localise('scale-settings.minimum', 'Minimum');
 const kAutoscaleText = localise('scale-settings.autoscale', 'Autoscale');
 
-/** The ends of a lane's scale as texts. What is typed stays as it is until the scale changes in another way. */
+interface Entry {
+  typed: Partial<Record<End, string>>;
+  /** What the scale made of it. */
+  scale?: ValueRange;
+}
+
+/** The ends of a lane's scale as texts. What is typed stays as it is until the scale changes in another way, as by an undo. */
 export class ScalePropertiesModel {
-  @observable private accessor typed: Partial<Record<End, string>> = {};
+  @observable private accessor entry: Entry = { typed: {} };
   /** The scale from before the entry that has changed it. */
   private before: ValueRange | undefined;
 
@@ -29,6 +35,10 @@ export class ScalePropertiesModel {
   private get shown() {
     const defaultRange = this.scale.getDefaultRange(kWholeChannel).unwrapOrUndefined();
     return defaultRange && rangeFromDefaultRange(this.scale.transform, defaultRange);
+  }
+  private get typed(): Entry['typed'] {
+    const { typed, scale } = this.entry;
+    return scale?.max === this.shown?.max && scale?.min === this.shown?.min ? typed : {};
   }
   /** False before there are data. */
   get hasScale(): boolean {
@@ -54,7 +64,9 @@ export class ScalePropertiesModel {
 
   /** The scale follows as soon as both ends make sense, and goes back when the entry goes on to make none. */
   @action setRange(end: End, text: string): void {
-    this.typed = { ...this.typed, [end]: text };
+    if (this.typed !== this.entry.typed) this.endEntry();
+    const typed = { ...this.typed, [end]: text };
+    this.entry = { typed, scale: this.shown };
     const max = toNumber(this.maxString);
     const min = toNumber(this.minString);
     if (this.invalidInputType === undefined && max !== undefined && min !== undefined) {
@@ -64,6 +76,7 @@ export class ScalePropertiesModel {
       this.scale.setRange(this.before);
       this.before = undefined;
     }
+    this.entry = { typed, scale: this.shown };
   }
   endEntry(): void {
     this.before = undefined;
@@ -83,7 +96,7 @@ export class ScalePropertiesModel {
   }
   @action private forgetTyped(): void {
     this.endEntry();
-    this.typed = {};
+    this.entry = { typed: {} };
   }
 }
 

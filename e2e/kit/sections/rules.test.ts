@@ -80,6 +80,20 @@ test('a key that is held, or a double click, is one command', async () => {
   expect(await page.$('[aria-label="Remove tag rat"], [title="Click to remove tag"]')).toBeTruthy();
 });
 
+test('a button that is busy for a moment keeps the keyboard, unless the user has gone on', async () => {
+  const says = () => page.$eval('[aria-label="Slow step"]', button => button.textContent);
+  await page.focus('[aria-label="Slow step"]');
+  for (const key of ['Enter', 'Space'] as const) {
+    await page.keyboard.press(key);
+    await settle(200);
+  }
+  expect([await says(), await focused()]).toEqual(['Step 2', 'Slow step']);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await settle(200);
+  expect([await says(), await focused()]).not.toContain('Slow step');
+});
+
 test('a message that opens by itself costs neither the press beside it nor the keyboard', async () => {
   await click('Low battery');
   expect(await focused()).toBe('BUTTON');

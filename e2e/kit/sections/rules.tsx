@@ -75,6 +75,15 @@ const Message = withPopup()(() => (
 function Commands() {
   const [isRunning, setIsRunning] = useState(false);
   const [hasMessage, setHasMessage] = useState(false);
+  const [steps, setSteps] = useState(0);
+  const [isBusy, setIsBusy] = useState(false);
+  const step = () => {
+    setIsBusy(true);
+    setTimeout(() => {
+      setSteps(count => count + 1);
+      setIsBusy(false);
+    }, 50);
+  };
   return (
     <Row>
       <StandardButton
@@ -82,6 +91,7 @@ function Commands() {
         aria-label="Start and stop"
         onClick={oncePerGesture(() => setIsRunning(!isRunning))}
       />
+      <StandardButton text={`Step ${steps}`} aria-label="Slow step" disabled={isBusy} onClick={step} />
       <span style={{ position: 'relative' }}>
         <StandardButton text="Low battery" onClick={() => setHasMessage(true)} />
         <Message
@@ -146,7 +156,7 @@ export default function Rules() {
       <Rule says="What was typed is handed over once. Then the field shows what its owner has; what is refused stays, marked, and holds nobody back.">
         <Fields />
       </Rule>
-      <Rule says="One gesture is one command. What opens by itself costs no press.">
+      <Rule says="One gesture is one command. What opens by itself costs no press, nor does a button that is busy for a moment.">
         <Commands />
       </Rule>
       <Rule says="What opens for the user has the keyboard, and gives it back. A view ends once, and back leads to the one before.">

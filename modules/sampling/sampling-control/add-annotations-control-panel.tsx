@@ -91,7 +91,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
             setName(target.value);
             store({ nextAnnotationName: target.value });
           }}
-          onKeyDown={({ key }) => key === 'Enter' && add()}
+          onKeyDown={({ key, repeat }) => key === 'Enter' && !repeat && add()}
         />
       </Line>
       <Line>

@@ -74,7 +74,7 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
         aria-label={name}
         aria-expanded={isExpanded}
         onClick={toggle}
-        onKeyDown={({ key }) => key === 'Enter' && toggle()}
+        onKeyDown={({ key, repeat }) => key === 'Enter' && !repeat && toggle()}
       >
         <GroupName title={name}>
           <Icon iconId={getListHeaderExpansionIcon(isExpanded)} size={12} />
