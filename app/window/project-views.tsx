@@ -27,8 +27,9 @@ export const ProjectViews = observer(function ProjectViews({ views, layout, hasR
       {views.items.map(({ key, component: View }) => {
         const place = views.getLayoutById(key)?.bounds;
         if (!place || !View) return null;
+        const borderWidth = `${place.y > 0 ? 1 : 0}px 0 0 ${place.x > 0 ? 1 : 0}px`;
         return (
-          <Place key={key} style={{ left: place.x, top: place.y, width: place.w, height: place.h }}>
+          <Place key={key} style={{ left: place.x, top: place.y, width: place.w, height: place.h, borderWidth }}>
             <PartBoundary isView>
               <View />
             </PartBoundary>
@@ -57,14 +58,12 @@ const Area = styled.main`
   background: ${({ theme }) => theme.background};
 `;
 
+/** A line parts it from its neighbours. */
 const Place = styled.div`
   position: absolute;
   display: flex;
   flex-direction: column;
   box-sizing: border-box;
   overflow: hidden;
-
-  & + & {
-    border-left: 1px solid ${({ theme }) => theme.chromeBorderColor};
-  }
+  border: 0 solid ${({ theme }) => theme.chromeBorderColor};
 `;

@@ -48,6 +48,7 @@ const Page = styled.div`
   height: 100%;
   padding: 16px;
   overflow: auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;
 
 const Steps = styled.div`

@@ -21,10 +21,10 @@ import { convertModifierKeyCodeToArrayString } from './key-combinations';
 
 /** Shares of the row: colour, name, signals, tags, keys. */
 export const kColumnWidths = [0.3, 1.4, 1, 1, 1.2];
-export const kButtonCellsWidth = 60;
+export const kButtonCellsWidth = 64;
 
-/** Of the text in a field, which takes the place of the name while a preset is edited. */
-const kFieldTextInset = 9;
+/** Of the text in a field, which takes the place of the row's texts while a preset is edited. */
+export const kFieldTextInset = 9;
 const kColorIconSize = 21;
 const kButtonIconSize = 20;
 
@@ -96,8 +96,8 @@ export const AnnotationPresetsEntryRow = observer(function AnnotationPresetsEntr
   );
 });
 
-const Dim = ({ children }: { children: string }) => (
-  <Text relativeSize={-2} intent="dim">
+const Dim = ({ children, leftIndent }: { children: string; leftIndent?: number }) => (
+  <Text relativeSize={-2} intent="dim" leftIndent={leftIndent}>
     {children}
   </Text>
 );
@@ -132,7 +132,7 @@ const Cells = observer(function Cells({ preset, model }: EntryProps) {
         <WideSelect disabled options={preset.getSignalDropdownOptions(model.project)} value={signalName} />
       </Cell>
       <Cell column={3} title={tags.length > 0 ? undefined : noTags}>
-        {tags.length > 0 ? <ReadOnlyTagsList tags={tags} /> : <Dim>{noTags}</Dim>}
+        {tags.length > 0 ? <ReadOnlyTagsList tags={tags} /> : <Dim leftIndent={kFieldTextInset}>{noTags}</Dim>}
       </Cell>
       <Cell
         column={4}
@@ -148,7 +148,7 @@ const Cells = observer(function Cells({ preset, model }: EntryProps) {
         {keys.length > 0 ? (
           <KeyCombo keyNames={keys} size="small" />
         ) : (
-          <Dim>
+          <Dim leftIndent={kFieldTextInset}>
             {localise('annotation-preset-table-entry.render-short-cut-key.no-key.text', 'No key shortcut defined')}
           </Dim>
         )}

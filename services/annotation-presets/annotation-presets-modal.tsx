@@ -14,7 +14,12 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { AnnotationPresetsEntryRow, kButtonCellsWidth, kColumnWidths } from './annotation-presets-entry-row';
+import {
+  AnnotationPresetsEntryRow,
+  kButtonCellsWidth,
+  kColumnWidths,
+  kFieldTextInset,
+} from './annotation-presets-entry-row';
 import { getAnnotationPresetsModel } from './annotation-presets-interfaces';
 import type { AnnotationPresetsProjectModel } from './annotation-presets-project-model';
 
@@ -81,7 +86,7 @@ const AnnotationPresetsListItem = observer(function AnnotationPresetsListItem({ 
       <Titles>
         {kColumnTitles.map((title, index) => (
           <Title key={title} style={{ flex: kColumnWidths[index] }}>
-            <Text relativeSize={-2} intent="muted">
+            <Text relativeSize={-2} intent="muted" leftIndent={kFieldTextInset}>
               {title}
             </Text>
           </Title>
@@ -144,10 +149,10 @@ const Titles = styled.div`
   padding: 0 1px 6px;
 `;
 
-/** Over the texts in the fields. */
+/** With the room of a cell, so that both have the same shares. */
 const Title = styled.span`
   min-width: 0;
-  padding: 0 4px 0 12px;
+  padding: 0 4px;
 `;
 
 const Buttons = styled.div`

@@ -5,7 +5,7 @@ import { convertToUITag, makeTag } from 'libs/chart-dataset/tags';
 import { getAllColorSelectorColors } from 'libs/color/colors';
 import { ColorPicker } from 'libs/components/colors/color-picker';
 import { FocusInput } from 'libs/components/focus-input';
-import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { SelectDropdown } from 'libs/components/select-dropdown';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
@@ -114,7 +114,7 @@ const canStillChange = ({ id, dataset }: Annotation): boolean =>
 const TagsRow = observer(function TagsRow({ state, annotation }: RowProps & { state: ViewState }) {
   return (
     <Row topAlign>
-      <RowLabel as="span">{localise('annotation-properties.tagrow.label', 'Tags:')}</RowLabel>
+      <TopRowLabel as="span">{localise('annotation-properties.tagrow.label', 'Tags:')}</TopRowLabel>
       <Tags
         tags={annotation.tags.map(({ name, type }, index) => convertToUITag(makeTag(name, type), String(index)))}
         suggestedTags={state.access.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}

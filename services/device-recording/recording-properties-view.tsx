@@ -1,6 +1,6 @@
 import { makeTag } from 'libs/chart-dataset/tags';
 import { FocusInput } from 'libs/components/focus-input';
-import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { StyledText } from 'libs/components/text/styled-text';
@@ -46,7 +46,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
       </Row>
       {dataset && (
         <Row topAlign>
-          <RowLabel as="span">Tags</RowLabel>
+          <TopRowLabel as="span">Tags</TopRowLabel>
           <Tags
             tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
             suggestedTags={options.recordingTagSuggestions.map((tag, index) => ({
@@ -88,9 +88,10 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
 
 const RecordingName = observer(function RecordingName({ model }: { model: RecordingPropertiesModel }) {
   const { nameTrouble } = model;
+  const NameLabel = nameTrouble === undefined ? RowLabel : TopRowLabel;
   return (
     <Row topAlign={nameTrouble !== undefined}>
-      <RowLabel as="span">Name</RowLabel>
+      <NameLabel as="span">Name</NameLabel>
       <RowValue>
         <FocusInput
           ariaLabel={localise('recording-properties.name', 'Recording name')}

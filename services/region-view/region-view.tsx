@@ -1,7 +1,7 @@
 /** The properties of the active region. */
 import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
 import { convertToUITag } from 'libs/chart-dataset/tags';
-import { Row, RowInlineValues, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
+import { Row, RowInlineValues, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { ReadOnlyTagsList, Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
@@ -100,9 +100,10 @@ const signalsHelp = (
 
 const RegionSignalsOverview = observer(function RegionSignalsOverview({ region }: Pick<RowProps, 'region'>) {
   const { isAll, signals } = region.signalSet;
+  const Label = isAll ? RowLabel : TopRowLabel;
   return (
     <Row topAlign={!isAll}>
-      <RowLabel as="span">{localise('region-view.signals.signalsHeader', 'Signals:')}</RowLabel>
+      <Label as="span">{localise('region-view.signals.signalsHeader', 'Signals:')}</Label>
       <Signals {...hoverHelp(signalsHelp)}>
         {isAll ? <Text>{kAllSignalsText}</Text> : <SubjectElems subjectSignals={signals} />}
       </Signals>
@@ -178,7 +179,7 @@ const TagsRow = observer(function TagsRow({ model, region }: RowProps) {
   const tags = region.tags.map((tag, index) => convertToUITag(tag, String(index)));
   return (
     <Row topAlign>
-      <RowLabel as="span">Tags:</RowLabel>
+      <TopRowLabel as="span">Tags:</TopRowLabel>
       {region.editable ? (
         <Tags
           tags={tags}

@@ -28,6 +28,11 @@ export const RowLabel = styled.label`
   text-overflow: ellipsis;
 `;
 
+/** In a row that is aligned at its top: on the first line of a field. */
+export const TopRowLabel = styled(RowLabel)`
+  margin-top: 4px;
+`;
+
 export const RowValue = styled.div`
   flex: 1;
   min-width: 0;

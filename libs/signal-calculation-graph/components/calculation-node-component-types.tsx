@@ -161,7 +161,8 @@ export const FunctionNodeContent = observer(function FunctionNodeContent({
         </Operator>
       ) : (
         <FunctionHeader style={{ height: headerHeight }}>
-          <Name title={error}>{name ?? displayName}</Name>
+          {/* The node's own name is that of the function in scripts, with a number where there are several. */}
+          <Name title={error}>{name ?? displayName.replace(func.name, func.displayName ?? func.name)}</Name>
           {!props.disableInput && <NodeFuncInfoOption state={node.state} />}
         </FunctionHeader>
       )}

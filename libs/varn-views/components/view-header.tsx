@@ -92,6 +92,7 @@ export const ViewHeader = observer(function ViewHeader({
 /** Between groups of controls. It gives way before the title does. */
 const Space = styled.span`
   flex: 0 1000 ${kControlGroupSpacingInPixels}px;
+  min-width: 4px;
 `;
 
 const WholeRow = styled(ControlRow)`

@@ -287,7 +287,7 @@ const Row = styled.div.attrs({ role: 'listitem' })`
   min-height: 30px;
   padding: 0 8px;
 
-  & + & {
+  &:not(:first-child) {
     border-top: 1px solid ${({ theme }) => theme.panelBorder};
   }
 `;

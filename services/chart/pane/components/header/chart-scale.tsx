@@ -172,6 +172,7 @@ export const UprightUnit = styled(UprightText)`
   line-height: 12px;
 
   &::before {
+    width: 100%;
     content: '';
   }
 `;
