@@ -30,6 +30,7 @@ export class DirectRoad implements Road {
   }
 
   ask(frame: Uint8Array): Uint8Array {
+    if (!this.isOpen) throw new Error('The page at this end is gone, or the service.');
     this.flush();
     let answer: Uint8Array | undefined;
     this.service.receive(frame, bytes => {

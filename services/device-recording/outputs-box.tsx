@@ -46,7 +46,7 @@ export const OutputsBox = observer(function OutputsBox({
     return (
       <Device key={`${deviceId.className} ${deviceId.indexInClass}`}>
         <DeviceIcon modelName={modelName} serial={serial} />
-        <Text forceSingleLine title={`${deviceName} ${deviceDetails}`}>
+        <Text>
           {deviceName} {deviceDetails}
         </Text>
         {outputs.map(output => (

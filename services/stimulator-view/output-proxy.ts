@@ -85,9 +85,12 @@ export class OutputProxy implements OutputProxyInfo {
   }
   /** Stimulation acts on it. */
   get isActive(): boolean {
-    if (!this.isEnabled()) return false;
-    const device = this.connectedDeviceProxy;
-    return Boolean(device?.isAPrimaryDevice && device.enabled);
+    return this.isEnabled() && this.isConnected && !this.isSwitchedOff;
+  }
+  /** By the user. A device that is still being looked for, or has an error, is not. */
+  get isSwitchedOff(): boolean {
+    const device = this.potentialDeviceProxyToReconnectTo;
+    return device !== undefined && !(device.isAPrimaryDevice && device.enabled);
   }
   /** The other enabled protocol that uses this output. */
   get inConflict(): OutputInUse | false {

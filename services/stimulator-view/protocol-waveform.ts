@@ -37,7 +37,7 @@ export class StimulatorProtocolWaveform {
   /** The outputs still have the one before. */
   isRefused = false;
   /** A silent one plays in its place. */
-  private isMissing = false;
+  isMissing = false;
   readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
     fullChange: async (provider, info) => {
       if (provider === this.currentProvider) await this.setWaveformCalculation(info);

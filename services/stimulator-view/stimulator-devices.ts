@@ -102,7 +102,6 @@ export class StimulatorDevices {
     const { deviceManager, dataset } = this.recording;
     deviceManager.register(this.onDeviceManagerEvent);
     dataset.registerSysEventObserver(this.onSysEvent);
-    for (const protocol of this.enabledProtocols) protocol.takeOver();
     void this.synchroniseWithDevices();
   }
   /** It leaves its outputs at rest. */
@@ -145,9 +144,9 @@ export class StimulatorDevices {
   get recordingIsSampling(): boolean {
     return this.recording.isSampling;
   }
-  get aDifferentRecordingIsSampling(): boolean {
-    const recordings = getProject()?.recordings.openedRecordings ?? [];
-    return recordings.some(other => other.id !== this.recording.id && other.isSampling);
+  get otherSamplingRecording(): { name: string } | undefined {
+    const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
+    return recordings.find(other => other.id !== this.recording.id && other.isSampling);
   }
 
   getEnabledProtocolOutputInfo(id: OutputId): OutputInUse | undefined {
@@ -211,11 +210,7 @@ export class StimulatorDevices {
   }
   /** Of protocols that can be played as they are shown. */
   private outputsToStart(protocols = this.activeProtocols): OutputProxy[] {
-    for (const { protocolOutputs } of protocols) protocolOutputs.catchUp();
-    for (const { startRefusal, outputActiveWaveformCompatibilityWarning: shown } of protocols) {
-      if (startRefusal && startRefusal !== shown) this.reportError(startRefusal);
-    }
-    return activeOutputsOf(protocols.filter(({ startRefusal }) => !startRefusal));
+    return activeOutputsOf(protocols.filter(protocol => protocol.canStart()));
   }
   stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
     this.waveformChanges.stop(outputs);
@@ -227,6 +222,10 @@ export class StimulatorDevices {
       TStimAction.kRestart,
       this.waveformChanges.start(outputs ?? this.outputsToStart(stimulating)),
     );
+  }
+  /** Those that play begin anew, the others begin. */
+  stimulateAll(): void {
+    this.restartStimulus(this.outputsToStart());
   }
   muteStimulus(outputs: readonly OutputProxy[], isMuted: boolean): void {
     this.stimulatorAction(isMuted ? TStimAction.kMute : TStimAction.kUnmute, outputs);

@@ -3,7 +3,12 @@ import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-de
 import { DataPreviewBase, type DataPreviewOptions } from 'libs/varn-data-preview/data-preview-base';
 import type { StimulatorPreviewDataset } from './stimulator-preview-dataset';
 
-const kPreviewOptions: DataPreviewOptions = { includeScrollbar: true, hasTimeAxis: true, interactive: true };
+const kPreviewOptions: DataPreviewOptions = {
+  includeScrollbar: true,
+  hasTimeAxis: true,
+  interactive: true,
+  continuousAutoscale: true,
+};
 
 /** Shows all that has arrived: a preview is made as fast as it is played, and by no other clock. */
 export class FollowingRecordingTicksUpdater implements RecordingTicksUpdater {

@@ -28,8 +28,8 @@ export type PreviewedProtocol = Pick<
   'id' | 'waveformCalculationFunction' | 'unitName' | 'unitPrefix'
 >;
 
-/** At the beginning and after a restart: one second. */
-export const kInitialStimPreviewTicks = kDefaultStimOutputSamplesPerSec;
+/** At the beginning and after a restart: some seconds, so that a delayed stimulus is there. */
+export const kInitialStimPreviewTicks = 5 * kDefaultStimOutputSamplesPerSec;
 const kMaxConsecutiveZeroUpdates = 10;
 const kSignalId = '0';
 const kDatasetId = 'stimulator preview';

@@ -481,10 +481,17 @@ export class StimulatorProtocol implements Stimulator {
   startStimulus(): void {
     if (this.canStart()) this.actionFirer.startStimulus(this.activeOutputProxies);
   }
-  private canStart(): boolean {
+  /** Tells why, when the outputs would give nothing. */
+  canStart(): boolean {
     this.protocolOutputs.catchUp();
-    const { startRefusal } = this;
+    const { startRefusal, waveform, name } = this;
     if (startRefusal) this.actionFirer.reportError(startRefusal);
+    else if (waveform.isMissing) {
+      const text = 'The waveform "${0}" of "${1}" is not installed: its outputs stay at 0.';
+      this.actionFirer.reportError(
+        localise('protocol.waveform-missing', text, this.activeStage.selectedWaveformId, name),
+      );
+    }
     return !startRefusal;
   }
   stopStimulus(): void {
@@ -520,17 +527,36 @@ export class StimulatorProtocol implements Stimulator {
     this.viewState = { panelTileIsExpanded };
   }
 
+  // Devices that come and go
+
   /**
-   * After a crash of the window, which its stimulus has outlived. It goes on when it is the one that the protocol shows; what nobody
-   * can see is stopped.
+   * Hardware that has come gets what the protocol wants of it. Not while the protocol plays: its stimulus would begin anew
+   * because somebody has moved a cable.
    */
-  takeOver(): void {
-    const playing = this.allOutputProxies.filter(({ isStimulating }) => isStimulating);
-    if (playing.length === 0) return;
+  async followHardware(): Promise<void> {
+    this.takeOver();
+    if (!this.isStimulating) return this.protocolOutputs.syncWithDevice();
+    this.endWaitingForSilence ??= when(
+      () => !this.isStimulating,
+      () => {
+        this.endWaitingForSilence = undefined;
+        void this.protocolOutputs.syncWithDevice();
+      },
+    );
+  }
+
+  /**
+   * What plays though this window has not prepared it has outlived a crash of the former one. It goes on when it is the stimulus that
+   * the protocol shows; what nobody can see is stopped.
+   */
+  private takeOver(): void {
+    const found = this.allOutputProxies.filter(({ isPrepared, isStimulating }) => isStimulating && !isPrepared);
+    if (found.length === 0) return;
     const shown = describedAs(this.metadata);
-    const states = playing.map(output => this.outputManager.getOutputState(output));
+    const states = found.map(output => this.outputManager.getOutputState(output));
     if (states.every(({ properties }) => describedAs({ properties }) === shown)) {
       this.protocolOutputs.setIsMuted(states.every(({ inhibited }) => inhibited === InhibitFlags.kMuted));
+      for (const output of found) output.isPrepared = true;
       return;
     }
     this.stopStimulus();
@@ -540,23 +566,6 @@ export class StimulatorProtocol implements Stimulator {
         'The stimulus of "${0}" was stopped: after the restart of the window it was not the one that the protocol shows.',
         this.name,
       ),
-    );
-  }
-
-  // Devices that come and go
-
-  /**
-   * Hardware that has come gets what the protocol wants of it. Not while the protocol plays: its stimulus would begin anew
-   * because somebody has moved a cable.
-   */
-  async followHardware(): Promise<void> {
-    if (!this.isStimulating) return this.protocolOutputs.syncWithDevice();
-    this.endWaitingForSilence ??= when(
-      () => !this.isStimulating,
-      () => {
-        this.endWaitingForSilence = undefined;
-        void this.protocolOutputs.syncWithDevice();
-      },
     );
   }
 
@@ -577,7 +586,7 @@ export class StimulatorProtocol implements Stimulator {
       },
       () => {
         if (this.outputManager.deviceProxiesLoading) return;
-        const left = this.protocolOutputs.reachableOutputProxies.filter(one => one.isStimulating && !one.isActive);
+        const left = this.protocolOutputs.reachableOutputProxies.filter(one => one.isStimulating && one.isSwitchedOff);
         if (left.length > 0) this.actionFirer.stopStimulus(left);
         if (this.isActive) void this.followHardware();
       },

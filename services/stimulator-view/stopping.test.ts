@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OutputMode } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { openStimulator, type TestStimulator } from './testing/protocols';
+import { describeMissingPause } from './waveform-timing';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -385,4 +386,35 @@ test('outputs with other settings than the protocol shows do not start, until th
   busy.mockRestore();
   await sample();
   expect(plays()).toBe(true);
+});
+
+test('the start of all begins anew what plays, and begins what was stopped', async () => {
+  await here.model.uaCreateNewProtocol();
+  const other = here.model.mostRecentProtocol!;
+  await other.uaTieOutput(here.outputs[1]!);
+  for (const { activeStage } of [protocol, other]) {
+    await activeStage.uaSetWaveformCalculation('Constant');
+    activeStage.activeWaveformSettings!.get('duration')!.uaSetValue(60);
+  }
+  await other.uaEnable();
+  await sample();
+  protocol.stopStimulus();
+  expect([protocol.isStimulating, other.isStimulating]).toEqual([false, true]);
+  here.model.devices.stimulateAll();
+  await here.engine.clock.advance(0.1);
+  expect([protocol.isStimulating, other.isStimulating, given()]).toEqual([true, true, expect.closeTo(5)]);
+});
+
+test.each([
+  ['Pulse', { frequency: 100, pulseWidth: 20, commonRepeats: 1e9 }, true],
+  ['Pulse', { frequency: 100, pulseWidth: 20 }, false],
+  ['Pulse', { frequency: 100, pulseWidth: 9, commonRepeats: 5 }, false],
+  ['BiphasicPulse', { frequency: 100, pulseWidth: 10, commonRepeats: 5 }, true],
+  ['DoublePulse', { interval: 5, pulseWidth: 5 }, true],
+  ['PulseTrain', { frequency: 10, pulses: 60, trainInterval: 5, commonRepeats: 2 }, true],
+  ['PulseTrain', { frequency: 10, pulses: 10, trainInterval: 5, commonRepeats: 2 }, false],
+])('%s with %o has no pause: %s', async (waveform, values, hasNone) => {
+  await protocol.activeStage.uaSetWaveformCalculation(waveform);
+  for (const [name, value] of Object.entries(values)) parameter(name).uaSetValue(value);
+  expect(describeMissingPause(protocol.activeStage) !== undefined).toBe(hasNone);
 });

@@ -1,10 +1,12 @@
 /** Undoable changes of a waveform's parameters. They find the parameter by ids and names, also in a later session. */
+import { kInfiniteRepeats } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { ActionType, recordingAction } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { getStimulatorModel } from './util/stimulator-model-access';
+import { kRepeatInfiniteValue } from './util/stimulator-types-and-utilities';
 import type { WaveformParameter } from './waveform-parameter';
 
 const kWhere = { protocolId: z.string(), stageId: z.string(), waveformId: z.string(), parameterName: z.string() };
@@ -51,8 +53,10 @@ const kValueBefore = { oldPlayedValue: z.number().optional(), oldUnits: z.string
 function describeChange(
   parameter: WaveformParameter,
   [key, severalStages, oneStage, oneStageKey = 'singular-stage']: readonly [string, string, string, string?],
-  ...values: unknown[]
+  ...numbers: unknown[]
 ): string {
+  const isEndless = (value: unknown) => parameter.name === 'commonRepeats' && value === kRepeatInfiniteValue;
+  const values = numbers.map(value => (isEndless(value) ? kInfiniteRepeats : value));
   const { protocolName, stageName, waveformDisplayName, multipleStages } = parameter.getParentContext();
   const name = parameter.description ?? parameter.name;
   return multipleStages

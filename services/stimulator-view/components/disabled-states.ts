@@ -12,10 +12,12 @@ export const kDisabledReasonProtocolInactive = localise(
   'stimulator-controls.disabled.protocol-inactive',
   'the protocol is not enabled, or has no output that is connected',
 );
-export const kDisabledReasonIsSamplingElsewhere = localise(
-  'stimulator-controls.disabled.sampling-elsewhere',
-  'another recording is sampling',
-);
+const isSamplingElsewhere = (recording: string) =>
+  localise(
+    'stimulator-controls.disabled.sampling-elsewhere',
+    '"${0}" is sampling. Choose it in the list of recordings to start and stop its stimuli',
+    recording,
+  );
 export const kDisabledReasonNotSampling = localise(
   'stimulator-controls.disabled.not-sampling',
   'the recording is not sampling',
@@ -32,7 +34,8 @@ export const kDisabledReasonNotStimulating = localise(
 const disabledBecause = (disabledReason: string): DisabledState => ({ disabled: true, disabledReason });
 
 function whileNotSampling(devices: StimulatorDevices): DisabledState {
-  if (devices.aDifferentRecordingIsSampling) return disabledBecause(kDisabledReasonIsSamplingElsewhere);
+  const { otherSamplingRecording: other } = devices;
+  if (other) return disabledBecause(isSamplingElsewhere(other.name));
   return devices.recordingIsSampling ? { disabled: false } : disabledBecause(kDisabledReasonNotSampling);
 }
 
@@ -54,5 +57,7 @@ export const getSamplingDisabledState = (devices: StimulatorDevices): DisabledSt
 /** For what stops all enabled protocols. */
 export function getStimulatingDisabledState(devices: StimulatorDevices): DisabledState {
   if (devices.activeProtocols.length === 0) return disabledBecause(kDisabledReasonNoProtocols);
-  return devices.anyProtocolsAreStimulating ? { disabled: false } : disabledBecause(kDisabledReasonNotStimulating);
+  if (devices.anyProtocolsAreStimulating) return { disabled: false };
+  const { otherSamplingRecording: other } = devices;
+  return disabledBecause(other ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
 }

@@ -1,15 +1,18 @@
 /** What the outputs of a protocol are set to. */
+import { kMaxAmperage, LimitType, TOutputType } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
 import { InlineTip } from 'libs/components/inline-tip';
+import { NumberInput } from 'libs/components/number-input';
 import { Option, Select } from 'libs/components/select';
 import { UILabel } from 'libs/components/text/label';
 import { StyledText } from 'libs/components/text/styled-text';
+import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
 import { observer } from 'mobx-react-lite';
 import { useId } from 'react';
 import { outputRangeToString } from '../output-range-text';
 import type { StimulatorDevices } from '../stimulator-devices';
-import type { OutputMode } from '../stimulator-enums';
+import { OutputMode } from '../stimulator-enums';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { primaryRangesMaxAreEqual } from '../util/stimulator-types-and-utilities';
 
@@ -99,6 +102,58 @@ export const OutputRangeDropdown = observer(function OutputRangeDropdown({ proto
           </Option>
         ))}
       </Select>
+      {protocol.protocolOutputs.displayOutputRangeWarning && (
+        <Text intent="warning" relativeSize={-1}>
+          {localise(`${kKey}.range-in-force`, '${0} is in force', outputRangeToString(protocol.activeOutputRange))}
+        </Text>
+      )}
+    </>
+  );
+});
+
+const kLimitLabel = localise(`${kKey}.limit`, 'Current limit');
+const kLimitBehaviours = [
+  [LimitType.kOverCurrentLimit, localise(`${kKey}.limit-clips`, 'Clip at')],
+  [LimitType.kOverCurrentShutdown, localise(`${kKey}.limit-shuts-down`, 'Shut down above')],
+] as const;
+const kMilliamperesRange = { rangeMin: 0.001, rangeMax: kMaxAmperage * 1000 };
+
+/** In current mode outputs have none but that of their range. */
+export const CurrentLimitControls = observer(function CurrentLimitControls({ protocol, devices }: DropdownProps) {
+  const id = useId();
+  const { currentLimit, allOutputProxies } = protocol;
+  const hasLimit = allOutputProxies.some(output => output.lastUsedPhysicalOutputDescriptor.type === TOutputType.RSSv1);
+  if (!hasLimit || protocol.protocolOutputs.activeOutputMode === OutputMode.Current) return null;
+  const { title, disabled } = getDropdownDisabledState(protocol, devices, kLimitLabel);
+  return (
+    <>
+      <UILabel htmlFor={id}>{kLimitLabel}</UILabel>
+      <Select
+        id={id}
+        title={title}
+        disabled={disabled}
+        value={currentLimit.type}
+        onChange={({ target }) => protocol.uaSetCurrentLimit({ ...currentLimit, type: Number(target.value) })}
+      >
+        {kLimitBehaviours.map(([type, text]) => (
+          <Option key={type} value={type}>
+            {text}
+          </Option>
+        ))}
+      </Select>
+      <NumberInput
+        ariaLabel={localise(`${kKey}.limit-in-milliamperes`, 'Current limit in mA')}
+        title={title}
+        isDisabled={disabled}
+        initialValue={Number((currentLimit.amperes * 1000).toPrecision(12))}
+        range={kMilliamperesRange}
+        maxWidth="80px"
+        onValueChanged={value => {
+          const amperes = (value ?? Number.NaN) / 1000;
+          if (amperes > 0 && amperes !== currentLimit.amperes) protocol.uaSetCurrentLimit({ ...currentLimit, amperes });
+        }}
+      />
+      <UILabel>mA</UILabel>
     </>
   );
 });

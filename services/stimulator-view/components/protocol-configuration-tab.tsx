@@ -14,7 +14,7 @@ import { DeviceSelectionPopupButton, getDeviceConfigurationProps } from './devic
 import { DevicesOverview } from './device-indicators';
 import { EnableProtocolSwitch } from './enable-protocol-switch';
 import type { ConfigurationTabModel } from './open-configuration-tab';
-import { OutputModeDropdown, OutputRangeDropdown } from './output-dropdowns';
+import { CurrentLimitControls, OutputModeDropdown, OutputRangeDropdown } from './output-dropdowns';
 import { DeleteProtocolButton, DuplicateProtocolButton } from './protocol-buttons';
 import { ProtocolNameInput } from './protocol-name-input';
 import { CreateProtocolVariableButton, ProtocolVariableList } from './protocol-variables';
@@ -79,6 +79,9 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
           <Line>
             <OutputModeDropdown protocol={protocol} devices={devices} />
             <OutputRangeDropdown protocol={protocol} devices={devices} />
+          </Line>
+          <Line>
+            <CurrentLimitControls protocol={protocol} devices={devices} />
           </Line>
         </Column>
 

@@ -6,6 +6,7 @@ import { kCommonTxtCancel, kCommonTxtOK } from 'libs/localisation/common-text-co
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
+import { useState } from 'react';
 import { EnableProtocolIssue, DeviceOutputConflictResolutionStrategy as Strategy } from '../stimulator-enums';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { getDescription, getOutputDescription, kKey } from './device-configuration-texts';
@@ -61,9 +62,13 @@ interface EnableOptionsProps {
 }
 
 /** For a protocol that could not be enabled. */
-export function EnableProtocolResolutionOptions({ protocolToEnable, issue, markAsResolved }: EnableOptionsProps) {
+export function EnableProtocolResolutionOptions({ protocolToEnable, issue: now, markAsResolved }: EnableOptionsProps) {
+  // While the way out is taken the issue is gone already, and the box is still there.
+  const [issueInWork, setIssueInWork] = useState<EnableProtocolIssue>();
+  const issue = issueInWork ?? now;
   const isInUse = issue === EnableProtocolIssue.InUse;
   const enable = async (strategy: Strategy) => {
+    setIssueInWork(issue);
     await protocolToEnable.uaEnable(strategy);
     markAsResolved();
   };

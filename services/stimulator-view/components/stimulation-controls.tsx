@@ -123,7 +123,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
         text={widthConstrained ? undefined : kStimulate}
         title={title}
         aria-label={title}
-        onClick={() => (isStimulating ? devices.restartStimulus() : devices.startStimulus())}
+        onClick={() => devices.stimulateAll()}
       />
       <StandardButton
         {...clickHelp(kStopAll, kStopAll)}

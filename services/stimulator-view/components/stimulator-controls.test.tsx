@@ -86,7 +86,10 @@ test.each([
 
 test('the first reason that keeps stimulation from starting is given', () => {
   const protocol = { isActive: false };
-  const devices = { aDifferentRecordingIsSampling: true, recordingIsSampling: false };
+  const devices = {
+    otherSamplingRecording: { name: 'Night' } as { name: string } | undefined,
+    recordingIsSampling: false,
+  };
   const reason = () =>
     states.getStartStopButtonDisabledState(
       partialImpl<StimulatorProtocol>(protocol),
@@ -94,8 +97,8 @@ test('the first reason that keeps stimulation from starting is given', () => {
     ).disabledReason;
   expect(reason()).toBe(states.kDisabledReasonProtocolInactive);
   protocol.isActive = true;
-  expect(reason()).toBe(states.kDisabledReasonIsSamplingElsewhere);
-  devices.aDifferentRecordingIsSampling = false;
+  expect(reason()).toMatch('"Night" is sampling');
+  devices.otherSamplingRecording = undefined;
   expect(reason()).toBe(states.kDisabledReasonNotSampling);
   devices.recordingIsSampling = true;
   expect(reason()).toBeUndefined();

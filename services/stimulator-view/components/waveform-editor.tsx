@@ -18,6 +18,7 @@ import { observer } from 'mobx-react-lite';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { displayNameOf, getAllScriptWaveforms } from '../util/stimulator-script-accessors';
+import { describeMissingPause } from '../waveform-timing';
 import { ProtocolContextWrapper } from './contexts';
 import { EditorHeader } from './stage-controls';
 import { StimulatorPreview } from './stimulator-preview';
@@ -32,17 +33,18 @@ interface WaveformEditorProps {
 }
 
 export const WaveformEditor = observer(function WaveformEditor({ protocol, devices }: WaveformEditorProps) {
-  const { activeStage, outputActiveWaveformCompatibilityWarning: warning } = protocol;
+  const { activeStage, outputActiveWaveformCompatibilityWarning } = protocol;
+  const warnings = [outputActiveWaveformCompatibilityWarning, describeMissingPause(activeStage)].filter(Boolean);
   const parameters = activeStage.activeWaveformSettingsArrayForDisplay;
   return (
     <ProtocolContextWrapper>
       <Box>
         <EditorHeader protocol={protocol} recordingIsSampling={devices.recordingIsSampling} />
-        {warning && (
-          <Text intent="warning" relativeSize={-1} lineHeightInEm={1.4}>
+        {warnings.map(warning => (
+          <Text key={warning} intent="warning" relativeSize={-1} lineHeightInEm={1.4}>
             {warning}
           </Text>
-        )}
+        ))}
         <Beside>
           <Settings key={`waveform parameters${activeStage.id}`}>
             <WaveformSelection protocol={protocol} />
