@@ -2,6 +2,7 @@ import 'app/region-generators/time-generator';
 import 'libs/signal-calculation/supply-calculations';
 import 'libs/varn-annotations/supply-annotations';
 import 'libs/varn-devices-ui/supply-stream-settings';
+import 'libs/varn-regions/supply-regions';
 import fs from 'node:fs';
 import { defaultGenerator } from 'app/region-generators/region-generator';
 import { RegionGeneratorList } from 'app/region-generators/region-generator-list';
@@ -27,6 +28,11 @@ import { OpenedProject } from 'services/device-recording/testing/opened-project'
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { kGroupsService } from 'services/groups/groups-interfaces';
 import { GroupsProjectModel } from 'services/groups/groups-project-model';
+import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
+import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
+import { TableDatasetSubject } from 'services/table-view/table/table-dataset-subject';
+import { TableProjectModel } from 'services/table-view/table-project-model';
+import { getTableViewAccess, kTableViewId } from 'services/table-view/table-view-interfaces';
 import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -39,6 +45,8 @@ const mainWindow = openProjectWindow({
   models: [
     { id: kChartViewId, modelFactory: () => new ChartProjectModel() },
     { id: kGroupsService, modelFactory: () => new GroupsProjectModel() },
+    { id: kRegionsViewService, modelFactory: project => new RegionsProjectModel(project) },
+    { id: kTableViewId, modelFactory: () => new TableProjectModel() },
   ],
 });
 new TestFrames(); // nothing is drawn here
@@ -360,6 +368,17 @@ class KeepingStudy extends Study {
     await this.generators.uaAddGenerator({ ...defaultGenerator(), signals, recordings: [this.recording.id] });
     await this.project.groups.uaCreateGroup({ groupId: 'Controls', showProperties: false });
     await this.project.groups.get('Controls')?.uaAddSubjectToGroup(subject);
+    const leftOut = signals.slice(0, 1);
+    await this.table.uaSetCellInclusion(new TableDatasetSubject('rat', this.recording.id), leftOut, false);
+  }
+  get table() {
+    return requireExists(getTableViewAccess(this.project)?.dataAccess);
+  }
+  /** The colours of signals whose values the table leaves out. */
+  get leftOut(): number[] {
+    return this.dataset.signals.all.flatMap(({ displayName, subject, colorIndex }) =>
+      this.table.cellsAreIncluded(this.recording.id, subject.name, displayName) ? [] : [colorIndex],
+    );
   }
   signalOf(color: number): Signal | undefined {
     return this.dataset.signals.all.find(({ colorIndex }) => colorIndex === color);
@@ -371,6 +390,7 @@ class KeepingStudy extends Study {
     const members = this.project.groups.get('Controls')?.subjects.map(({ name }) => name);
     expect(recordings, 'the recording of the generator').toEqual([this.recording.id]);
     expect(this.covered, 'signals of the generator').toEqual(expect.arrayContaining(this.kept));
+    expect(this.leftOut, 'left out of the table').toEqual(this.kept.filter(color => color === kKept[0]));
     const known = ['all', ...this.dataset.signals.all.map(({ subject }) => subject.name)];
     expect(known, 'subjects of annotations').toEqual(expect.arrayContaining(subjects));
     return [...super.look(), `group ${members}`, `kept ${signals} ${recordings} ${subjects}`];
@@ -411,6 +431,41 @@ test('generators, annotations and groups follow new names in the same step', asy
   for (const look of expected.slice(1)) expect(await kept(study.history.redo)).toEqual(look);
   expect(sessionRecording.samplingFailedReasons).toHaveLength(1);
   sessionRecording.clearSamplingErrors();
+  await study.workspace.close();
+});
+
+test('columns of a region type follow new names, and the subject of an output comes back with its signals', async () => {
+  const study = await KeepingStudy.open(mainWindow, `${getHost().facts.documents}/Types`, true);
+  await study.settle();
+  await study.keep();
+  const { prototypes } = study.project.getProjectModelById(kRegionsViewService) as RegionsProjectModel;
+  const type = prototypes.create('Baseline');
+  study.table.calcDescriptors.setStored('Baseline', 'ECG', 'V', [{ className: 'Maximum', decimalPlaces: 2 }]);
+  const { subjects, signals } = study.dataset;
+  await subjects.uaSetMultiSubject(true);
+  await requireExists(subjects.getAllOutputSubjects()[0]).uaSetSubject('Rat');
+  const look = async () => {
+    await study.settle();
+    study.look();
+    const columns = ['Baseline', 'Rest'].map(name =>
+      study.table.calcDescriptors.getStored(name, 'ECG', 'V').map(({ className }) => className),
+    );
+    return `${type.type}: ${columns.join('/')}, ${subjects.getAllOutputSubjects()[0]?.subject.name}`;
+  };
+  const looks = [await look()];
+  const correctSubject = () => {
+    for (const signal of signals.recorded) void signal.uaSetSubject('Cow');
+  };
+  for (const step of [() => type.uaUpdateName('Rest'), correctSubject]) {
+    await step();
+    looks.push(await look());
+  }
+  // The former type may still have regions elsewhere; an output leaves a subject that no signal has.
+  expect(looks).toEqual(['Baseline: Maximum/, rat', 'Rest: Maximum/Maximum, rat', 'Rest: Maximum/Maximum, ']);
+  while (type.type !== 'Baseline') await study.history.undo();
+  expect(await look()).toBe(looks[0]);
+  while (study.history.canRedo) await study.history.redo();
+  expect(await look()).toBe(looks.at(-1));
   await study.workspace.close();
 });
 
