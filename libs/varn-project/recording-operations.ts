@@ -166,8 +166,13 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
   async _importFileAsync(filePath: Path): Promise<Result<ProjectRecording>> {
     if (!filePath) return Result.error('imported file path must not be empty');
     const importAction = new ImportFileAction({ project: this.self, inputs: { filePath } });
-    const recording = await recordingOf(importAction).catch(() => undefined);
-    if (!recording) return Result.error(`Import file action failed to create recording for file: ${filePath}`);
+    let recording: ProjectRecording;
+    try {
+      recording = await recordingOf(importAction);
+    } catch (error) {
+      const { message } = getErrorObject(error);
+      return Result.error(`Import file action failed to create recording for file: ${filePath}. ${message}`);
+    }
     try {
       await recording.completeEffects();
       this.activeChartView?.main.autoscaleAll();

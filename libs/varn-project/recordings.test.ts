@@ -65,7 +65,9 @@ test('a new recording comes and goes with undo and redo; its snapshot is written
 test('an import that fails gives no other recording in place of its own', async () => {
   await project.createSession();
   const outcome = await project.importFileAsync('/damaged.QELDAT');
-  expect(outcome.error).toBe('Import file action failed to create recording for file: /damaged.QELDAT');
+  expect(outcome.error).toBe(
+    'Import file action failed to create recording for file: /damaged.QELDAT. The file is damaged',
+  );
   expect(reports.join()).toContain('The file is damaged');
   expect((await project.importFileAsync('/good.qeldat')).value.id).toBe('Recording 2.vtxrec');
   expect((await project.importFileAsync('/a.txt')).error).toBe(

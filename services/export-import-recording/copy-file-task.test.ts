@@ -53,6 +53,15 @@ test.each([
   expect(uaAddRecordingToProject).not.toHaveBeenCalled();
 });
 
+test('a recording of the older program is not begun on a full drive', async () => {
+  const file = path.join(folder, 'Rat.qelcht');
+  fs.writeFileSync(file, 'a recording');
+  setHost({ ...host, freeSpace: async () => ({ free: 3, size: 100 }) });
+  const task = new CopyFileTask(file, project);
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  expect(task.error).toBe(`Could not copy Rat.qelcht to ${recordings}. There is not enough disk space available.`);
+});
+
 test('a damaged file that lies in the project is refused before anything is done with it', async () => {
   fs.writeFileSync(path.join(recordings, 'Bad.vtxrec'), 'no recording');
   await expect(connectRecordingToProject(path.join(recordings, 'Bad.vtxrec'), project)).rejects.toThrow('Bad.vtxrec');

@@ -107,7 +107,8 @@ export async function doImportVarnelRecordingFile(sourceFile: Path, project: Ful
   const text = couldNotCopy(getPath().basename(sourceFile), getRecordingsFolderPath(project.path));
   if (getProject() !== project) throw because(text, new Error(noLongerOpen()));
   try {
-    // The project would tell of a file that is none of ours beside the dialog, and in the words of its history.
+    // Of these the project would tell beside the dialog, and in the words of its history.
+    if (!(await haveDiskSpace(project.path, sourceFile))) throw new Error(noSpace());
     openRootFileStorage(sourceFile, QelStorageSysMode.kQelStgReadonlyDefault).release();
   } catch (error) {
     throw because(text, error);
