@@ -17,7 +17,8 @@ import type { TickPositionRecord } from './types';
 export interface SignalCalculation {
   readonly id: string;
   queryRequestedSignalName(signalId: SignalId, declaration: 'explicit' | 'inherited'): string | undefined;
-  renameOutputSignal(signalId: SignalId, requestedName: string): void;
+  /** An undo says also how the name was shown: the number that made it unique comes back with it. */
+  renameOutputSignal(signalId: SignalId, requestedName: string, shownName?: string): void;
   checkAndUpdate(): void;
 }
 

@@ -275,7 +275,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
   }
   async undo(): Promise<void> {
     const { dataset } = this.getRecording();
-    dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName, this.oldNameOrder);
+    dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName, this.oldNameOrder, this.oldDisplayName);
     await dataset.completeEffects();
     if (!this.oldNameOrder) return;
     // Calculated signals have their names only now.

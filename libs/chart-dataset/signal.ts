@@ -195,9 +195,9 @@ export class Signal {
   }
 
   /** The empty name brings the one back that the device gives. An undo gives the order back, too, in which names were given. */
-  setName(name: string, nameOrder?: NameOrder): void {
+  setName(name: string, nameOrder?: NameOrder, shownName?: string): void {
     if (this.calculation) {
-      this.calculation.renameOutputSignal(this.id, name);
+      this.calculation.renameOutputSignal(this.id, name, shownName);
       return;
     }
     if (name === (this.editableName ?? '')) return;

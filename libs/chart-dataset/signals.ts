@@ -290,8 +290,8 @@ export class Signals {
     this.items = [];
   }
 
-  setSignalName(id: SignalId, name: string, nameOrder?: NameOrder): void {
-    this.get(id)?.setName(name, nameOrder);
+  setSignalName(id: SignalId, name: string, nameOrder?: NameOrder, shownName?: string): void {
+    this.get(id)?.setName(name, nameOrder, shownName);
   }
 
   updateNumberOfNonEmptyChannels(): void {

@@ -224,13 +224,18 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   }
 
   /** A number that only made a name unique does not become part of what is asked for. */
-  renameOutputSignal(signalId: SignalId, requestedName: string): void {
+  renameOutputSignal(signalId: SignalId, requestedName: string, shownName?: string): void {
     const outputName = this.getOutputNameFromSignal(signalId);
     const metadata = outputName && this.outputsToSignalMetadata.get(outputName);
     if (!metadata) return;
     if (!this.isReadable(outputName)) {
       metadata.uniqueUserName = requestedName || undefined;
       this.outputsToSignals.get(outputName)?.updateName(requestedName);
+    } else if (requestedName && shownName) {
+      const isSame = requestedName === metadata.requestedName;
+      Object.assign(metadata, { requestedName, uniqueUserName: shownName });
+      if (isSame) this.checkAndUpdate();
+      else this.definition.setRequestedSignalName(outputName, requestedName);
     } else if (requestedName && requestedName === metadata.uniqueUserName) {
       if (metadata.requestedName) this.definition.setRequestedSignalName(outputName, metadata.requestedName);
     } else if (requestedName && requestedName === metadata.requestedName) {

@@ -145,6 +145,41 @@ test('calculations of calculations follow a new name and go when their source do
   expect(dataset.datasetSys.channelExists(rectified.id.zorbelId ?? '')).toBe(false);
 });
 
+test.each([true, false])(
+  'an undo gives back the numbers that made names unique (taken up again: %s)',
+  async isAgain => {
+    const build = async (factor: number) => {
+      const { lastCalc } = await settled(define('Scale', recordedSignal(0), factor).build(dataset).commit());
+      return lastCalc.outputSignals[0] as Signal;
+    };
+    const [first, second] = [await build(2), await build(3)];
+    const seen = [names()];
+    const renamings: [Signal, string][] = [
+      [first, 'Rate'],
+      [second, 'Rate'],
+      [first, 'Free'],
+      [second, 'Other'],
+    ];
+    for (const [signal, name] of renamings) {
+      await settled(signal.uaSetSignalName(name));
+      // Whatever is taken up again keeps the name that it has.
+      for (const calculation of isAgain ? getSignalCalculations(dataset).all : []) {
+        await settled(calculation.checkAndUpdate());
+      }
+      seen.push(names());
+    }
+    expect(seen.slice(2)).toEqual([
+      ['Rate', 'Rate (1)'],
+      ['Free', isAgain ? 'Rate (1)' : 'Rate'],
+      ['Free', 'Other'],
+    ]);
+    for (const before of seen.slice(0, -1).reverse()) {
+      await settled(history.undo());
+      expect(names()).toEqual(before);
+    }
+  },
+);
+
 test('a calculation that fails says why on its function, and keeps what it had', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await sample(1);

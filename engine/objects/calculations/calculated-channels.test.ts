@@ -149,7 +149,10 @@ test('a released calculation keeps its channels for the next one of the same tur
   expect(value('c2', 2)).toBeNaN();
   // After loading, signals come with the ids that they had.
   await apply(scale(1), ['0'], { Out: { id: 'c7' } });
-  expect((await apply(scale(1), ['0'])).outputs[0]?.id).toBe('c8');
+  const last = await apply(scale(1), ['0']);
+  expect(last.outputs[0]?.id).toBe('c8');
+  last.calculation.release();
+  expect((await apply(scale(1), ['0'])).outputs[0]?._calcName).toBe(last.outputs[0]?._calcName);
 });
 
 test.each([

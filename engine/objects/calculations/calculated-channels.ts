@@ -23,6 +23,7 @@ export class CalculatedChannels {
   private readonly owners = new Map<string, object>();
   private readonly searches = new Map<string, { id: string; users: Set<object> }>();
   private lastSearch = 0;
+  private readonly released: { ids: readonly string[]; owner: object }[] = [];
   /** More of these has been computed; told together. */
   private readonly appended = new Map<string, (() => void)[]>();
 
@@ -31,6 +32,8 @@ export class CalculatedChannels {
   /** Makes the channel, or gives an existing one this calculation, and answers its id and its names. */
   commit(record: ChannelIdRecord, output: Output, owner: object, isOnDemand = false): ChannelIdRecord {
     const { channels } = this.dataset;
+    // Names of calculations that have gone are free for new ones at once.
+    if (!record.id) this.removeReleased();
     const wantedName = record._userName ?? '';
     const calcName = this.uniqueCalcName(record.id, record._calcName || output.defaultName);
     const id = this.idFor(record.id, wantedName || calcName);
@@ -124,7 +127,11 @@ export class CalculatedChannels {
 
   /** At the end of the turn, unless another calculation has taken them over by then. */
   release(ids: readonly string[], owner: object): void {
-    turns.add(() => this.remove(ids.filter(id => this.owners.get(id) === owner)));
+    this.released.push({ ids, owner });
+    turns.add(() => this.removeReleased());
+  }
+  private removeReleased(): void {
+    for (const { ids, owner } of this.released.splice(0)) this.remove(ids.filter(id => this.owners.get(id) === owner));
   }
 
   remove(ids: readonly string[]): void {

@@ -295,6 +295,8 @@ export class SeriesJobs implements CalculatedHolder {
       run.lane.add({ urgency: Urgency.kLive, work, done: ignore, failed: ignore });
     }
     this.endTurn(job, run);
+    // News of others may have waited for this one.
+    this.tellSoon();
   }
 
   private endTurn(job: Job, { lane }: Run): void {
