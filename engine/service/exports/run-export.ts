@@ -59,7 +59,7 @@ export async function runExport(
     const pieces: string[] = [];
     for (const section of sections) {
       await writeText(section, access, (text, count) => {
-        pieces.push(text);
+        pieces.push(text.toString());
         return wrote(count);
       });
     }

@@ -1,11 +1,14 @@
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
 import { localTime, readExported, samplesOf, zoneText } from './export-samples';
+import { TextBuffer } from './text-buffer';
 
 const kRowsAtOnce = 8192;
+const kTab = 9;
+const kLineEnd = 10;
 
-/** Takes the text piece by piece; between two pieces others may run. */
-export type WritePiece = (text: string, rows: number) => Promise<void>;
+/** Takes the text piece by piece, at once, since its bytes change afterwards; between two pieces others may run. */
+export type WritePiece = (text: Buffer, rows: number) => Promise<void>;
 
 /**
  * Tab-separated: for each block its name, start and units, then a row for each tick with the values that stand there. A
@@ -14,7 +17,7 @@ export type WritePiece = (text: string, rows: number) => Promise<void>;
  */
 export async function writeText(section: ExportedSection, access: SampleAccess, write: WritePiece): Promise<void> {
   for (const block of section.blocks) {
-    await write(header(section.name, block), 0);
+    await write(Buffer.from(header(section.name, block)), 0);
     await writeRows(block, access, write);
   }
 }
@@ -42,28 +45,37 @@ async function writeRows(block: ExportedBlock, access: SampleAccess, write: Writ
   const { secsPerTick, channels } = block;
   const [from, to] = [Math.ceil(block.from), Math.ceil(block.to)];
   const comments = commentsByRow(block, from, to);
+  const text = new TextBuffer();
   for (let first = from; first < to; first += kRowsAtOnce) {
     const rows = Math.min(kRowsAtOnce, to - first);
     const columns = channels.map(({ signal }) => column(block, signal, access, first, rows));
-    const lines: string[] = [];
-    const timeAt = (place: number) => String(Number(((first + place) * secsPerTick).toPrecision(12)));
     const between = [...new Set(columns.flatMap(column => [...column.between.keys()]))].sort((a, b) => b - a);
+    const addTime = (place: number) => text.addText(String(Number(((first + place) * secsPerTick).toPrecision(12))));
     const addRowsBefore = (row: number) => {
       for (let place = between.at(-1); place !== undefined && place < row; place = between.at(-1)) {
-        const values = columns.map(column => numberText(column.between.get(place as number) ?? Number.NaN));
-        lines.push([timeAt(place), ...values].join('\t'));
+        addTime(place);
+        for (const column of columns) {
+          text.addCode(kTab);
+          text.addNumber(column.between.get(place) ?? Number.NaN);
+        }
+        text.addCode(kLineEnd);
         between.pop();
       }
     };
     for (let row = 0; row < rows; row++) {
       addRowsBefore(row);
-      let line = timeAt(row);
-      for (const { atTicks } of columns) line += `\t${numberText(atTicks[row] as number)}`;
+      addTime(row);
+      for (const { atTicks } of columns) {
+        text.addCode(kTab);
+        text.addNumber(atTicks[row] as number);
+      }
       const comment = comments.get(first + row);
-      lines.push(comment ? `${line}\t${comment}` : line);
+      if (comment) text.addText(`\t${comment}`);
+      text.addCode(kLineEnd);
     }
     addRowsBefore(rows);
-    await write(`${lines.join('\n')}\n`, rows);
+    await write(text.content, rows);
+    text.clear();
   }
 }
 
@@ -109,16 +121,6 @@ function commentsByRow({ comments }: ExportedBlock, from: number, to: number): M
     byRow.set(row, before ? `${before}; ${cell(text)}` : cell(text));
   }
   return byRow;
-}
-
-/** The shortest text that means the same 32-bit number; a gap has none. */
-function numberText(value: number): string {
-  if (Number.isNaN(value)) return '';
-  for (let digits = 7; digits < 9; digits++) {
-    const short = Number(value.toPrecision(digits));
-    if (Math.fround(short) === value) return String(short);
-  }
-  return String(Number(value.toPrecision(9)));
 }
 
 /** A tab or line break would begin another cell. */

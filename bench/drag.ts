@@ -1,0 +1,79 @@
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { ProjectSys } from 'engine/objects/zorbel';
+import { beginBlock } from 'engine/testing/sample-into';
+import { startEngine } from 'engine/testing/start-engine';
+import { App } from '../e2e/app';
+import type { Figure } from './figure';
+
+const kSignals = 8;
+const kMinutes = 60;
+const kSteps = 12;
+/** The best counts, as other work of the machine only takes away. */
+const kTurns = 5;
+const kView = `__varn.project.getProjectModelById('Chart').chartView`;
+
+/** How much of the lanes is drawn while the scrollbar is dragged to places that were not seen before. */
+export default async function measure(): Promise<Figure[]> {
+  const app = new App({ isMeasured: true });
+  try {
+    await app.start();
+    await app.page.waitForFunction(`${kView}?.recording.canSample`);
+    await app.stop();
+    await record(path.join(app.documents, 'Varnel Tarvix', 'Projects', 'Untitled project 1'));
+    await app.start();
+    await app.page.setViewport({ width: 1900, height: 1000 });
+    await app.page.waitForFunction(`${kView}?.recording.dataset.blockLengths[0] > 1e6`, { timeout: 20_000 });
+    // The whole recording is drawn above the lanes.
+    await wait(3000);
+    const figures: Figure[] = [];
+    for (const seconds of [10, 60]) {
+      const turns: number[] = [];
+      for (let turn = 0; turn < kTurns; turn++) turns.push((await app.page.evaluate(drag(seconds, turn))) as number);
+      const drawn = Math.max(...turns);
+      figures.push({ name: `drag-${seconds}-s`, value: 100 * drawn, unit: '% drawn', budget: 50, isMinimum: true });
+    }
+    return figures;
+  } finally {
+    await app.dispose();
+  }
+}
+
+/** Into the recording with which the project begins. */
+async function record(folder: string): Promise<void> {
+  const engine = startEngine({ folder });
+  const { recording, errorMessage } = new ProjectSys(folder).openRecordingSync('Recordings/Recording 1.vtxrec');
+  const dataset = recording?.getDatasetSys();
+  if (!dataset) throw new Error(errorMessage);
+  const channels = Array.from({ length: kSignals }, () => ({ value: () => 0 }));
+  const writer = beginBlock(engine, dataset, channels);
+  const minute = Float32Array.from({ length: 60_000 }, (_, i) => Math.sin(i / 159) + (i % 7) / 50);
+  for (let i = 0; i < kMinutes; i++) {
+    for (let signal = 0; signal < kSignals; signal++) writer.append(signal, minute);
+    if (i % 10 === 9) engine.parts.files.writeSamples();
+  }
+  writer.end();
+  await engine.settle();
+  await engine.stop();
+}
+
+/** A step every 50 ms; each frame between them counts. */
+const drag = (seconds: number, turn: number) => `(async () => {
+  const { main } = ${kView};
+  const { scrollable, lanes, blocksView } = main;
+  scrollable.zoomTo(${seconds * 1000} / blocksView.width);
+  const frame = () => new Promise(requestAnimationFrame);
+  let [drawn, frames] = [0, 0];
+  const last = ${kMinutes * 60} / ${seconds} * blocksView.width;
+  for (let step = 0; step < ${kSteps}; step++) {
+    scrollable.setLeftEdge(Math.floor((step + ${(turn + 0.5) / kTurns}) / ${kSteps} * (last - blocksView.width)));
+    for (const end = performance.now() + 50; performance.now() < end; ) {
+      await frame();
+      for (const { data: { dirtyRangeClientPix: { left, right } } } of main.lanes) {
+        drawn += 1 - Math.max(0, Math.min(right, blocksView.width) - Math.max(left, 0)) / blocksView.width;
+        frames++;
+      }
+    }
+  }
+  return drawn / frames;
+})()`;
