@@ -36,26 +36,37 @@ const moveEdge = (edge: TickPositionRecord, position: TickPositionRecord): void 
   Object.assign(edge, writeTickPosition(position));
 };
 
+/** All that a region is made of, also of one that another region gives out. The one list that copies go by. */
+const partsOf = (region: RegionState): RegionState & Record<keyof RegionState, unknown> => ({
+  id: region.id,
+  typeId: region.typeId,
+  leftTickPos: region.leftTickPos,
+  rightTickPos: region.rightTickPos,
+  tags: region.tags,
+  signalSet: region.signalSet,
+});
+
 export class RegionPersistState implements RegionState {
+  id!: string;
   readonly leftTickPos: TickPositionRecord;
   readonly rightTickPos: TickPositionRecord;
   @observable accessor typeId: string | undefined;
-  @observableRef accessor tags: readonly Tag[];
-  @observableRef accessor signalSet: SignalSet;
+  @observableRef accessor tags: readonly Tag[] = [];
+  @observableRef accessor signalSet!: SignalSet;
 
-  constructor(
-    public id: string,
-    typeId: string | undefined,
-    left: TickPositionRecord,
-    right: TickPositionRecord,
-    tags: readonly Tag[],
-    signalSet: SignalSet,
-  ) {
-    this.typeId = typeId;
-    this.leftTickPos = makeEdge(left);
-    this.rightTickPos = makeEdge(right);
-    this.tags = tags;
-    this.signalSet = signalSet;
+  constructor(region: RegionState) {
+    const { leftTickPos, rightTickPos, ...others } = partsOf(region);
+    this.leftTickPos = makeEdge(leftTickPos);
+    this.rightTickPos = makeEdge(rightTickPos);
+    Object.assign(this, others);
+  }
+
+  /** Its edges stay the same objects. */
+  set(region: RegionState): void {
+    const { leftTickPos, rightTickPos, ...others } = partsOf(region);
+    moveEdge(this.leftTickPos, leftTickPos);
+    moveEdge(this.rightTickPos, rightTickPos);
+    Object.assign(this, others, { signalSet: SignalSet.fromOther(region.signalSet) });
   }
 }
 
@@ -86,15 +97,15 @@ export class Region extends ReadonlyRegion {
     signalSet: SignalSet = SignalSet.create(dataset),
     tags: readonly Tag[] = [],
   ): Region {
-    const region = new Region(new RegionPersistState(id, typeId, leftTickPos, rightTickPos, tags, signalSet));
+    const region = new Region(new RegionPersistState({ id, typeId, leftTickPos, rightTickPos, tags, signalSet }));
     if (dataset) region.setDependencies(dataset);
     return region;
   }
 
   /** Its owner gives it the dataset. */
   static read(record: StoredRegion): Region {
-    const { id, typeId, leftTickPos, rightTickPos, tags, signalSet } = 'state' in record ? record.state : record;
-    return new Region(new RegionPersistState(id, typeId, leftTickPos, rightTickPos, tags, SignalSet.read(signalSet)));
+    const stored = 'state' in record ? record.state : record;
+    return new Region(new RegionPersistState({ ...stored, signalSet: SignalSet.read(stored.signalSet) }));
   }
   write(): StoredRegion {
     const { id, typeId, leftTickPos, rightTickPos, tags, signalSet } = this.state;
@@ -120,20 +131,16 @@ export class Region extends ReadonlyRegion {
   }
 
   clone({ dataset }: { dataset?: Dataset } = {}): Region {
-    const { id, typeId, leftTickPos, rightTickPos, signalSet, tags } = this;
-    const signals = SignalSet.fromOther(signalSet);
-    return Region.create(id, dataset ?? this.datasetRef, typeId, leftTickPos, rightTickPos, signals, tags);
+    const copy = new Region(new RegionPersistState(this));
+    copy.state.signalSet = SignalSet.fromOther(this.signalSet);
+    const ofDataset = dataset ?? this.datasetRef;
+    if (ofDataset) copy.setDependencies(ofDataset);
+    return copy;
   }
 
   /** Makes this region a copy of the other. */
   @action set(other: ReadonlyRegion): void {
-    const { state } = this;
-    state.id = other.id;
-    state.typeId = other.typeId;
-    moveEdge(state.leftTickPos, other.leftTickPos);
-    moveEdge(state.rightTickPos, other.rightTickPos);
-    state.signalSet = SignalSet.fromOther(other.signalSet);
-    state.tags = other.tags;
+    this.state.set(other);
     if (other.hasDataset) this.setDependencies(other.dataset);
   }
 
