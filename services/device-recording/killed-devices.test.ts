@@ -82,3 +82,39 @@ test.each(['before', 'after'])(
     await second.stop();
   },
 );
+
+test.each(['before', 'after'])(
+  'signals that were recorded are not doubled when the choice of their devices is done again after a crash, with hardware found %s',
+  async when => {
+    const folder = `${getHost().facts.documents}/Crash ${when}`;
+    getHost().makeFolder(folder, 'make');
+    const first = startEngine();
+    await findHardware(first, getDevices());
+    const { workspace, recording, settle } = await open(first, folder, true);
+    const { deviceManager, dataset } = recording;
+    await deviceManager.uaClearAllDevices();
+    await settle();
+    const chosen = deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q4-0001');
+    await deviceManager.uaAddDevices(chosen);
+    await settle();
+    await deviceManager.setSampling(true);
+    await first.clock.advance(2);
+    await deviceManager.setSampling(false);
+    await settle();
+    const names = dataset.signals.recorded.map(({ displayName }) => displayName);
+    await first.clock.advance(2);
+    fs.cpSync(folder, `${folder} 2`, { recursive: true });
+    await workspace.close();
+    await first.stop();
+
+    const second = startEngine();
+    getDevices().setAvailable([]);
+    if (when === 'before') await findHardware(second, getDevices());
+    const again = await open(second, `${folder} 2`);
+    if (when === 'after') await findHardware(second, getDevices());
+    await again.settle();
+    expect(again.recording.dataset.signals.recorded.map(({ displayName }) => displayName)).toEqual(names);
+    await again.workspace.close();
+    await second.stop();
+  },
+);

@@ -196,14 +196,16 @@ export class Channels {
 
   /**
    * Whether an input may record into the slot: not beside data of another kind of input, nor into a calculation of it, unless it
-   * went on there itself.
+   * went on there itself. Its own data it knows also while its hardware, which has the names, was not found yet.
    */
   isFreeFor(slot: number, input: ChannelSetup): boolean {
     const id = String(slot);
     const lastInput = this.byId.get(id)?.lastInput;
     if (lastInput === keyOf(input) || (lastInput === undefined && input.id === id)) return true;
     const recorded = this.data.recordedAs(id);
-    return recorded.length > 0 ? recorded.every(one => isSameKind(one, input)) : !this.data.isSource(id);
+    return recorded.length > 0
+      ? recorded.every(one => keyOf(one) === keyOf(input) || isSameKind(one, input))
+      : !this.data.isSource(id);
   }
 
   /** Devices were added, removed or set. Names that users gave stay, also when the device has gone. */
