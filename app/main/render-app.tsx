@@ -1,5 +1,5 @@
+import { AppThemeProvider } from 'app/theme/app-theme-provider';
 import { App } from 'app/window/app';
-import { AppThemeProvider } from 'app/window/app-theme-provider';
 import { AppErrorScreen } from 'app/window/error-screens';
 import { ErrorBoundary } from 'libs/components/error-boundary';
 import { getServices } from 'libs/service-api/service-api';

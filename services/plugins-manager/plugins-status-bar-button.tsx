@@ -1,4 +1,4 @@
-import { AppThemeProvider } from 'app/window/app-theme-provider';
+import { AppThemeProvider } from 'app/theme/app-theme-provider';
 import { Glyph } from 'libs/components/glyph';
 import { StyledStatusBarButton } from 'libs/components/status-bar-button';
 import { localise } from 'libs/localisation/localise';

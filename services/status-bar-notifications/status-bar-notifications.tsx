@@ -5,7 +5,7 @@ import {
   type ShownNotifications,
   shownNotifications,
 } from 'app/support/shown-notifications';
-import { AppThemeProvider } from 'app/window/app-theme-provider';
+import { AppThemeProvider } from 'app/theme/app-theme-provider';
 import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
 import type { NotificationDefinition, Service } from 'libs/service-api/service-api-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';

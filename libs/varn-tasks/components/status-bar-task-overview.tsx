@@ -1,5 +1,5 @@
 /** The tasks in the status bar: a single one with its progress, several as a button that lists them. */
-import { AppThemeProvider } from 'app/window/app-theme-provider';
+import { AppThemeProvider } from 'app/theme/app-theme-provider';
 import { Spinner } from 'libs/components/spinner-new';
 import { StatusBarButton, StatusBarButtonTextOnRight } from 'libs/components/status-bar-button';
 import { ShowPropertiesViewInPopupButton } from 'libs/varn-properties/components/show-in-popup-button';
