@@ -1,5 +1,4 @@
-import 'libs/varn-annotations/supply-annotations';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { WorkspaceProject } from 'app/projects/workspace-project';

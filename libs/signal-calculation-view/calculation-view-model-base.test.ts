@@ -1,4 +1,4 @@
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';

@@ -22,7 +22,7 @@ import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getSignalCalculations } from './signal-calculations-access';
-import './supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 
 (globalThis as { window?: unknown }).window ??= globalThis;
 

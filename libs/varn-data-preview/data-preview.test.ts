@@ -1,5 +1,4 @@
-import 'libs/varn-delta/supply-delta';
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/recorded-dataset';
 import { makeTickPosition } from 'libs/chart-dataset/types';

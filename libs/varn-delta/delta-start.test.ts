@@ -1,5 +1,5 @@
 // The delta reference of a recording over the real engine.
-import './supply-delta';
+import 'libs/varn-recordings/all-recording-parts';
 import { RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';

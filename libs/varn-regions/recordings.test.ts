@@ -1,7 +1,5 @@
 // What happens to regions when their recording is copied, stored, or loses data.
-import './supply-regions';
-import 'libs/varn-annotations/supply-annotations';
-import 'libs/varn-recordings/supply-recordings';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';

@@ -1,5 +1,4 @@
 /** Puts the annotations into the program: their list, the properties of the active one, menus, and the key that adds one. */
-import 'libs/varn-annotations/supply-annotations';
 import './annotation-display-toggle';
 import { kMenuGroupPriorities } from 'app/support/menu-groups';
 import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-item';

@@ -1,5 +1,5 @@
 // Annotations in a whole project over the real engine: quick ones, presets, the list.
-import 'libs/varn-annotations/supply-annotations';
+import 'libs/varn-recordings/all-recording-parts';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { Signal } from 'libs/chart-dataset/signal';

@@ -1,5 +1,4 @@
-import 'libs/signal-calculation/supply-calculations';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';

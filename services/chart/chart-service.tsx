@@ -1,6 +1,4 @@
 /** Puts the chart into the program: the view of a recording's traces, its properties, and its commands. */
-import 'libs/signal-calculation/supply-calculations';
-import 'libs/varn-delta/supply-delta';
 import './pane/drawers/web-gl-context-access-impl';
 import './pane/preview-parts';
 import './signals/signal-settings-tools';

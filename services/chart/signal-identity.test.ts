@@ -1,8 +1,5 @@
 import 'app/region-generators/time-generator';
-import 'libs/signal-calculation/supply-calculations';
-import 'libs/varn-annotations/supply-annotations';
-import 'libs/varn-devices-ui/supply-stream-settings';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import { defaultGenerator } from 'app/region-generators/region-generator';
 import { RegionGeneratorList } from 'app/region-generators/region-generator-list';

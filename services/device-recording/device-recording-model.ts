@@ -1,4 +1,4 @@
-import 'libs/varn-recordings/supply-recordings';
+import 'libs/varn-recordings/all-recording-parts';
 import { getMainProcessArgs } from 'libs/args/renderer';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import { type DevicesImpl, getDevices } from 'libs/varn-devices/devices';

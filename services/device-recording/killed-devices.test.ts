@@ -1,4 +1,4 @@
-import 'libs/varn-devices-ui/supply-stream-settings';
+import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import { InputHWType } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';

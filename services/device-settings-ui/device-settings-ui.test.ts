@@ -1,4 +1,4 @@
-import 'libs/varn-devices-ui/supply-stream-settings';
+import 'libs/varn-recordings/all-recording-parts';
 import type { StreamRecord } from 'engine/devices/settings-tree';
 import { startEngine } from 'engine/testing/start-engine';
 import { newRecording } from 'libs/device-manager/testing/recording-with-devices';

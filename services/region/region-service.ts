@@ -1,5 +1,4 @@
 /** Gives recordings their regions, and offers to make and remove them in the menu of the lanes. */
-import 'libs/varn-regions/supply-regions';
 import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-item';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { getRegionServiceContextMenu } from './region-service-context-menu';

@@ -1,4 +1,4 @@
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';

@@ -1,4 +1,4 @@
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import 'services/channel-signal-calculations/channel-signal-calculations-service';
 import fs from 'node:fs';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';

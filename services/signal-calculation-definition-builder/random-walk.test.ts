@@ -1,5 +1,5 @@
 /** Whatever is done to calculations, in whichever order: what a diagram shows is stored, computed, and brought back. */
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import type { TestEngine } from 'engine/testing/start-engine';
 import type { Signal } from 'libs/chart-dataset/signal';

@@ -13,7 +13,7 @@ import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditedSettings } from './preview-of-settings';
 import { makeSignalSamplingSettingsViewModel } from './view-model';
-import 'libs/varn-devices-ui/supply-stream-settings';
+import 'libs/varn-recordings/all-recording-parts';
 import 'services/quellan-ui/quellan-ui-service';
 import type { DCOffsetElement } from 'services/quellan-ui/hardware-elements';
 import { QuellanSettingsUI } from 'services/quellan-ui/quellan-settings-ui';

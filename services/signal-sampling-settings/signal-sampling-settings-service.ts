@@ -1,5 +1,4 @@
 /** The settings of one signal's input, which are tried out on the living signal before the recording gets them. */
-import 'libs/varn-devices-ui/supply-stream-settings';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { CancellableDeviceSettingsView } from 'libs/varn-devices-ui/components/cancellable-device-settings-view';

@@ -1,4 +1,4 @@
-import 'libs/varn-devices-ui/supply-stream-settings';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine } from 'engine/testing/start-engine';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { newRecording } from 'libs/device-manager/testing/recording-with-devices';

@@ -1,4 +1,4 @@
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import 'services/channel-signal-calculations/channel-signal-calculations-service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';

@@ -1,5 +1,4 @@
-import 'libs/varn-delta/supply-delta';
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { kInitialStimPreviewTicks } from './stimulator-preview-dataset';

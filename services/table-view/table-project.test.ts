@@ -1,5 +1,4 @@
-import 'libs/varn-annotations/supply-annotations';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import { findCyclePreset } from 'engine/functions/cycles/presets';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SignalSet } from 'libs/chart-dataset/signal-set';

@@ -1,5 +1,4 @@
-import 'libs/varn-delta/supply-delta';
-import 'libs/signal-calculation/supply-calculations';
+import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { DeltaStart } from 'libs/varn-delta/delta-start';

@@ -8,7 +8,7 @@ import { Notebook } from 'libs/undohistory/testing/notebook';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { ProjectModel, ProjectModelProvider } from 'libs/varn-project/project-model';
-import { supplyProjectParts } from 'libs/varn-project/project-parts';
+import { getProjectParts, supplyProjectParts } from 'libs/varn-project/project-parts';
 import type {
   ProjectDataset,
   ProjectRecording,
@@ -218,10 +218,13 @@ registerProjectPlugin<unknown, NotesRecordingsModel>('Test-NotesRecordings', {
   write: ({ _typeId_, recordings }) => ({ _typeId_, ids: recordings.recordingHolders.map(one => one.recordingId) }),
 });
 
-supplyProjectParts({
-  readRecording: (id, text) => Object.assign(new NotesRecording(id), JSON.parse(text)),
-  handleLegacyRecording: async record => record,
-});
+// Where the program's own recordings are there, they stay.
+if (!getProjectParts().readRecording) {
+  supplyProjectParts({
+    readRecording: (id, text) => Object.assign(new NotesRecording(id), JSON.parse(text)),
+    handleLegacyRecording: async record => record,
+  });
+}
 
 export const kNotesRecordingsProvider: ProjectModelProvider = {
   id: 'DeviceRecording',

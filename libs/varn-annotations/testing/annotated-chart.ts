@@ -1,5 +1,5 @@
 /** A small chart with the program's own annotations, whose recording is the project's, and a sidebar that shows properties. */
-import '../supply-annotations';
+import 'libs/varn-recordings/all-recording-parts';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';

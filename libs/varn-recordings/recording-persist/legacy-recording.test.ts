@@ -1,6 +1,5 @@
 // A whole recording as the first versions stored it, written by hand.
-import 'libs/varn-delta/supply-delta';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { expect, test } from 'vitest';
 import { Recording } from '../recording';

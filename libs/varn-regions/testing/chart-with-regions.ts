@@ -1,6 +1,5 @@
 /** The lanes of a recording with its regions, region types and a sidebar, without a page. */
-import '../supply-regions';
-import 'libs/varn-annotations/supply-annotations';
+import 'libs/varn-recordings/all-recording-parts';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';

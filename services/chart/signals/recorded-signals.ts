@@ -1,5 +1,4 @@
 /** The signals that the devices of a recording record, and their inputs. */
-import 'libs/varn-devices-ui/supply-stream-settings';
 import { TNumberOfChannelsFlags } from 'engine/protocol/enums';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId } from 'libs/chart-dataset/signal-id';

@@ -1,6 +1,5 @@
 /** The table over a real recording, whose signals belong to subjects in groups. */
-import 'libs/varn-annotations/supply-annotations';
-import 'libs/varn-regions/supply-regions';
+import 'libs/varn-recordings/all-recording-parts';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import 'libs/varn-delta/supply-delta';
+import 'libs/varn-recordings/all-recording-parts';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition } from 'libs/chart-dataset/types';
