@@ -10,7 +10,7 @@ const kView = '[aria-label="Table View"]';
 const readCells = (app: App): Promise<string[][]> =>
   app.evaluate(() =>
     [...document.querySelectorAll('[role="grid"] [role="row"]')].map(row =>
-      [...row.querySelectorAll('[role="gridcell"]')].map(cell => cell.textContent ?? ''),
+      [...row.querySelectorAll('[role="gridcell"]')].map(cell => cell.textContent?.replace('−', '-') ?? ''),
     ),
   );
 const isNumber = (text: string | undefined) => /^-?\d+(\.\d+)?$/.test(text ?? '');

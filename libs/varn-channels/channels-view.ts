@@ -5,7 +5,7 @@ import { manageReaction } from 'libs/utility/reaction-pauser';
 import { action, observableRef, reaction } from 'mobx';
 import type { ChannelView } from './channel-view';
 import type { Channels } from './channels';
-import type { ChannelsCollection } from './channels-collection';
+import { type ChannelsCollection, OverviewChannelsCollection } from './channels-collection';
 
 /** After reactions that give the signals their subjects. */
 const kRebuildPriority = 2;
@@ -28,8 +28,11 @@ export class ChannelsView {
   constructor(
     readonly collectionRef: Pick<ChannelsCollection, 'items'>,
     readonly channelsRef: Pick<Channels, 'id' | 'layoutInteractivity' | 'resizeLanes'>,
-    readonly isOverview = false,
   ) {}
+
+  private get isOverview(): boolean {
+    return this.collectionRef instanceof OverviewChannelsCollection;
+  }
 
   update(dataset: Dataset, subjectSet?: SubjectSet): void {
     this.dataset = dataset;

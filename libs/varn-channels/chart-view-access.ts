@@ -20,7 +20,9 @@ export function requireChartView<View = ChartViewOfRecording>(recording: unknown
   throw new Error('recording does not have Chart View extension');
 }
 
-export const getChartView = <View = ChartViewOfRecording>(recording: unknown): View | undefined =>
-  isExtensible(recording) && recording.hasExtension(kChartViewExtensionId)
-    ? recording.accessExtension<View>(kChartViewExtensionId)
-    : undefined;
+export function getChartView<View = ChartViewOfRecording>(recording: unknown): View | undefined {
+  if (!isExtensible(recording) || !recording.hasExtension(kChartViewExtensionId)) return undefined;
+  const view = recording.accessExtension<View>(kChartViewExtensionId);
+  // One that could not be read stands there as it was stored, until a new one takes its place.
+  return (view as Partial<ChartViewOfRecording>).channelDescriptors ? view : undefined;
+}

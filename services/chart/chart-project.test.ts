@@ -1,4 +1,5 @@
 import type { TestEngine } from 'engine/testing/start-engine';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
@@ -166,11 +167,13 @@ test('navigation brings another recording or another time into view', async () =
   await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
   const dataset = first!.dataset;
   events.length = 0;
-  chart.uaNavigateToRegion({
+  const region = {
     dataset,
+    signalSet: SignalSet.create(dataset),
     leftTickPos: { blockIndex: 0, offsetInBlock: 1000 },
     rightTickPos: { blockIndex: 0, offsetInBlock: 2000 },
-  });
+  };
+  chart.uaNavigateToRegion(region);
   expect([session.shown, events]).toEqual([first!.name, []]);
 
   const { main } = chart.chartView!;

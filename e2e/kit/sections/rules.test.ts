@@ -81,17 +81,17 @@ test('a key that is held, or a double click, is one command', async () => {
 });
 
 test('a button that is busy for a moment keeps the keyboard, unless the user has gone on', async () => {
-  const says = () => page.$eval('[aria-label="Slow step"]', button => button.textContent);
-  await page.focus('[aria-label="Slow step"]');
+  const says = () => page.$eval('[aria-label^="Slow Step"]', button => button.textContent);
+  await page.focus('[aria-label^="Slow Step"]');
   for (const key of ['Enter', 'Space'] as const) {
     await page.keyboard.press(key);
     await settle(200);
   }
-  expect([await says(), await focused()]).toEqual(['Step 2', 'Slow step']);
+  expect([await says(), await focused()]).toEqual(['Step 2', 'Slow Step 2']);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Tab');
   await settle(200);
-  expect([await says(), await focused()]).not.toContain('Slow step');
+  expect([await says(), await focused()]).not.toContain('Slow Step 3');
 });
 
 test('a message that opens by itself costs neither the press beside it nor the keyboard', async () => {

@@ -91,7 +91,7 @@ function Commands() {
         aria-label="Start and stop"
         onClick={oncePerGesture(() => setIsRunning(!isRunning))}
       />
-      <StandardButton text={`Step ${steps}`} aria-label="Slow step" disabled={isBusy} onClick={step} />
+      <StandardButton text={`Step ${steps}`} aria-label={`Slow Step ${steps}`} disabled={isBusy} onClick={step} />
       <span style={{ position: 'relative' }}>
         <StandardButton text="Low battery" onClick={() => setHasMessage(true)} />
         <Message

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import 'libs/varn-recordings/all-recording-parts';
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
