@@ -59,6 +59,13 @@ export class LanesCanvasImpl {
     this.emptyFrom = 0;
   }
 
+  /** Gives the memory of its pictures back, until `resize` lays it out again. */
+  release(): void {
+    this.resize(0, 0);
+    this.spare.width = 0;
+    this.spare.height = 0;
+  }
+
   /** Lanes are cleaned as they are drawn, and nobody draws those that are gone. */
   clear(): void {
     const { canvas } = this;

@@ -134,7 +134,7 @@ test('lanes that are higher together than the graphics card can draw are drawn i
   ]);
 });
 
-test('a failed fetch is made again by the next plan, and a suspended view draws nothing', async () => {
+test('a failed fetch is made again by the next plan, and a suspended view draws nothing and needs no memory', async () => {
   const { lanes, graphics, data } = open({ samples: 1000 });
   await settle();
   const { requests } = lanes;
@@ -145,11 +145,16 @@ test('a failed fetch is made again by the next plan, and a suspended view draws 
   expect(lanes.requests).toBe(requests + 1);
   data.fetchAndDraw();
   graphics.takeDrawn();
+  const widths = () => [data.lanesCanvas?.canvas.width, data.lanesCanvas?.['spare'].width];
+  scrollTo(lanes, 30);
+  expect(widths()).toEqual([500, 500]);
+  graphics.takeDrawn();
   data.suspend();
   await settle();
-  expect([lanes.requests, graphics.takeDrawn()]).toEqual([requests + 2, []]);
+  data.onResize();
+  expect([lanes.requests, graphics.takeDrawn(), widths()]).toEqual([requests + 2, [], [0, 0]]);
   data.resume();
-  expect(graphics.takeDrawn().length).toBeGreaterThan(0);
+  expect([graphics.takeDrawn()[0], widths()[0]]).toEqual([[0, 500], 500]);
 });
 
 test.each<[string, Parameters<typeof calcBlockDrawParams>, number[] | undefined]>([

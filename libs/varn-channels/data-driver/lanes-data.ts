@@ -97,9 +97,11 @@ export class LanesDataImpl implements LanesData {
     this.registeredDataset = undefined;
   }
 
+  /** What only a shown view needs goes; `resume` lays everything out and draws it anew. */
   suspend(): void {
     this.suspended = true;
     this.disposeReactions();
+    this.lanesCanvas?.release();
   }
   resume(): void {
     this.suspended = false;
@@ -140,6 +142,7 @@ export class LanesDataImpl implements LanesData {
   }
 
   onResize(): void {
+    if (this.suspended) return;
     const { lanes, widthPixels, layoutInteractivity } = this.lanesAccess;
     const { channelsHeightPixels } = layoutInteractivity;
     if (lanes.length === 0) this.lanesCanvas?.clear();
