@@ -19,7 +19,7 @@ const kUnitsWidth = '38px';
 /** As in other dense rows; at the usual size a value such as -0.003528 has no room beside its units. */
 const kRelativeSize = -1;
 /** Of the panel, in percent. */
-const kWidthOfValue = 36;
+const kWidthOfValue = 40;
 const kLeastWidthOfName = 30;
 
 /** A row for each signal of the selection, and a column for each value that the user has chosen. */

@@ -254,7 +254,6 @@ const FullRow = styled.div<RowProps>`
   box-sizing: border-box;
   max-width: ${kChannelHeaderSignalsWidth - 5}px;
   height: ${kChannelHeaderSignalInfoHeight}px;
-  padding-right: 3px;
   ${({ $isActive }) => $isActive && activeRow}
 
   &:hover > ${HoverLabel} {
