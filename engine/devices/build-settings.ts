@@ -92,6 +92,21 @@ export function chooseValue(setting: SettingRecord, value: number): void {
   if (option && setting.display !== undefined) setting.display = option.display;
 }
 
+/** Inputs that read the output back take its full scale. Answers them. */
+export function followOutputRange(
+  { streams }: DeviceRecord,
+  model: DeviceModel | undefined,
+  outputIndex: number,
+  range: OutputRange,
+): StreamRecord[] {
+  return streams.filter(stream => {
+    const readback = model?.inputs[stream.streamInDevice]?.readback;
+    const full = readback?.outputIndex === outputIndex && readbackFullScale(range, readback.quantity);
+    if (full) chooseValue(stream.inputSettings.range, full);
+    return full;
+  });
+}
+
 /** Full scale of one quantity of an output at a range. */
 export function readbackFullScale(range: OutputRange, quantity: 'voltage' | 'current'): number | undefined {
   const unit = quantity === 'voltage' ? 'V' : 'A';

@@ -31,6 +31,13 @@ const stream = z.object({
   otherInputs: z.record(z.string(), z.record(z.string(), z.number())).optional(),
   zeros: z.record(z.string(), zeroRecord).optional(),
 });
+export const outputSettings = z.object({
+  outputIndex: z.number().int(),
+  mode: z.number(),
+  rangeIndex: z.number().int(),
+  startMode: z.number(),
+  limit: z.object({ type: z.number(), amperes: z.number() }).optional(),
+});
 const device = z.object({
   deviceName: z.string(),
   enabled: z.boolean().default(true),
@@ -44,17 +51,7 @@ const device = z.object({
     numAnalogOutputs: z.number(),
     numDigitalOutputs: z.number(),
   }),
-  outputs: z
-    .array(
-      z.object({
-        outputIndex: z.number().int(),
-        mode: z.number(),
-        rangeIndex: z.number().int(),
-        startMode: z.number(),
-        limit: z.object({ type: z.number(), amperes: z.number() }).optional(),
-      }),
-    )
-    .default([]),
+  outputs: z.array(outputSettings).default([]),
   streams: z.array(stream),
   order: z.number().default(Number.MAX_SAFE_INTEGER),
 });

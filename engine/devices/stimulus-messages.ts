@@ -4,6 +4,7 @@ import { expression } from '../protocol/calculation-messages';
 import { TStimAction } from '../protocol/enums';
 import { answers, defineCall, defineEvent } from '../protocol/message';
 import { proxyId } from './messages';
+import { outputSettings } from './read-settings';
 
 /** Beside the actions that callers know: outputs take new settings, or work again after they have shut down. */
 export const kAdopt = 'adopt';
@@ -13,6 +14,8 @@ const plannedOutput = z.object({
   serial: z.string(),
   outputIndex: z.number().int(),
   deviceProxyId: proxyId,
+  /** What its device is set to, of which the rest follows: for a page that comes back. */
+  settings: outputSettings,
   /** Nothing was set yet: it stays at 0. */
   waveform: expression.optional(),
   scaling: z.number(),

@@ -170,7 +170,7 @@ async function walk(seed: number): Promise<void> {
       await engine.clock.advance(0.5);
     },
     'lose the page': async () => {
-      const before = protocols();
+      const [before, wasSampling] = [protocols(), isSampling()];
       const shown = kReadbacks.map((_, outputIndex) => shownLevel(before, outputIndex));
       recording().suspend();
       // A page that is gone writes nothing more.
@@ -183,7 +183,7 @@ async function walk(seed: number): Promise<void> {
       if (below(2) === 0) await untilDone(found);
       await open();
       await untilDone(found);
-      expectOutputs(shown, 'without a page');
+      if (wasSampling) expectOutputs(shown, 'without a page');
     },
     reopen: async () => {
       await untilDone(session.workspace.save());
@@ -227,4 +227,4 @@ async function walk(seed: number): Promise<void> {
   }
 }
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8])('walk %d', walk);
+test.each([1, 2, 3, 4, 5, 6, 7, 8, 106])('walk %d', walk);

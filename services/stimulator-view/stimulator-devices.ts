@@ -13,6 +13,7 @@ import type { StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/pro
 import { ClearAllDevicesAction } from 'libs/device-manager/device-manager-actions';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
+import { localise } from 'libs/localisation/localise';
 import { actionExtender } from 'libs/undohistory/action-extender';
 import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
@@ -176,7 +177,29 @@ export class StimulatorDevices {
 
   /** Its failures lead to a fresh look at the devices, and keep nothing from the other protocols. */
   async synchroniseWithDevices(): Promise<void> {
+    this.stopUnseen();
     for (const protocol of this.protocols) await protocol.followHardware();
+  }
+
+  /** What has outlived a crash of the window, and belongs to no protocol that is enabled now, could be neither seen nor stopped. */
+  private stopUnseen(): void {
+    const { sys } = this.recording.deviceManager;
+    const used = this.enabledProtocols.flatMap(({ allOutputProxies }) => allOutputProxies.map(toEngineOutput));
+    for (const { sys: deviceProxySys, lastUsedPhysicalDeviceInfo } of this.deviceProxies) {
+      for (let outputIndex = 0; outputIndex < lastUsedPhysicalDeviceInfo.numAnalogOutputs; outputIndex++) {
+        if (used.some(one => one.deviceProxySys === deviceProxySys && one.outputIndex === outputIndex)) continue;
+        const { inhibited } = sys.getStimulatorState({ deviceProxySys, outputIndex }, TStimState.kInhibitedState);
+        if (inhibited === InhibitFlags.kInhibited) continue;
+        deviceProxySys.setStimOutputState(outputIndex, TStimOutputStateFlags.kStimOutputStopped);
+        this.reportError(
+          localise(
+            'stimulator.unseen-stimulus',
+            'The stimulus of output ${0} was stopped: after the restart of the window no enabled protocol uses that output.',
+            outputIndex + 1,
+          ),
+        );
+      }
+    }
   }
 
   // What the engine is told

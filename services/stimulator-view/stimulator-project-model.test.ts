@@ -1,11 +1,11 @@
 import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { StimulatorModel } from './stimulator-model';
 import { StimulatorProjectModel } from './stimulator-project-model';
 import { openStimulator } from './testing/protocols';
-import { getStimulatorModel } from './util/stimulator-model-access';
+import { getStimulatorModel, hasUnreadableStimulator } from './util/stimulator-model-access';
 
 test('a recording that leaves and comes back has its protocols in a new model', async () => {
   const { recording, model, dispose } = await openStimulator();
@@ -56,6 +56,27 @@ test('a new recording with the settings of another one has its protocols, for it
     model.write(),
   ]);
   expect(copied.protocols[0]!.isActive).toBe(true);
+  await clone.dispose();
+  rootStorage?.release();
+  await dispose();
+});
+
+test.each([
+  ['CreateRecordingAction', false],
+  ['AddRecordingToProjectAction', true],
+] as const)('protocols that cannot be read stay with %s: %s', async (type, stay) => {
+  const { recording, model, dispose } = await openStimulator();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const stored = model.write();
+  vi.spyOn(model, 'write').mockReturnValue({ ...stored, protocolMap: { 0: { version: 9999 } } } as never);
+  const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
+  const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
+  await clone.completeEffects();
+  expect(hasUnreadableStimulator(clone)).toBe(true);
+  const stimulators = new StimulatorProjectModel(partialImpl<FullProject>({}));
+  stimulators.onAction({ type, recording: clone }, { type: 'do' });
+  expect(hasUnreadableStimulator(clone)).toBe(stay);
+  stimulators.disposeStimulatorModel(clone);
   await clone.dispose();
   rootStorage?.release();
   await dispose();

@@ -123,7 +123,13 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (isRemoved) {
       this.disposeStimulatorModel(recording);
       this.closeViewOf(recording);
-    } else if (!hasUnreadableStimulator(recording)) this.createStimulatorModelIfNeeded(recording);
+      return;
+    }
+    // What it was made after keeps the protocols that cannot be read; a new recording can do without them.
+    if (type === 'CreateRecordingAction' && hasUnreadableStimulator(recording)) {
+      recording.removeExtension(kStimulatorModelExtensionId);
+    }
+    if (!hasUnreadableStimulator(recording)) this.createStimulatorModelIfNeeded(recording);
   }
   private closeViewOf({ id }: Recording): void {
     const { stimulatorViewModel } = this;

@@ -388,6 +388,20 @@ test('outputs with other settings than the protocol shows do not start, until th
   expect(plays()).toBe(true);
 });
 
+test('what plays though no enabled protocol has its output is stopped, and told', async () => {
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  await sample();
+  expect(plays()).toBe(true);
+  // As after a crash whose last steps were lost.
+  protocol.protocolOutputs.setIsEnabled(false);
+  await here.model.devices.synchroniseWithDevices();
+  const { notifications } = getNotificationsStore();
+  expect([plays(), notifications.at(-1)?.options.details]).toEqual([
+    false,
+    expect.stringMatching('output 1 was stopped'),
+  ]);
+});
+
 test('the start of all begins anew what plays, and begins what was stopped', async () => {
   await here.model.uaCreateNewProtocol();
   const other = here.model.mostRecentProtocol!;

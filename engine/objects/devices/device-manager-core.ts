@@ -124,6 +124,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
   changed(channels?: readonly number[]): void {
     const { dataset } = this;
     if (!dataset) return;
+    this.stimulator.keepSettings();
     dataset.setInputs(this.inputs());
     dataset.raise(SysEventType.kOnSetupChannels, channels && signalsData(channels), () => this.impatient.clear());
     const { store } = dataset;

@@ -1,4 +1,4 @@
-import { chooseValue, readbackFullScale } from 'engine/devices/build-settings';
+import { followOutputRange } from 'engine/devices/build-settings';
 import { kCallUnitFunction } from 'engine/devices/messages';
 import { outputCapabilities } from 'engine/devices/output-capabilities';
 import type { DeviceRecord, OutputRecord } from 'engine/devices/settings-tree';
@@ -152,13 +152,7 @@ export class DeviceProxy implements DeviceProxySys {
     const range = this.getStimulatorOutputCapabilities(outputIndex, false).outputRanges[rangeIndex];
     if (!range) throw new ZorbelError(`Output ${outputIndex + 1} has no such range.`, 'RANGE');
     this.output(outputIndex).rangeIndex = rangeIndex;
-    const inputs = this.unit?.unit.model.inputs ?? [];
-    const followers = this.record.streams.filter(stream => {
-      const readback = inputs[stream.streamInDevice]?.readback;
-      const full = readback?.outputIndex === outputIndex && readbackFullScale(range, readback.quantity);
-      if (full) chooseValue(stream.inputSettings.range, full);
-      return full;
-    });
+    const followers = followOutputRange(this.record, this.unit?.unit.model, outputIndex, range);
     if (followers.length > 0) this.manager.changed(followers.map(stream => stream.recordedSignal));
   }
 

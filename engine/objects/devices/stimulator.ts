@@ -1,3 +1,4 @@
+import { followOutputRange } from 'engine/devices/build-settings';
 import { outputCapabilities } from 'engine/devices/output-capabilities';
 import type { OutputRecord } from 'engine/devices/settings-tree';
 import {
@@ -46,6 +47,8 @@ interface Chosen {
  */
 export class Stimulator {
   private readonly stimuli = new Map<string, Stimulus>();
+  /** Of outputs in a run that has outlived its page. They stay while it lasts, whatever is read or done again meanwhile. */
+  private readonly settingsInRun = new Map<string, OutputRecord>();
   private known = kIdle;
 
   constructor(private readonly manager: DeviceManagerCore) {}
@@ -101,14 +104,35 @@ export class Stimulator {
 
   /** A run has outlived the page that began it: this one goes on from what the outputs play. */
   takeOver({ outputs, planned }: KnownOutputs): void {
-    for (const { deviceProxyId, outputIndex, waveform, scaling, comments, properties } of planned) {
-      this.stimuli.set(keyOf(deviceProxyId, outputIndex), { waveform, scaling, comments, properties });
+    for (const { deviceProxyId, outputIndex, settings, waveform, scaling, comments, properties } of planned) {
+      const key = keyOf(deviceProxyId, outputIndex);
+      this.stimuli.set(key, { waveform, scaling, comments, properties });
+      this.settingsInRun.set(key, settings as OutputRecord);
     }
+    this.keepSettings();
     this.know(outputs);
+  }
+
+  /** The page may have read or made its devices anew, with other ranges: volts would come out as amperes. */
+  keepSettings(): void {
+    if (this.settingsInRun.size === 0) return;
+    for (const { id, record } of this.manager.devices.all) {
+      const model = this.manager.hardware.seen(record.hardware.serial)?.unit.model;
+      record.outputs = record.outputs.map(output => {
+        const settings = this.settingsInRun.get(keyOf(id, output.outputIndex));
+        if (!settings || !model) return output;
+        const range = outputCapabilities(model, output.outputIndex, false).outputRanges[settings.rangeIndex];
+        if (range && settings.rangeIndex !== output.rangeIndex) {
+          followOutputRange(record, model, output.outputIndex, range);
+        }
+        return structuredClone(settings);
+      });
+    }
   }
 
   /** The run has ended, and all outputs with it. */
   ended(): void {
+    this.settingsInRun.clear();
     this.know(kIdle);
   }
 
@@ -122,6 +146,8 @@ export class Stimulator {
     const isStart = action === TStimAction.kStart || action === TStimAction.kRestart;
     const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
       const planned = holder && this.plan(holder, outputIndex, stimulus);
+      const key = holder && keyOf(holder.id, outputIndex);
+      if (planned && key && this.settingsInRun.has(key)) this.settingsInRun.set(key, planned.settings as OutputRecord);
       if (!planned && isStart) {
         const name = holder?.record.deviceName ?? 'The device';
         throw new ZorbelError(`${name} is not connected, so output ${outputIndex + 1} cannot stimulate.`, 'NO_DEVICE');
@@ -154,6 +180,7 @@ export class Stimulator {
       serial: model.serial,
       outputIndex,
       deviceProxyId: holder.id,
+      settings: structuredClone(output),
       ...stimulus,
       range: { min, max, otherMax, steps, isCurrent: range.units === 'A' },
       mostAmperes: shutsDown ? undefined : limit?.amperes,

@@ -147,13 +147,13 @@ export const CurrentLimitControls = observer(function CurrentLimitControls({ pro
         isDisabled={disabled}
         initialValue={Number((currentLimit.amperes * 1000).toPrecision(12))}
         range={kMilliamperesRange}
-        maxWidth="80px"
+        suffix=" mA"
+        style={{ flex: '0 0 90px' }}
         onValueChanged={value => {
           const amperes = (value ?? Number.NaN) / 1000;
           if (amperes > 0 && amperes !== currentLimit.amperes) protocol.uaSetCurrentLimit({ ...currentLimit, amperes });
         }}
       />
-      <UILabel>mA</UILabel>
     </>
   );
 });
