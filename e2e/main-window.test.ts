@@ -11,6 +11,15 @@ test('starts into a project, and into the same one again with what was done in i
   const app = await startApp();
   const title = await app.page.title();
   expect(title).toMatch(/^Untitled project 1 - Varnel Tarvix/);
+
+  // Who drags across the window moves things, and marks no texts.
+  const { mouse } = app.page;
+  await mouse.move(100, 50);
+  await mouse.down();
+  await mouse.move(500, 400, { steps: 5 });
+  await mouse.up();
+  expect(await app.page.evaluate('String(getSelection())')).toBe('');
+
   await app.menu('View', 'Groups');
   await app.click('Create new group');
   await app.seeText('0 subjects');
