@@ -1,4 +1,5 @@
 import { PRODUCT_NAME } from 'libs/varn-config/build-kind';
+import { NewestWish } from 'libs/varn-effects/newest-wish';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getProjectNameFromPath } from 'libs/varn-projects/projects-util';
 import { autorun } from 'mobx';
@@ -30,12 +31,12 @@ export function makeWindowTitle(projectName: string | undefined, { branchName, b
 }
 
 const getBranchAndBuild = createGetBranchAndBuild();
-let latestName: string | undefined;
+const titles = new NewestWish();
 
 async function setWindowTitle(projectName?: string): Promise<void> {
-  latestName = projectName;
+  const title = titles.begin();
   const record = await getBranchAndBuild();
-  if (latestName === projectName) document.title = makeWindowTitle(projectName, record);
+  if (title.isNewest) document.title = makeWindowTitle(projectName, record);
 }
 
 /** Names the open project. */

@@ -65,7 +65,7 @@ it.each([
 it('gives a shortcut that two items want to the first one', () => {
   const commands = [
     { label: 'Export', accelerator: 'CmdOrCtrl+Shift+E' },
-    { label: 'Hide &Regions', accelerator: 'CmdOrCtrl+Shift+E' },
+    { label: 'Hide &Regions', accelerator: 'CmdOrCtrl+Shift+E', otherAccelerator: 'CmdOrCtrl+Shift+G' },
     { label: 'Other', accelerator: 'cmdorctrl+shift+e' },
   ];
   const menu = buildMenuTemplate([[{ label: '&Commands', submenu: commands }]]);

@@ -39,7 +39,7 @@ export function setupMenuUpdates(): () => void {
   const stopUpdating = autorun(
     () => {
       if (!getProjectManager() || menuUpdatesAreSuspended()) return;
-      const whole = contributions();
+      const whole = menuContributions();
       send('set-whole-menu', describeMenu(buildMenuTemplate(whole)));
       // The last one described is the one whose items run.
       send('set-application-menu', describeMenu(buildMenuTemplate(cutDownUnderModal(whole))));
@@ -53,7 +53,8 @@ export function setupMenuUpdates(): () => void {
   };
 }
 
-function contributions(): Templates {
+/** The whole menu, by those who bring its parts. */
+export function menuContributions(): Templates {
   const project = queryFullProject(getProjectManager()?.workspaceProject?.projectModel);
   const ofServices = getServices().map(
     service =>

@@ -6,7 +6,7 @@ import type { DeviceProxyId } from '../protocol/types';
 import { settingValues } from './build-settings';
 import type { DeviceModel } from './device-model';
 import { kInputKinds } from './input-kinds';
-import { notedSettings } from './input-settings';
+import { isSwitchedOn, notedSettings } from './input-settings';
 import type { DeviceRecord, StreamRecord, ZeroRecord } from './settings-tree';
 import { settingValue } from './settings-tree';
 import { conditioningOf } from './signals/conditioning';
@@ -89,8 +89,9 @@ function measured(stream: StreamRecord, model: DeviceModel | undefined): { unit:
   const kinds = Object.values(kInputKinds);
   const { inputHWType, inputHWName } = stream.inputSettings;
   const kind = kinds.find(one => one.type === inputHWType && one.hwName === inputHWName);
-  const ownUnits = settingValue(stream.inputSettings, 'DefaultUnits') === 1;
-  return kind?.measures && !ownUnits ? kind.measures : { unit: 'V', perVolt: 1 };
+  const defaultUnits = settingValue(stream.inputSettings, 'DefaultUnits');
+  const showsVolts = defaultUnits !== undefined && !isSwitchedOn('DefaultUnits', defaultUnits);
+  return kind?.measures && !showsVolts ? kind.measures : { unit: 'V', perVolt: 1 };
 }
 
 function prefixFor(fullScale: number): UnitPrefix {

@@ -5,30 +5,25 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { withNotifyEvents } from 'libs/event-listeners/with-events';
 import { type Maybe, maybe, None } from 'libs/utility/maybe';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
-import { ChangesQueue } from 'libs/varn-effects/changes-queue';
+import type { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { EventAwaiter } from 'libs/varn-effects/event-awaiter';
 import { LazyEffects } from 'libs/varn-effects/lazy-effects';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { settle } from 'libs/zorbel/settle';
 import type { ZorbelDeviceManager } from 'libs/zorbel/zorbel-device-manager';
 import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
-import { computed, createAtom, type IAtom, observableRef, runInAction } from 'mobx';
+import { computed, type IAtom, observableRef, runInAction } from 'mobx';
 import type { DeviceManagerEvent, RecordingOfDevices } from './device-manager-interfaces';
 import { DeviceManagerPersistable } from './device-manager-persistable';
 import { DeviceProxy } from './device-proxy';
 import {
   closeEnoughRate,
-  deviceManagerHasProxies,
   refreshingDeviceSettingsFromZorbel,
   type SettingsTree,
   type StreamRecord,
 } from './device-settings';
+import { EngineSettings, type FetchRequest } from './engine-settings';
 import type { PhysicalDevice } from './physical-device';
-
-interface FetchRequest {
-  refreshDevices: boolean;
-  onRefreshComplete: ((settings: SettingsTree) => void) | undefined;
-}
 
 /** For work that nobody waits for: its queue has reported a failure already. */
 export const unawaited = (work: Promise<unknown>): void => void work.catch(() => {});
@@ -47,23 +42,15 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
   @observableRef accessor devices: DevicesImpl | undefined;
   /** In the order in which they were added. A device that stays keeps its object. */
   @observableRef accessor deviceProxies: readonly DeviceProxy[] = [];
-  /** Replaced as a whole, so that observers hear of every fetch. */
-  @observableRef protected accessor _deviceManagerSettings: SettingsTree | undefined;
-  /** False: read from the project, and not yet sent. Absent: there was nothing to send. */
-  zorbelSettingsSet: boolean | undefined;
   disposed = false;
 
-  /** Wait until there are devices to be set. */
-  protected readonly settingsChanges = new ChangesQueue(
-    () => this.maybeZorbelDevMan.isSome && deviceManagerHasProxies(this._deviceManagerSettings),
+  private readonly engineSettings = new EngineSettings(
+    () => this.maybeZorbelDevMan,
+    () => this.refreshDevicesFromZorbel(),
   );
   protected readonly sysSetupChannelsEventAwaiter = new EventAwaiter<object>();
   readonly connectDatasetEffect = new LazyEffects();
-  protected readonly outstandingSettingsFetches = new LazyEffects();
   protected readonly updateDatasetSignalsEffect = new LazyEffects();
-  /** By the engine's id of the signal. */
-  protected readonly signalSettingsAtoms = new Map<string, IAtom>();
-  private fetchRequests: FetchRequest[] = [];
 
   get zorbelDeviceManager(): ZorbelDeviceManager {
     return this.maybeZorbelDevMan.unwrap('The devices of the recording are not connected to the engine');
@@ -76,6 +63,30 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
   }
   get settings(): Maybe<SettingsTree> {
     return maybe(this._deviceManagerSettings);
+  }
+
+  // Kept by the engine's settings
+
+  protected get _deviceManagerSettings(): SettingsTree | undefined {
+    return this.engineSettings.tree;
+  }
+  protected set _deviceManagerSettings(settings: SettingsTree | undefined) {
+    this.engineSettings.tree = settings;
+  }
+  get zorbelSettingsSet(): boolean | undefined {
+    return this.engineSettings.areSent;
+  }
+  set zorbelSettingsSet(areSent: boolean | undefined) {
+    this.engineSettings.areSent = areSent;
+  }
+  protected get settingsChanges(): ChangesQueue {
+    return this.engineSettings.changes;
+  }
+  protected get outstandingSettingsFetches(): LazyEffects {
+    return this.engineSettings.fetches;
+  }
+  protected get signalSettingsAtoms(): ReadonlyMap<string, IAtom> {
+    return this.engineSettings.signalAtoms;
   }
 
   /** Ends when everything that was asked of the engine is done and known here. */
@@ -143,7 +154,7 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
   // Settings on their way to the engine
 
   sendAnySettingsToZorbel(): void {
-    if (this.maybeZorbelDevMan.isNone || !deviceManagerHasProxies(this._deviceManagerSettings)) return;
+    if (this.maybeZorbelDevMan.isNone || !this.engineSettings.haveDevices) return;
     this.settingsChanges.add(() => this.doSendSettingsToZorbel());
   }
 
@@ -201,35 +212,8 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
     if (refreshingDeviceSettingsFromZorbel()) await this.fetchSettings(refreshDevices, onRefreshComplete);
   }
 
-  /** However many ask, one fetch runs and one waits, which serves all who asked meanwhile. */
-  protected async fetchSettings(
-    refreshDevices: boolean,
-    onRefreshComplete?: FetchRequest['onRefreshComplete'],
-  ): Promise<void> {
-    this.fetchRequests.push({ refreshDevices, onRefreshComplete });
-    await this.outstandingSettingsFetches
-      .add(() => this.getAndApplySettingsFromZorbel(), 'get and apply latest device manager settings from zorbel')
-      .completeActiveEffect();
-  }
-
-  private async getAndApplySettingsFromZorbel(): Promise<void> {
-    const requests = this.fetchRequests;
-    this.fetchRequests = [];
-    if (this.maybeZorbelDevMan.isNone) return;
-    if (this.zorbelSettingsSet === false) {
-      console.warn(
-        'Attempt to replace device manager settings with Zorbel device manager settings before they have been set on Zorbel!',
-      );
-      return;
-    }
-    const settings = (await this.zorbelDeviceManager.getSettings()) as SettingsTree;
-    if (this.disposed) return;
-    runInAction(() => {
-      this._deviceManagerSettings = settings;
-      handleError(() => this.settingsChanges.tryApply());
-      if (requests.some(({ refreshDevices }) => refreshDevices)) this.refreshDevicesFromZorbel();
-      for (const { onRefreshComplete } of requests) onRefreshComplete?.(settings);
-    });
+  private fetchSettings(refreshDevices: boolean, onRefreshComplete?: FetchRequest['onRefreshComplete']): Promise<void> {
+    return this.engineSettings.fetch({ refreshDevices, onRefreshComplete });
   }
 
   // Rates
@@ -243,10 +227,7 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
 
   /** In samples per second; none without devices. */
   get allSignalSamplingRate(): Maybe<number> {
-    const { settings } = this;
-    return deviceManagerHasProxies(settings.unwrapOrUndefined())
-      ? settings.map(({ secsPerTick }) => closeEnoughRate(secsPerTick))
-      : None();
+    return this.engineSettings.rate;
   }
 
   applyAllSignalSamplingRate(newRate: number, multiRateStatus = false): void {
@@ -291,15 +272,15 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
 
   recordedSignalSettings(index: number, info: ReportedPath): Maybe<object> {
     const zorbelId = this.maybeDataset.unwrapOrUndefined()?.signals.recorded[index]?.id.zorbelId;
-    if (zorbelId !== undefined) this.observeSettingsOf(zorbelId);
+    if (zorbelId !== undefined) this.engineSettings.observeSignal(zorbelId);
     return this.maybeZorbelDevMan.andThen(manager => maybe(manager.recordedChannelSettings(index, info)));
   }
   isStreamEnabled(zorbelId: string): boolean {
-    this.observeSettingsOf(zorbelId);
+    this.engineSettings.observeSignal(zorbelId);
     return this.sys.isStreamEnabled(zorbelId);
   }
   willStreamSampleIfEnabled(zorbelId: string): boolean {
-    this.observeSettingsOf(zorbelId);
+    this.engineSettings.observeSignal(zorbelId);
     return this.sys.willStreamSampleIfEnabled(zorbelId);
   }
 
@@ -322,14 +303,6 @@ export abstract class DeviceManagerSettings extends withNotifyEvents<DeviceManag
 
   callFunction(objectPath: string, functionName: string, jsonArgument: string): Promise<string> {
     return settle(done => this.sys.callFunction(objectPath, functionName, jsonArgument, done));
-  }
-
-  /** The engine does not tell observers of a signal's settings: its events do. */
-  private observeSettingsOf(zorbelId: string): void {
-    const known = this.signalSettingsAtoms.get(zorbelId);
-    const atom = known ?? createAtom(`signal-settings-${zorbelId}`);
-    if (!known) this.signalSettingsAtoms.set(zorbelId, atom);
-    atom.reportObserved();
   }
 }
 

@@ -41,6 +41,8 @@ export type ServiceComponent = ComponentType<any>;
 
 export interface MenuItemTemplate extends Omit<MenuItem, 'submenu' | 'menuId'> {
   submenu?: readonly MenuItemTemplate[];
+  /** Its key where an item before it in the menu has its `accelerator`; without one it loses its key then. */
+  otherAccelerator?: string;
   click?(): unknown;
 }
 

@@ -12,6 +12,8 @@ export interface MenuItemTemplate {
   role?: 'cut' | 'copy' | 'paste' | 'selectAll' | 'toggleDevTools' | 'quit';
   submenu?: MenuItemTemplate[];
   accelerator?: string;
+  /** Its key where an item before it in the menu has its `accelerator`; without one it loses its key then. */
+  otherAccelerator?: string;
   checked?: boolean;
   enabled?: boolean;
   visible?: boolean;

@@ -1,5 +1,7 @@
 import { type Scaling, transformsAreEqual } from 'libs/chart-dataset/linear-scaling';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import { PromiseWithResolve } from 'libs/utility/promise';
+import { NewestWish, type Wish } from 'libs/varn-effects/newest-wish';
 import { runInAction } from 'mobx';
 import type { LaneAutoscale } from './autoscale';
 import type { ChannelView } from './channel-view';
@@ -17,12 +19,10 @@ interface Stack {
 
 /** Fits all lanes of a stack to their data together. A newer run replaces the one before. */
 export class AllLanesAutoscale {
-  private latestRun = 0;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly runs = new NewestWish();
   private range: [left?: TickPositionRecord, right?: TickPositionRecord] = [];
   /** Of each lane, when the latest run was asked for: a scale that it was given since then stays. */
   private changesBefore = new Map<ChannelView, unknown>();
-  private endFitting: (() => void) | undefined;
   /** Ends when the lanes have the scales of the latest run. Only for a range that was given: the view may have none yet. */
   fitting: Promise<void> | undefined;
 
@@ -35,30 +35,23 @@ export class AllLanesAutoscale {
     this.run();
   }
   private readonly run = throttle(() => {
-    this.endPending();
-    let end = () => {};
-    const isFitting = new Promise<void>(done => {
-      end = done;
+    const fitting = new PromiseWithResolve();
+    const run = this.runs.begin(() => {
+      clearTimeout(timer);
+      fitting.resolve();
     });
-    this.fitting = this.range.every(position => position !== undefined) ? isFitting : undefined;
-    this.endFitting = end;
+    this.fitting = this.range.every(position => position !== undefined) ? fitting.promise : undefined;
     // The borders of the view may just be changing.
-    this.timer = setTimeout(() => void this.fit(this.latestRun, ...this.range).then(end));
+    const timer = setTimeout(() => void this.fit(run, ...this.range).then(() => fitting.resolve()));
   }, kPeriodMs);
 
   /** Also drops a request that waits for its turn. */
   cancel(): void {
     this.run.cancel();
-    this.endPending();
+    this.runs.giveUp();
   }
 
-  private endPending(): void {
-    clearTimeout(this.timer);
-    this.endFitting?.();
-    this.latestRun = (this.latestRun + 1) % Number.MAX_SAFE_INTEGER;
-  }
-
-  private async fit(run: number, left?: TickPositionRecord, right?: TickPositionRecord): Promise<void> {
+  private async fit(run: Wish, left?: TickPositionRecord, right?: TickPositionRecord): Promise<void> {
     try {
       const { dataset, id } = this.stack;
       const { changesBefore } = this;
@@ -69,7 +62,7 @@ export class AllLanesAutoscale {
       // The next run may have been asked for already.
       for (const lane of lanes) changesBefore.set(lane, lane.latestScaleChange);
       const fitted = await Promise.all(lanes.map(lane => fitLane(lane, left, right)));
-      if (run !== this.latestRun) return;
+      if (!run.isNewest) return;
       const before = lanes.map(lane => lane.userTransform(kChannelAdjustment));
       const after = before.map((transform, index) => fitted[index]?.transform ?? transform);
       if (!after.every(({ factor }) => Number.isFinite(factor))) return;

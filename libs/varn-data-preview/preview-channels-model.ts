@@ -11,9 +11,9 @@ import type { ChannelsOptions } from 'libs/varn-channels/channels-interfaces';
 import { withChannelsMenu } from 'libs/varn-channels/channels-menu';
 import { withChannelsOptions } from 'libs/varn-channels/channels-options';
 import { LaidOutChannels } from 'libs/varn-channels/interactivity/laid-out-channels';
-import { withStandardChannelsRegions } from 'libs/varn-channels/interactivity/lanes-regions';
 import { withEqualHeightChannelsResize } from 'libs/varn-channels/interactivity/with-lanes-resize';
 import { withStandardChannelsData } from 'libs/varn-channels/interactivity/with-standard-channels-data';
+import { withStandardChannelsRegions } from 'libs/varn-channels/interactivity/with-standard-channels-regions';
 import { withStandardChannelsCollection } from 'libs/varn-channels/with-channels-collection';
 import { kPreviewHeightPixels } from './preview-constants';
 

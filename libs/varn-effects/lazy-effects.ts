@@ -18,7 +18,8 @@ Object.assign(globalThis, { globalActiveEffects, getNumGlobalActiveEffects }); /
 
 /**
  * Runs the asynchronous work of one object, one piece at a time. While one runs, only the newest request is kept; those that
- * it replaces never run. A failure is written to the console and does not stop the queue.
+ * it replaces never run. A failure is written to the console and does not stop the queue. Where older runs may go on and only
+ * their answers are no longer wanted, take `NewestWish`.
  */
 export class LazyEffects {
   private _active: ActiveEffect | undefined;

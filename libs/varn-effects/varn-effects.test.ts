@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ChangesQueue } from './changes-queue';
 import { EventAwaiter } from './event-awaiter';
 import { assertNoGlobalEffects, getNumGlobalActiveEffects, LazyEffects } from './lazy-effects';
+import { NewestWish } from './newest-wish';
 import { VarnEffect } from './varn-effect';
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -53,6 +54,18 @@ test('what an effect adds to its own queue waits for its end', async () => {
   await queue.add(effect, 'first').completeActiveEffect();
   queue.add(() => void queue.add(() => log.push('added at once'), 'added at once'), 'done at once');
   expect(log).toEqual(['first', 'added', 'added at once']);
+});
+
+test('of several wishes the newest counts, and each hears once that it was given up', () => {
+  const wishes = new NewestWish();
+  const log: string[] = [];
+  const first = wishes.begin(() => log.push('first'));
+  const second = wishes.begin(() => log.push('second'));
+  expect([first.isNewest, second.isNewest, log]).toEqual([false, true, ['first']]);
+  wishes.giveUp();
+  expect(second.isNewest).toBe(false);
+  expect(wishes.begin().isNewest).toBe(true);
+  expect(log).toEqual(['first', 'second']);
 });
 
 test('changes wait for their condition, and keep their order when they add more', () => {

@@ -2,17 +2,13 @@ import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getMetadataKeys } from 'libs/persistence/metadata-key-cache';
 import type { ServiceGlobal } from 'libs/service-api/services';
-import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
-import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
-import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
-import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, type ZorbelProject } from 'libs/zorbel';
 import { action, observable, observableRef, observableShallow } from 'mobx';
-import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { DatasetIdMap } from './dataset-id-map';
+import { DepartedRecordings } from './departed-recordings';
 import { ExportRecordingSettingsAction } from './exported-recording-settings';
 import { kNoRecordings } from './no-recordings';
 import type { ActionPhase, ProjectEvent, RecordingAction } from './project-events';
@@ -22,14 +18,6 @@ import { getProjectParts } from './project-parts';
 import { ProjectPersistable } from './project-state';
 import type { ProjectUxPlugins } from './project-ux-plugins';
 import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './recording-interfaces';
-import {
-  type Departure,
-  findWaiting,
-  hasFileOfVeryName,
-  idOnReturn,
-  makeWaitingId,
-  numberOfWaiting,
-} from './waiting-files';
 
 interface DeviceRecording extends ProjectModel {
   readonly recordings?: ProjectRecordings;
@@ -50,12 +38,6 @@ export interface ProjectChartView {
   readonly main: { autoscaleAll(): void };
 }
 
-/** Else a recording that this project does not know may be that of the other one. */
-const isOnlyProjectIn = (folder: Path): boolean =>
-  getHost()
-    .list(folder)
-    .filter(({ name }) => isProjectFilePath(name)).length === 1;
-
 /** The open project as others see it: its models, and through them its recordings, devices and chart. */
 export abstract class ProjectBase extends ProjectPersistable {
   /** Of the project file. */
@@ -74,12 +56,7 @@ export abstract class ProjectBase extends ProjectPersistable {
 
   readonly datasetPaths = new DatasetIdMap();
   readonly windows = getProjectParts().makeWindows();
-  /** Recordings that left the project, whose files go to the trash when it was saved and closes. */
-  readonly recordingsToDelete = new Set<RecordingHolder>();
-  /** These and others that left it: they are in use until the project closes, since they may come back. */
-  protected readonly recordingsToDispose = new Set<RecordingHolder>();
-  /** Of those, the ones that come back with a redo. */
-  private readonly undoneRecordings = new WeakSet<RecordingHolder>();
+  private readonly departed = new DepartedRecordings(this);
   zorbelProject: ZorbelProject | undefined;
 
   /** This project, for those who need all of it. */
@@ -150,12 +127,6 @@ export abstract class ProjectBase extends ProjectPersistable {
   getCurrentRecordingId(recordingId: string): string {
     return this.datasetPaths.getLatestRecordingId(recordingId) ?? recordingId;
   }
-  /** Or had it, and may get it back. What is kept under any other id is of a recording that is gone for good. */
-  mayHaveRecording(recordingId: string): boolean {
-    const { recordings, recordingsToDispose, undoneIds } = this;
-    if (recordings.getRecordingHolder(recordingId) || undoneIds.includes(recordingId)) return true;
-    return [...recordingsToDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
-  }
   getNumSamplingRecordings(): number {
     return this.recordings.openedRecordings.filter(({ isSampling }) => isSampling).length;
   }
@@ -163,71 +134,29 @@ export abstract class ProjectBase extends ProjectPersistable {
     this.recordingIsLoading = isLoading;
   }
 
-  /** The recording has left the project. With `keepsFile` only the project forgets it. */
-  putAsideRecording(holder: RecordingHolder, { keepsFile = false, isUndone = false } = {}): void {
-    if (!keepsFile) this.recordingsToDelete.add(holder);
-    this.recordingsToDispose.add(holder);
-    if (isUndone) this.undoneRecordings.add(holder);
-    else this.undoneRecordings.delete(holder);
-  }
-  /** One that left the project and may come back. */
-  findDeletedRecording(recordingId: string, departure: Departure = 'deleted'): RecordingHolder | undefined {
-    return [...this.recordingsToDelete]
-      .filter(holder => idOnReturn(holder.recordingId) === recordingId && this.departureOf(holder) === departure)
-      .sort((a, b) => numberOfWaiting(b.recordingId) - numberOfWaiting(a.recordingId))[0];
-  }
-  takeBackRecording(holder: RecordingHolder): void {
-    this.giveBackName(holder);
-    this.recordingsToDelete.delete(holder);
-    this.recordingsToDispose.delete(holder);
-  }
-  private departureOf(holder: RecordingHolder): Departure {
-    return this.undoneRecordings.has(holder) ? 'undone' : 'deleted';
-  }
+  // Recordings that have left
 
-  /**
-   * Before a recording gets back a name that it had: one that was made since, and has left the project, may have its file
-   * there. Whatever brings that one back comes after the recording has given the name up again.
-   */
-  freeName(recordingId: string): void {
-    const folder = this.getProjectFolderPath();
-    // Where capitals do not count, one name stands in the way of the other.
-    const isInTheWay = (id: string) => id.toLowerCase() === recordingId.toLowerCase();
-    for (const holder of this.recordingsToDispose) {
-      if (!isInTheWay(holder.recordingId)) continue;
-      holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
-    }
-    // Those that were undone in an earlier session are known to the history alone.
-    for (const id of this.undoneIds.filter(isInTheWay)) {
-      if (!hasFileOfVeryName(folder, id) || this.recordings.getRecordingHolder(id)) continue;
-      this.datasetPaths.renameRecording(id, makeWaitingId(folder, id, 'undone'));
-    }
-    // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
-    if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
-    if (this.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
-    this.datasetPaths.renameRecording(recordingId, freeRecordingId(folder, recordingId, ''));
+  /** Their files go to the trash when the project was saved and closes. */
+  get recordingsToDelete(): Set<RecordingHolder> {
+    return this.departed.toDelete;
   }
-  giveBackName(holder: RecordingHolder): void {
-    const id = idOnReturn(holder.recordingId);
-    if (id !== holder.recordingId) holder.renameRecording(id, false);
+  /** These and others that left the project: they are in use until it closes, since they may come back. */
+  protected get recordingsToDispose(): Set<RecordingHolder> {
+    return this.departed.toDispose;
   }
-  /** For a recording that has no holder yet. */
-  giveBackFile(recordingId: string, departure?: Departure): void {
-    if (this.hasFile(recordingId)) return;
-    const waiting = findWaiting(this.getProjectFolderPath(), recordingId, departure).at(-1);
-    if (waiting) this.datasetPaths.renameRecording(waiting, recordingId);
+  readonly putAsideRecording: DepartedRecordings['putAside'] = (...args) => this.departed.putAside(...args);
+  readonly findDeletedRecording: DepartedRecordings['find'] = (...args) => this.departed.find(...args);
+  readonly takeBackRecording: DepartedRecordings['takeBack'] = holder => this.departed.takeBack(holder);
+  readonly freeName: DepartedRecordings['freeName'] = recordingId => this.departed.freeName(recordingId);
+  readonly giveBackName: DepartedRecordings['giveBackName'] = holder => this.departed.giveBackName(holder);
+  readonly giveBackFile: DepartedRecordings['giveBackFile'] = (...args) => this.departed.giveBackFile(...args);
+  /** Is in the project, or had been and may come back. What is kept under any other id is of a recording that is gone for good. */
+  mayHaveRecording(recordingId: string): boolean {
+    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.has(recordingId);
   }
-
-  private hasFile(recordingId: string): boolean {
-    return getHost().exists(fullPathFromRecordingId(this.getProjectFolderPath(), recordingId));
-  }
-
-  /** Of recordings that a redo would bring. */
-  private get undoneIds(): string[] {
-    const { actions = [], currentPositionIndex = -1 } = getProjectUndoHistory() ?? {};
-    return actions
-      .slice(currentPositionIndex + 1)
-      .flatMap(action => (isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId) || []);
+  /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
+  async commitRecordingDeletions(): Promise<void> {
+    if (!this.error) await this.departed.moveToTrash();
   }
 
   /** Writes a settings file, from which others can be made. */

@@ -1,8 +1,6 @@
 import type { SysTimeMode } from 'engine/protocol/enums/time';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { trashFile } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
-import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { kTarvixSettingsFiles, kVarnelFiles, kVarnelSettingsFiles } from 'libs/services-interfaces/files-interfaces';
 import { runUserAction, type UserAction, userAction } from 'libs/undohistory';
 import type { UserActionV2 } from 'libs/undohistory/user-action';
@@ -10,14 +8,8 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
-import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
-import {
-  desiredRecordingIdFromName,
-  freeRecordingId,
-  fullPathFromRecordingId,
-} from 'libs/varn-recordings/recording-name-utils';
+import { desiredRecordingIdFromName, freeRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { action } from 'mobx';
-import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import {
   AddRecordingToProjectAction,
@@ -32,7 +24,6 @@ import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action
 import { findShell } from './find-shell';
 import { ProjectBase } from './project-base';
 import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
-import { idOnReturn, listWaiting } from './waiting-files';
 
 export const kMinEnabledCalcs = 1;
 export const kMaxEnabledCalcs = 5;
@@ -199,52 +190,6 @@ export abstract class ProjectWithRecordingOperations extends ProjectBase {
   showRecordingBefore(index: number): void {
     const next = this.recordings.recordingHolders[Math.max(0, index - 1)];
     this.chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
-  }
-
-  /**
-   * Moves the files of deleted recordings to the trash. To be called when the project was saved without them: the project in
-   * the file must not name recordings that are gone. One that fails does not keep the others.
-   */
-  async commitRecordingDeletions(): Promise<void> {
-    if (this.error) return;
-    const projectFolder = this.getProjectFolderPath();
-    for (const holder of this.recordingsToDelete) {
-      const { recordingId, recording } = holder;
-      this.recordingsToDelete.delete(holder);
-      try {
-        const storage = holder.hasOpenedStorage ? holder.storage : undefined;
-        await recording?.completeEffects();
-        if (recording?.hasExtension(kChartViewExtensionId)) {
-          (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();
-        }
-        await holder.dispose();
-        this.recordingsToDispose.delete(holder);
-        storage?.release();
-        // Its file may have been removed by hand, and another recording have the name since.
-        const isThere = getHost().exists(fullPathFromRecordingId(projectFolder, recordingId));
-        if (!isThere || this.recordings.getRecordingHolder(recordingId)) continue;
-        await trashFile(fullPathFromRecordingId(projectFolder, this.giveVisibleName(recordingId)));
-      } catch (error) {
-        log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
-      }
-    }
-    // Nobody brings the others back: files that were there before the project had them, and those of a session that was
-    // killed.
-    for (const id of listWaiting(projectFolder, kRecordingsFolderName)) {
-      try {
-        if (!this.recordings.getRecordingHolder(id)) this.giveVisibleName(id);
-      } catch (error) {
-        log('Could not give a recording its name back', id, getErrorObject(error).message);
-      }
-    }
-  }
-
-  /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
-  private giveVisibleName(recordingId: string): string {
-    const id = freeRecordingId(this.getProjectFolderPath(), idOnReturn(recordingId), recordingId);
-    // One of the project's own recordings has the name, though its file is away for now: it would be mistaken for that.
-    if (id === recordingId || this.recordings.getRecordingHolder(id)) return recordingId;
-    return this.datasetPaths.renameRecording(recordingId, id);
   }
 
   // Calculations on a selection

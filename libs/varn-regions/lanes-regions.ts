@@ -8,7 +8,7 @@ import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { kAllLanes } from 'libs/varn-channels/channels-constants';
 import type { LanesY } from 'libs/varn-channels/channels-interfaces';
-import type { InteractiveRegions } from 'libs/varn-channels/interactivity/lanes-regions';
+import type { InteractiveRegions } from 'libs/varn-channels/interactivity/with-standard-channels-regions';
 import type { DragActor } from 'libs/varn-channels/layout/drag-cursor';
 import { getTickPosLimitedToRecordedData } from 'libs/varn-channels/recorded-data';
 import type { Selection } from 'libs/varn-selection/selection';

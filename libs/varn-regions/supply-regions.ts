@@ -1,6 +1,6 @@
 /** Gives datasets their regions, and lanes the way to show them. To be imported once by a window, before it opens recordings. */
 import { setDatasetParts } from 'libs/chart-dataset/dataset-parts';
-import { setLanesRegionsMaker } from 'libs/varn-channels/interactivity/lanes-regions';
+import { setLanesRegionsMaker } from 'libs/varn-channels/interactivity/with-standard-channels-regions';
 import { DatasetRegions } from './dataset-regions';
 import { ChannelsRegions } from './lanes-regions';
 

@@ -7,6 +7,7 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
+import { isChartKey } from 'services/chart/pane/chart-keys';
 import { getHost } from 'shell/host/current-host';
 import { combinationOf, modifier } from 'shell/page/keys/combination';
 import type { AnnotationPresetsProjectModel } from './annotation-presets-project-model';
@@ -21,7 +22,7 @@ const kHeadingId = 'annotation-preset-keys';
 /** With them dialogs are used. */
 const kKeysOfDialogs = ['Escape', 'Enter', 'Tab', 'Space'];
 
-/** Takes the keys that the user presses for a preset. Those of a menu item are refused; presets may share theirs. */
+/** Takes the keys that the user presses for a preset. Those of a menu item and of the chart are refused; presets may share theirs. */
 export const AnnotationPresetsKeypressPopup = observer(function AnnotationPresetsKeypressPopup(props: KeypressProps) {
   const { model, index } = props;
   return (
@@ -46,6 +47,7 @@ const KeypressContent = observer(function KeypressContent({ model, index }: Keyp
   const keys = { keyCode: model.getEventCode, modifierKey: model.getEventKeyModifier };
   const isOfMenu =
     model.isShortcutKeyInScannerModal && !model.getShortcutKeyData().some(others => sameKeys(others, keys));
+  const isOfChart = isChartKey(keys.keyCode);
   const press = (event: KeyboardEvent) => {
     const pressed = combinationOf(event.nativeEvent, getHost().facts.system);
     if (!pressed || pressed.modifiers & modifier.other || kKeysOfDialogs.includes(pressed.key)) return;
@@ -71,17 +73,19 @@ const KeypressContent = observer(function KeypressContent({ model, index }: Keyp
       <Keys>
         <KeyCombo keyNames={convertModifierKeyCodeToArrayString(keys.modifierKey, keys.keyCode)} size="medium" />
       </Keys>
-      {isOfMenu && (
+      {(isOfMenu || isOfChart) && (
         <div role="alert">
           <StyledText styleName="WarningMessage">
-            {localise('annotation-presets-keypress.in-use', 'A menu item has these keys. Press others.')}
+            {isOfMenu
+              ? localise('annotation-presets-keypress.in-use', 'A menu item has these keys. Press others.')
+              : localise('annotation-presets-keypress.of-chart', 'The chart has these keys. Press others.')}
           </StyledText>
         </div>
       )}
       <Buttons>
         <ConfirmCancel
           confirmLabel={localise('annotation-presets-keypress.set', 'Set')}
-          disableConfirm={!keys.keyCode || isOfMenu}
+          disableConfirm={!keys.keyCode || isOfMenu || isOfChart}
           confirm={() => {
             model.setPresetKeys(index);
             model.disableKeyPressPopup();

@@ -1,10 +1,11 @@
 /** What pods add to the settings of an input. Most tell of their settings themselves. */
+import { isSwitchedOn } from 'engine/devices/input-settings';
 import { isSetting, type SettingRecord, type StreamRecord } from 'engine/devices/settings-tree';
 import { DeviceSettingControlType, DeviceSettingStaticFlags, InputHWType } from 'engine/protocol/enums';
 import type { DeviceUIActionElement, DeviceUIElementDescription } from 'libs/varn-devices-ui/device-ui-elements';
 import { isDeviceSettingsHierarchy } from 'libs/varn-devices-ui/settings-hierarchy';
 import { stripAmpersands } from 'libs/varn-devices-ui/strip-ampersands';
-import { describeQuellanToggleElement, quellanValueToChecked } from 'libs/varn-devices-ui/toggle-encodings';
+import { describeQuellanToggleElement } from 'libs/varn-devices-ui/toggle-encodings';
 import { performDeviceAction } from 'libs/zorbel/device-actions';
 import { isDigitalPulvane } from './front-end-descriptions';
 import {
@@ -85,7 +86,7 @@ export const describeGenericPodUI = (stream: StreamRecord, input: StreamDescript
 const isGasMeasuredAbsolutely: CalcDisabled = settings =>
   ![kRelativeCO2Key, kRelativeO2Key].some(key => {
     const setting = settings && getSetting(settings as StreamRecord, key);
-    return setting !== undefined && quellanValueToChecked(setting.value);
+    return isSwitchedOn(key, setting?.value);
   });
 
 export function describeGasAnalyzerZero(

@@ -9,13 +9,13 @@ import { kMaxUnclusteredAnnotations } from '../annotations/annotation-constants'
 import { getAnnotationVerticals } from '../annotations/annotation-verticals';
 import type { ChannelsAnnotations } from '../annotations/channels-annotations';
 import { makeChannelsEventsModel } from './channels-events-model';
-import type { InteractiveRegions } from './lanes-regions';
 import {
   StandardChannelsModel as Model,
   type StandardChannelsModel,
   StandardChannelsVersions,
 } from './standard-channels-model';
 import { openRecordedChart, type RecordedChart, type TestAnnotations } from './testing/recorded-chart';
+import type { InteractiveRegions } from './with-standard-channels-regions';
 
 let engine: TestEngine;
 let chart: RecordedChart;

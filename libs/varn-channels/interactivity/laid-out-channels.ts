@@ -1,7 +1,7 @@
 import { action } from 'mobx';
 import type { ChannelsAnnotations } from '../annotations/channels-annotations';
 import { Channels } from '../channels';
-import type { InteractiveRegions } from './lanes-regions';
+import type { InteractiveRegions } from './with-standard-channels-regions';
 
 /** Lanes with all that the pointer reaches in them. All models of lanes derive from it. */
 export class LaidOutChannels extends Channels {

@@ -15,10 +15,10 @@ import { withChannelsOptions } from '../channels-options';
 import { withOverviewChannelsCollection, withStandardChannelsCollection } from '../with-channels-collection';
 import { withStandardChannelsEvents } from './channels-events-model';
 import { LaidOutChannels } from './laid-out-channels';
-import { withStandardChannelsRegions } from './lanes-regions';
 import { withChannelsInteractivity } from './with-channels-interactivity';
 import { withEqualHeightChannelsResize, withStandardLanesResize } from './with-lanes-resize';
 import { withStandardChannelsData } from './with-standard-channels-data';
+import { withStandardChannelsRegions } from './with-standard-channels-regions';
 
 /** Stored numbers: never change one. */
 export enum StandardChannelsVersions {

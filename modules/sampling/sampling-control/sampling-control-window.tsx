@@ -87,6 +87,8 @@ export class SamplingControlMenu {
         submenu: [
           {
             ...item,
+            // Does the same as the item above, and so shows the same.
+            otherAccelerator: item.accelerator,
             type: 'checkbox',
             label: localise('sampling-control-service.sampling.menu.item', '&Sampling Control'),
           },
@@ -115,6 +117,7 @@ export class ShowHideRegionsMenu {
             label: isShown ? kHideRegions : kShowRegions,
             enabled: true,
             accelerator: 'CmdOrCtrl+Shift+E',
+            otherAccelerator: 'CmdOrCtrl+Shift+G',
             priority: 30,
             click: () => void chart.uaSetDisplayConfig('showRegions', !isShown),
           },

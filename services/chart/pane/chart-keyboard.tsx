@@ -5,6 +5,7 @@ import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import type { Selection } from 'libs/varn-selection/selection';
 import type { ChartViewImpl } from '../chart-view-impl';
 import { jumpToEndOfFile, jumpToNextBlock, jumpToPreviousBlock, jumpToStartOfFile } from './block-jumps';
+import type { kChartKeys } from './chart-keys';
 import { kLargeNudge, kSmallNudge, nudgeScroll, zoomAroundSelection } from './components/pane-scrollbar';
 
 const kIgnoreInputTags: readonly string[] = ['INPUT', 'TEXTAREA', 'SELECT'];
@@ -29,26 +30,23 @@ export function handleKeyDown(keys: Keys, blocksView: BlocksView, selection: Sel
     if (ctrlKey) direction === 'in' ? blocksView.scrollable?.zoomIn() : blocksView.scrollable?.zoomOut();
     else if (altKey && selection) zoomAroundSelection(direction, blocksView, selection);
   };
-  switch (code) {
-    case 'ArrowLeft':
+  const actions: Record<keyof typeof kChartKeys, () => void> = {
+    ArrowLeft: () => {
       if (altKey) jumpToPreviousBlock(blocksView);
       else if (ctrlKey) jumpToStartOfFile(blocksView);
       else nudgeScroll('left', blocksView, nudge);
-      return true;
-    case 'ArrowRight':
+    },
+    ArrowRight: () => {
       if (altKey) jumpToNextBlock(blocksView);
       else if (ctrlKey) jumpToEndOfFile(blocksView);
       else nudgeScroll('right', blocksView, nudge);
-      return true;
-    case 'Equal':
-      zoom('in');
-      return true;
-    case 'Minus':
-      zoom('out');
-      return true;
-    default:
-      return false;
-  }
+    },
+    Equal: () => zoom('in'),
+    Minus: () => zoom('out'),
+  };
+  if (!Object.hasOwn(actions, code)) return false;
+  actions[code as keyof typeof actions]();
+  return true;
 }
 
 /** Leaves the event alone while a field has the focus or a text is marked, and without a selection. */

@@ -1,4 +1,5 @@
 import { type PathRules, pathRulesOf } from 'libs/file-utility/path';
+import { NewestWish } from 'libs/varn-effects/newest-wish';
 import { action, actionBound, computed, observable, observableRef, runInAction } from 'mobx';
 import type { Entry, Host, Path } from 'shell/host/host';
 import type { FileDialog } from 'shell/page/shell';
@@ -58,7 +59,7 @@ export class FileDialogModel {
   @observable accessor refusal: string | undefined;
   private readonly proposal: ReturnType<typeof readProposal>;
   private anchor: string | undefined;
-  private readings = 0;
+  private readonly readings = new NewestWish();
 
   constructor(
     readonly request: FileDialogRequest,
@@ -110,23 +111,23 @@ export class FileDialogModel {
 
   /** Reads the folder and shows it; when it cannot be read nothing changes and the answer is false. */
   private async show(folder: Path, select?: string): Promise<boolean> {
-    const reading = ++this.readings;
+    const reading = this.readings.begin();
     this.setReading(true);
     try {
       const entries = await this.host.browse(folder);
-      if (reading === this.readings) this.enter(folder, entries, undefined, select);
+      if (reading.isNewest) this.enter(folder, entries, undefined, select);
       return true;
     } catch {
       return false;
     } finally {
-      if (reading === this.readings) this.setReading(false);
+      if (reading.isNewest) this.setReading(false);
     }
   }
 
   /** Goes to the folder even if it cannot be read: the list says why. */
   @actionBound
   async goTo(folder: Path, select?: string): Promise<void> {
-    const reading = ++this.readings;
+    const reading = this.readings.begin();
     this.isReading = true;
     let entries: Entry[] = [];
     let trouble: string | undefined;
@@ -135,7 +136,7 @@ export class FileDialogModel {
     } catch (error) {
       trouble = troubleText(error);
     }
-    if (reading !== this.readings) return; // the user has gone elsewhere since
+    if (!reading.isNewest) return; // the user has gone elsewhere since
     this.enter(folder, entries, trouble, select);
     this.setReading(false);
   }

@@ -1,0 +1,166 @@
+import { trashFile } from 'libs/file-utility/file-utility';
+import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
+import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
+import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
+import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { log } from 'libs/varn-log/log';
+import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
+import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
+import type { DatasetIdMap } from './dataset-id-map';
+import type { ProjectRecordings, RecordingHolder } from './recording-interfaces';
+import {
+  type Departure,
+  findWaiting,
+  hasFileOfVeryName,
+  idOnReturn,
+  listWaiting,
+  makeWaitingId,
+  numberOfWaiting,
+} from './waiting-files';
+
+/** The project that they have left. */
+interface FormerProject {
+  /** Those that are in it. */
+  readonly recordings: ProjectRecordings;
+  readonly datasetPaths: DatasetIdMap;
+  getProjectFolderPath(): Path;
+}
+
+/** Else a recording that this project does not know may be that of the other one. */
+const isOnlyProjectIn = (folder: Path): boolean =>
+  getHost()
+    .list(folder)
+    .filter(({ name }) => isProjectFilePath(name)).length === 1;
+
+/**
+ * The recordings that have left a project and may come back, until it closes: with an undo those that were deleted, with a redo
+ * those whose making was undone. When another recording has their name, their files wait under hidden ones (`waiting-files.ts`).
+ */
+export class DepartedRecordings {
+  /** Their files go to the trash when the project was saved without them and closes. */
+  readonly toDelete = new Set<RecordingHolder>();
+  /** These and others: they are in use until the project closes. */
+  readonly toDispose = new Set<RecordingHolder>();
+  /** Of those, the ones that come back with a redo. */
+  private readonly undone = new WeakSet<RecordingHolder>();
+
+  constructor(private readonly project: FormerProject) {}
+
+  /** Whether one of them is, or was, under this id. */
+  has(recordingId: string): boolean {
+    if (this.undoneIds.includes(recordingId)) return true;
+    return [...this.toDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
+  }
+
+  /** Takes one that has left. With `keepsFile` only the project forgets it. */
+  putAside(holder: RecordingHolder, { keepsFile = false, isUndone = false } = {}): void {
+    if (!keepsFile) this.toDelete.add(holder);
+    this.toDispose.add(holder);
+    if (isUndone) this.undone.add(holder);
+    else this.undone.delete(holder);
+  }
+  /** The one that would come back under this id. */
+  find(recordingId: string, departure: Departure = 'deleted'): RecordingHolder | undefined {
+    return [...this.toDelete]
+      .filter(holder => idOnReturn(holder.recordingId) === recordingId && this.departureOf(holder) === departure)
+      .sort((a, b) => numberOfWaiting(b.recordingId) - numberOfWaiting(a.recordingId))[0];
+  }
+  takeBack(holder: RecordingHolder): void {
+    this.giveBackName(holder);
+    this.toDelete.delete(holder);
+    this.toDispose.delete(holder);
+  }
+  private departureOf(holder: RecordingHolder): Departure {
+    return this.undone.has(holder) ? 'undone' : 'deleted';
+  }
+
+  /**
+   * Before a recording gets back a name that it had: one that was made since, and has left the project, may have its file
+   * there. Whatever brings that one back comes after the recording has given the name up again.
+   */
+  freeName(recordingId: string): void {
+    const folder = this.project.getProjectFolderPath();
+    // Where capitals do not count, one name stands in the way of the other.
+    const isInTheWay = (id: string) => id.toLowerCase() === recordingId.toLowerCase();
+    for (const holder of this.toDispose) {
+      if (!isInTheWay(holder.recordingId)) continue;
+      holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
+    }
+    // Those that were undone in an earlier session are known to the history alone.
+    for (const id of this.undoneIds.filter(isInTheWay)) {
+      if (!hasFileOfVeryName(folder, id) || this.project.recordings.getRecordingHolder(id)) continue;
+      this.project.datasetPaths.renameRecording(id, makeWaitingId(folder, id, 'undone'));
+    }
+    // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
+    if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
+    if (this.project.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
+    this.project.datasetPaths.renameRecording(recordingId, freeRecordingId(folder, recordingId, ''));
+  }
+  giveBackName(holder: RecordingHolder): void {
+    const id = idOnReturn(holder.recordingId);
+    if (id !== holder.recordingId) holder.renameRecording(id, false);
+  }
+  /** For a recording that has no holder yet. */
+  giveBackFile(recordingId: string, departure?: Departure): void {
+    if (this.hasFile(recordingId)) return;
+    const waiting = findWaiting(this.project.getProjectFolderPath(), recordingId, departure).at(-1);
+    if (waiting) this.project.datasetPaths.renameRecording(waiting, recordingId);
+  }
+
+  private hasFile(recordingId: string): boolean {
+    return getHost().exists(fullPathFromRecordingId(this.project.getProjectFolderPath(), recordingId));
+  }
+
+  /** Of recordings that a redo would bring. */
+  private get undoneIds(): string[] {
+    const { actions = [], currentPositionIndex = -1 } = getProjectUndoHistory() ?? {};
+    return actions
+      .slice(currentPositionIndex + 1)
+      .flatMap(action => (isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId) || []);
+  }
+
+  /** The files of deleted recordings. One that fails does not keep the others. */
+  async moveToTrash(): Promise<void> {
+    const projectFolder = this.project.getProjectFolderPath();
+    for (const holder of this.toDelete) {
+      const { recordingId, recording } = holder;
+      this.toDelete.delete(holder);
+      try {
+        const storage = holder.hasOpenedStorage ? holder.storage : undefined;
+        await recording?.completeEffects();
+        if (recording?.hasExtension(kChartViewExtensionId)) {
+          (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();
+        }
+        await holder.dispose();
+        this.toDispose.delete(holder);
+        storage?.release();
+        // Its file may have been removed by hand, and another recording have the name since.
+        const isThere = getHost().exists(fullPathFromRecordingId(projectFolder, recordingId));
+        if (!isThere || this.project.recordings.getRecordingHolder(recordingId)) continue;
+        await trashFile(fullPathFromRecordingId(projectFolder, this.giveVisibleName(recordingId)));
+      } catch (error) {
+        log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
+      }
+    }
+    // Nobody brings the others back: files that were there before the project had them, and those of a session that was
+    // killed.
+    for (const id of listWaiting(projectFolder, kRecordingsFolderName)) {
+      try {
+        if (!this.project.recordings.getRecordingHolder(id)) this.giveVisibleName(id);
+      } catch (error) {
+        log('Could not give a recording its name back', id, getErrorObject(error).message);
+      }
+    }
+  }
+
+  /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
+  private giveVisibleName(recordingId: string): string {
+    const id = freeRecordingId(this.project.getProjectFolderPath(), idOnReturn(recordingId), recordingId);
+    // One of the project's own recordings has the name, though its file is away for now: it would be mistaken for that.
+    if (id === recordingId || this.project.recordings.getRecordingHolder(id)) return recordingId;
+    return this.project.datasetPaths.renameRecording(recordingId, id);
+  }
+}
