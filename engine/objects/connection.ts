@@ -25,7 +25,7 @@ export interface Road {
 }
 
 /** How long a new service must have lived before the next one comes at once: one that dies as it begins would do so for ever. */
-const kTrialTime = 120_000;
+const kTrialTime = 10_000;
 
 type Open = { callback: (failure: Failure | undefined, body: unknown) => void };
 

@@ -51,9 +51,9 @@ test('after the service has died, another one takes its place: nothing is lost b
   expect(dataset.getSignalValue(0, '0', 0, 0x7fffffff)).toBe(99);
 });
 
-test('a service that dies soon after it began has a successor too, which gets what could not be written', async () => {
+test('a service that dies soon after it began has a successor too, which puts on the disk what could not be written', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
-  const { storage } = await createRecording();
+  const { id, storage } = await createRecording();
   const stream = storage.openStream('incremental');
   const write = (text: string) => new Promise<unknown>(done => stream.write(text, null, done));
   for (const line of ['1', '2']) {
@@ -63,13 +63,14 @@ test('a service that dies soon after it began has a successor too, which gets wh
     }
     await write(line);
     expect(() => storage.commit()).toThrow('ended unexpectedly');
-    vi.advanceTimersByTime(120_000);
+    vi.advanceTimersByTime(10_000);
     await engine.settle();
-    storage.commit();
-    vi.advanceTimersByTime(120_000);
+    vi.advanceTimersByTime(10_000);
   }
   vi.useRealTimers();
-  expect(stream.readFileSync('utf8')).toBe('12');
+  engine.reloadPage();
+  const { rootStorage } = new ProjectSys(engine.folder).openRecordingSync(id);
+  expect(rootStorage!.openStream('incremental').readFileSync('utf8')).toBe('12');
 });
 
 test('a page that comes back finds the block that still fills, and what the dead one had not committed is gone', async () => {

@@ -288,6 +288,14 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds }, () => this.values.forget());
   }
 
+  /** What the page asked for while there was no service, or had on its way, has failed. It can have that now; what it has holds. */
+  serviceReplaced(): void {
+    this.rangeCalculations.serviceReplaced();
+    // The end of a block makes them look again by itself.
+    if (this.fillingBlock) return;
+    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds: [], appended: true });
+  }
+
   /** Exact items of a cut block are there; those handed out before were only near. */
   levelsMade(store: number, block: number, place: number, first: number): void {
     const ids = this.blocks.blocks.flatMap(shown => {
@@ -450,6 +458,6 @@ function listen(): void {
       if (store < 0) connection.post(kOpenMemory, { store });
       dataset.sendUnitsToCome();
     }
-    for (const dataset of all) dataset.rangeCalculations.serviceReplaced();
+    for (const dataset of all) dataset.serviceReplaced();
   });
 }

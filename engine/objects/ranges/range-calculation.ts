@@ -191,10 +191,10 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     for (const request of this.queued) this.askAgain(request);
   }
 
-  /** What was on its way went down with the former service. */
+  /** What was on its way went down with the former service, and what was asked since then has failed. */
   serviceReplaced(): void {
-    for (const request of this.queued) this.askAgain(request);
     if (this.selected) this.askAgain(this.selected);
+    this.notify(Flags.kRangeCalcChangedData);
   }
 
   private askAgain(request: Request): void {

@@ -3,6 +3,7 @@ import {
   QelRangeCalcFlags,
   RangeCalcCreateFlags,
   RangeCalcCallbackFlags as Reason,
+  SysEventType,
   TRecordIndexConsts,
   UnitPrefix,
   UnitSysImpl,
@@ -11,7 +12,7 @@ import type { DatasetSys, RangeCalcSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const kSelection = 0;
 const kTable = 1;
@@ -162,6 +163,38 @@ test('questions that went down with the service are answered by the next one, ea
     Array.from({ length: 200 }, (_, i) => [9, i]),
   );
   expect(answers.filter(answer => answer.length !== 5).map(([result]) => result)).toEqual([10, 10]);
+});
+
+test('what was asked while there was no service is to be asked again when the next one has come', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+  await recordBlock(engine, dataset, kRamp, 100);
+  await engine.clock.advance(1);
+  const [table, selection] = [make(kTable, 'Maximum'), make(kSelection, 'Maximum')];
+  const events: unknown[] = [];
+  dataset.setEventHandler((_error, type) => events.push(SysEventType[type]));
+  for (const _ of ['the first', 'its successor']) {
+    engine.service.die();
+    await engine.settle();
+  }
+  await takeTold();
+  events.length = 0;
+  table.queueSetRange(0, 0, 0, 10, 'cell');
+  selection.setRange(0, 0, 0, 10);
+  const failed = (await takeTold()).filter(([result]) => result !== 'working');
+  expect(new Set(failed.map(([message]) => message))).toEqual(
+    new Set(['The recording engine has ended unexpectedly.']),
+  );
+
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect(await takeTold()).toEqual([
+    ['working', Reason.kRangeCalcClearColumn | Reason.kRangeCalcChangedData],
+    ['working', Reason.kRangeCalcChangedData],
+  ]);
+  // Views ask for the samples that they lack.
+  expect(events).toEqual(['kOnUpdateChannels']);
+  selection.setRange(0, 0, 0, 10);
+  expect((await takeTold()).at(-1)?.[0]).toBe(9);
 });
 
 test('what is asked about recorded samples does not wait for signals that are still being computed', async () => {

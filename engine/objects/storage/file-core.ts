@@ -186,7 +186,10 @@ export class FileCore extends Core {
   reopen(): void {
     const { number, path, isReadOnly } = this;
     getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number });
+    if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();
+    // Whoever wanted it committed may have tried in vain, and all that belongs together is written in one turn.
+    this.commit(() => {});
   }
 
   protected end(): void {

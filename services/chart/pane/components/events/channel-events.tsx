@@ -1,4 +1,5 @@
 import { getActiveThemeId } from 'app/theme/active-theme';
+import { SysEventType } from 'engine/protocol/enums';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import { eventTextureForSignalsInRange } from 'libs/chart-dataset/data-access';
 import { makeTickPosition } from 'libs/chart-dataset/types';
@@ -149,7 +150,16 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
   };
   canvas.addEventListener('webglcontextlost', onLost);
   canvas.addEventListener('webglcontextrestored', onRestored);
+  const fillAgain = () => {
+    isDataStale = true;
+    if (isShown || eventsModel.visibleEventSignals.length > 0) wake();
+  };
+  const onSysEvent = (_error: unknown, type: SysEventType) => {
+    if (type === SysEventType.kOnUpdateChannels) fillAgain();
+  };
+  dataset.registerSysEventObserver(onSysEvent);
   const disposers = [
+    () => dataset.unregisterSysEventObserver(onSysEvent),
     // The view may scroll later in the frame than these marks are drawn, and they must stay on their traces.
     reaction(
       () => leftScroll(eventsModel),
@@ -164,10 +174,7 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
         blocksView.blockPixelMap.recordingBlockTicks,
         channels.lanes.map(({ signalIds }) => signalIds.map(({ zorbelId }) => zorbelId)),
       ],
-      () => {
-        isDataStale = true;
-        if (isShown || eventsModel.visibleEventSignals.length > 0) wake();
-      },
+      fillAgain,
     ),
     reaction(
       () => channels.lanes.map(({ topPixel, height }) => [topPixel, height]),
