@@ -1,5 +1,10 @@
 import type { ChannelIdRecord } from 'engine/protocol/types';
-import { generateUniqueName, kAppendNumberPolicy } from 'libs/chart-dataset/generate-unique-name';
+import {
+  generateUniqueName,
+  kAppendNumberPolicy,
+  kAppendParenthesesPolicy,
+  type NamingPolicy,
+} from 'libs/chart-dataset/generate-unique-name';
 import { SignalId } from 'libs/chart-dataset/signal-id';
 import { type CalculationOutput, isObject, kResult } from 'libs/signal-calculation-functions/function-results';
 import { Result } from 'libs/utility/result';
@@ -64,7 +69,7 @@ export function parseCalcOutputs(
     const known = existing.get(name);
     const calcName =
       (known?.defaultCalcName === defaultCalcName && known.uniqueCalcName) ||
-      generateUniqueName(defaultCalcName, usedCalcNames(known?.id), kAppendNumberPolicy);
+      generateUniqueName(defaultCalcName, usedCalcNames(known?.id), policyFor(defaultCalcName));
     const requestedName = requestedNames.get(name);
     const userName = (known?.requestedName === requestedName && known?.uniqueUserName) || requestedName;
     settings.onOutputUsed(name, {
@@ -77,6 +82,12 @@ export function parseCalcOutputs(
     records.set(name, { id: known?.id?.zorbelId ?? '', _calcName: calcName, _userName: userName ?? '' });
   }
   return Result.ok(records);
+}
+
+/** "ECG", "ECG1"; but the number in "ECG × 2" is a value, and one in "Input 2" the input's own. */
+function policyFor(name: string): NamingPolicy {
+  const lastWord = name.split(' ').at(-1);
+  return Number.isNaN(Number(lastWord)) ? kAppendNumberPolicy : kAppendParenthesesPolicy;
 }
 
 /** A function's result, or a signal that goes straight through. */

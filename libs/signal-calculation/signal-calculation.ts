@@ -217,10 +217,20 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** False for its own outputs, and for whatever is made from them. */
   canUseSignalAsSource(signal: Signal): boolean {
-    const { calculation } = signal;
-    if (!(calculation instanceof SignalCalculation)) return true;
-    if (this.getOutputNameFromSignal(signal.id) !== undefined) return false;
-    return calculation.sourceSignals.every(source => this.canUseSignalAsSource(source));
+    const seen = new Set<SignalCalculation>();
+    const isMadeFromThis = ({ id, calculation }: Signal): boolean => {
+      if (!(calculation instanceof SignalCalculation) || seen.has(calculation)) return false;
+      seen.add(calculation);
+      return this.getOutputNameFromSignal(id) !== undefined || calculation.chosenSources.some(isMadeFromThis);
+    };
+    return !isMadeFromThis(signal);
+  }
+
+  /** As its definition has them, also while it cannot be carried out or waits for its turn. */
+  private get chosenSources(): Signal[] {
+    const signals = this.dataset?.signals;
+    const chosen = this.current?.inputSources.flatMap(id => (id ? signals?.get(id) : signals?.at(0)) ?? []);
+    return [...new Set(chosen)];
   }
 
   /** A number that only made a name unique does not become part of what is asked for. */
@@ -280,6 +290,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** The engine knows a signal by another id now, or names of results are to follow its name. */
   onSignalChanged(signalId: SignalId): void {
+    // An own one may have got another number, or lost it: it would be asked for the former again.
+    const metadata = this.outputsToSignalMetadata.get(this.getOutputNameFromSignal(signalId) ?? '');
+    if (metadata?.uniqueUserName) metadata.uniqueUserName = signalId.userName;
     if (this.connection && this.definition.isInputSource(signalId)) void this.checkAndUpdate();
   }
 
@@ -382,6 +395,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
         'A required source is missing or is an output of a calculation still currently being applied',
       );
     }
+    if (!this.chosenSources.every(source => this.canUseSignalAsSource(source))) {
+      return Result.error('A signal cannot be calculated from itself.');
+    }
     try {
       let functionError: string | undefined;
       const operation = createCalculationFunctionsOperation(
@@ -402,7 +418,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       if (functionError !== undefined) return Result.error(functionError);
       // Some errors come and go with the sources, while the definition stays as it is.
       for (const { state } of definition.graph.functionNodes) state.updateError(undefined);
-      this.updateSources(dataset);
+      this.updateSources();
       const parsed = parseCalcOutputs(getOutputsArrayFromFunctionResult(applied.value), {
         existing: this.outputsToSignalInfo,
         calculationId: this.id,
@@ -429,15 +445,12 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     );
   }
 
-  private updateSources(dataset: Dataset): void {
-    const { definition } = this;
-    const sources = new Set(
-      definition.inputSources.flatMap(id => (id ? dataset.signals.get(id) : dataset.signals.at(0)) ?? []),
-    );
+  private updateSources(): void {
     const before = this.sourceSignals;
-    this.sourceSignals = [...sources];
-    for (const { id } of before.filter(source => !sources.has(source))) void this.emit({ type: 'source removed', id });
-    for (const { id } of this.sourceSignals.filter(source => !before.includes(source))) {
+    const now = this.chosenSources;
+    this.sourceSignals = now;
+    for (const { id } of before.filter(source => !now.includes(source))) void this.emit({ type: 'source removed', id });
+    for (const { id } of now.filter(source => !before.includes(source))) {
       void this.emit({ type: 'source added', id });
     }
   }

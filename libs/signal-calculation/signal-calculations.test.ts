@@ -180,6 +180,45 @@ test.each([true, false])(
   },
 );
 
+test('a number that went with an undo does not come back when a source gets its name back', async () => {
+  const source = recordedSignal(0);
+  const build = async (from: Signal) =>
+    (await settled(define('Scale', from, 2).build(dataset).commit())).lastCalc.outputSignals[0] as Signal;
+  const [first, second] = [await build(source), await build(recordedSignal(1))];
+  const look = () => [source, first, second].map(({ displayName }) => displayName);
+  for (const signal of [first, second, source]) await settled(signal.uaSetSignalName('Rate'));
+  const before = look();
+  expect(before).toEqual(['Rate (2)', 'Rate', 'Rate (1)']);
+  await settled(first.uaSetSignalName('Free'));
+  await settled(history.undo());
+  expect(look()).toEqual(before);
+});
+
+test('a signal is never calculated from itself, whatever was taken up already', async () => {
+  await sample(1);
+  const first = await settled(define('Scale', recordedSignal(0), 2).build(dataset).commit());
+  const [scaled] = first.lastCalc.outputSignals as [Signal];
+  const second = await settled(define('Rectify', scaled).build(dataset).commit());
+  const [rectified] = second.lastCalc.outputSignals as [Signal];
+
+  // As soon as a preview opens
+  const preview = dataset.clone({ copyData: true, copyCalcs: { type: 'clone all' } });
+  const [copy] = getSignalCalculations(preview).all;
+  expect(copy?.definition.availableSources.some(({ isCalculated }) => isCalculated)).toBe(false);
+  await preview.completeEffects();
+  preview.dispose();
+
+  first.lastCalc.definition.setSources([rectified.id]);
+  expect((await first.lastCalc.checkAndUpdate()).isError).toBe(true);
+  await engine.settle();
+  expect(value(scaled, 500)).toBe(2 * value(recordedSignal(0), 500));
+});
+
+test('a value at the end of a name is no number that tells signals apart', async () => {
+  for (let i = 0; i < 2; i++) await settled(define('Multiply', recordedSignal(1), 0.5).build(dataset).commit());
+  expect(names()).toEqual(['Respiration × 0.5', 'Respiration × 0.5 (1)']);
+});
+
 test('a calculation that fails says why on its function, and keeps what it had', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await sample(1);
