@@ -20,9 +20,12 @@ const MetadataSchema: z.ZodType<OutputSignalMetadata> = z.object({
   uniqueUserName: z.string().optional(),
 });
 
+/** By the names of the outputs. */
+export const OutputNamesSchema = z.record(z.string(), MetadataSchema);
+
 export const SignalCalculationSchema = z.object({
   definition: z.unknown(),
-  outputsToSignalMetadata: z.record(z.string(), MetadataSchema),
+  outputsToSignalMetadata: OutputNamesSchema,
   id: z.string(),
   version: z.number().max(SignalCalculationVersions.Latest),
 });

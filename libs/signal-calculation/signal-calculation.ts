@@ -4,7 +4,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalCalculation as DatasetSignalCalculation } from 'libs/chart-dataset/dataset-parts';
 import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
 import type { Signal } from 'libs/chart-dataset/signal';
-import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { SignalId } from 'libs/chart-dataset/signal-id';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
@@ -233,6 +233,30 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return [...new Set(chosen)];
   }
 
+  /** Those that it had, and does not give now that it is made again: such as while the plug-in of a function is away. */
+  restoreSignals(names: OutputNames, former: readonly SignalId[]): void {
+    const dataset = this.requireDataset();
+    for (const [name, metadata] of names) {
+      if (this.outputsToSignals.has(name)) continue;
+      const { defaultCalcName = '', uniqueCalcName: calcName = defaultCalcName, uniqueUserName } = metadata;
+      // Perhaps none that can be read now; the name that is shown stays all the same.
+      const requestedName = this.definition.getRequestedSignalNames().get(name);
+      const id = SignalId.fromNewCalcOutput(name, this.id, calcName);
+      if (uniqueUserName) id.setEditableName(uniqueUserName);
+      // A channel that nobody has computed since the recording was opened is still there, and has the name.
+      const zorbelId = former.find(({ localId }) => localId === id.localId)?.zorbelId;
+      if (zorbelId && dataset.datasetSysSafe?.channelExists(zorbelId)) id.id = zorbelId;
+      this.outputsToSignalMetadata.set(name, { ...metadata, requestedName });
+      this.takeOutput(dataset, name, {
+        signalStatus: 'new',
+        id,
+        calcName,
+        defaultCalcName,
+        requestedName,
+      });
+    }
+  }
+
   /** A number that only made a name unique does not become part of what is asked for. */
   renameOutputSignal(signalId: SignalId, requestedName: string, shownName?: string): void {
     const outputName = this.getOutputNameFromSignal(signalId);
@@ -425,7 +449,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
         usedCalcNames: except =>
           dataset.signals.all.flatMap(({ id }) => (except?.equals(id) ? [] : (id.calcName ?? []))),
         requestedNames: () => definition.getRequestedSignalNames(),
-        onOutputUsed: (name, output) => this.useOutput(dataset, name, output),
+        onOutputUsed: (name, output) => this.takeOutput(dataset, name, output),
         onOutputNoLongerUsed: name => this.removeOutputSignal(name),
       });
       if (!parsed.isError) this.outputsToZorbelSignals = parsed.value;
@@ -455,7 +479,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     }
   }
 
-  private useOutput(dataset: Dataset, name: string, output: UsedOutput): void {
+  private takeOutput(dataset: Dataset, name: string, output: UsedOutput): void {
     const { id, defaultCalcName, requestedName } = output;
     this.definition.setOutputSignal(name, id);
     const isNew = output.signalStatus === 'new';

@@ -8,6 +8,7 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { VarnCalculationFunction } from 'libs/signal-calculation-functions/calculation-function';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
@@ -104,6 +105,37 @@ test('a calculation is applied to a channel and removed with its signals, each i
   await history.redo();
   await engine.settle();
   expect([names(), valueAt()]).toEqual([before, value]);
+});
+
+test('undo brings back the signal of a calculation whose function is away, which gives values again with it', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { dataset, history, applied, apply, channels, names } = await openWithFilter();
+  const functions = getCalculationFunctionsCollection();
+  const { definition } = defineSignalCalculation().simple('Rectify', [dataset.signals.recorded[0]!]);
+  const brought = VarnCalculationFunction.fromString(definition.toFunction('Brought').functionJs, false);
+  functions.add(brought);
+  const calculation = await apply('Brought');
+  calculation.outputSignals[0]!.setName('Mine');
+  await engine.settle();
+  functions.remove('Brought');
+  const before = names();
+  expect(before[0]).toEqual(['ECG', 'ECG low-pass', 'Mine']);
+
+  await applied.uaRemoveSignalCalculation(calculation);
+  expect(names()[0]).toEqual(['ECG', 'ECG low-pass']);
+  await history.undo();
+  await engine.settle();
+  expect([names(), channels.all[0]!.signals(dataset)[2]!.calculation?.id]).toEqual([before, calculation.id]);
+
+  functions.add(brought);
+  await getSignalCalculations(dataset).get(calculation.id)!.checkAndUpdate();
+  await engine.settle();
+  functions.remove('Brought');
+  const value = (name: string) => {
+    const signal = dataset.signals.all.find(({ displayName }) => displayName === name);
+    return dataset.datasetSys.getSignalValue(0, signal?.id.zorbelId ?? '', 0, 1500);
+  };
+  expect([names(), value('Mine')]).toEqual([before, Math.abs(value('ECG'))]);
 });
 
 test('steps of the history find their calculation, also when another has had its id since', async () => {

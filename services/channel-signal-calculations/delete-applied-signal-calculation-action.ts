@@ -5,7 +5,8 @@ import { SignalSet } from 'libs/chart-dataset/signal-set';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
-import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
+import type { OutputNames, SignalCalculation } from 'libs/signal-calculation/signal-calculation';
+import { OutputNamesSchema } from 'libs/signal-calculation/signal-calculation-persist';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation, editSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
@@ -42,6 +43,7 @@ const StoredSchema = z.object({
   persistedOriginalOperation: ApplyOperationSchema,
   definition: z.unknown(),
   signalCalculationId: z.string(),
+  outputNames: OutputNamesSchema.optional(),
   channelToOutputSignalMap: SignalsByIdSchema,
   channelOrders: z.record(z.string(), z.array(z.string())).optional(),
   regionsToOutputSignalMap: SignalsByIdSchema,
@@ -64,6 +66,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
   persistedOriginalOperation = new PersistApplyCalcOperation();
   definition: CalculationDefinition | undefined;
   signalCalculationId = '';
+  outputNames: OutputNames = new Map();
   /** By the ids of channels, and of regions. */
   channelToOutputSignalMap: SignalsById = new Map();
   /** All signals of these channels by their local ids. */
@@ -83,6 +86,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.definition = this.copy(signalCalculation.definition);
     this.persistedOriginalOperation = appliedCalc.persistedOperation.clone();
     this.signalCalculationId = signalCalculation.id;
+    this.outputNames = signalCalculation.names;
     this.position = getSignalCalculations(dataset).indexOf(signalCalculation);
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const inChannels = new Map<string, SignalId[]>();
@@ -111,6 +115,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       persistedOriginalOperation: this.persistedOriginalOperation.write(),
       definition: this.definition?.write(serialize),
       signalCalculationId: this.signalCalculationId,
+      outputNames: Object.fromEntries([...this.outputNames].map(([name, metadata]) => [name, { ...metadata }])),
       channelToOutputSignalMap: writeMap(this.channelToOutputSignalMap),
       channelOrders: this.channelOrders as Record<string, string[]>,
       regionsToOutputSignalMap: writeMap(this.regionsToOutputSignalMap),
@@ -126,6 +131,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.persistedOriginalOperation = PersistApplyCalcOperation.read(stored.persistedOriginalOperation);
     this.definition = CustomizableCalculationDefinition.read(stored.definition, deserialize);
     this.signalCalculationId = stored.signalCalculationId;
+    this.outputNames = new Map(Object.entries(stored.outputNames ?? {}));
     this.channelToOutputSignalMap = readMap(stored.channelToOutputSignalMap);
     this.channelOrders = stored.channelOrders ?? {};
     this.regionsToOutputSignalMap = readMap(stored.regionsToOutputSignalMap);
@@ -189,6 +195,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       title: 'Signal calculation was not applied',
     });
     await calculation.completeEffects();
+    calculation.restoreSignals(this.outputNames, [...this.channelToOutputSignalMap.values()].flat());
     const created = calculation.outputSignals;
     this.restoreSignals(created, descriptors);
     this.restoreRegions(created);

@@ -83,6 +83,7 @@ function ConfirmAddRecording({ model }: ModelProps) {
     <ImportContainer data-testid="confirm-add-recording-modal">
       <StatusIcon>{getIcon(clashes.length > 0 ? 'warning' : 'datawave-1')}</StatusIcon>
       <ImportTitle>{title}</ImportTitle>
+      <Names>{filePaths.map(file => getPath().basename(file)).join(', ')}</Names>
       {clashes.length > 0 && <Warning>{renameWarning(clashes)}</Warning>}
       <Details>{isNew ? noteOnNewProject() : noteOnThisProject()}</Details>
       <Choices>
@@ -179,6 +180,13 @@ function renameWarning(clashes: readonly Path[]): string {
     getPath().basename(clashes[0] ?? ''),
   );
 }
+
+/** Several files are asked for one after another. Of many at once, the first lines. */
+const Names = styled(Details)`
+  max-height: 4.5em;
+  overflow: hidden;
+  overflow-wrap: anywhere;
+`;
 
 const Warning = styled(Details)`
   color: ${({ theme }) => theme.textColor(4)};

@@ -9,6 +9,7 @@ import { compileFunction } from 'node:vm';
 import { parentPort, workerData } from 'node:worker_threads';
 import {
   type FromPlugin,
+  Outcome,
   type PluginClass,
   PluginMemory,
   type PluginThreadData,
@@ -120,9 +121,17 @@ function textOf(error: unknown): string {
   }
 }
 
+// Whoever waits for samples cannot see that the thread ends.
+let end = 'process.exit() was called.';
+process.on('uncaughtExceptionMonitor', error => {
+  end = textOf(error);
+});
+process.on('exit', () => memory.answer(Outcome.kEnded, end));
+
 port.on('message', (message: ToPlugin) => {
   if (message.kind === 'fill') {
-    memory.answer(fill(message.serial));
+    const failure = fill(message.serial);
+    memory.answer(failure === undefined ? Outcome.kFilled : Outcome.kFailed, failure);
     return;
   }
   const { id } = message;

@@ -161,6 +161,16 @@ test('a device that gives no first samples leaves no block behind', async () => 
   run.close();
 });
 
+test('a plug-in that ends itself while it samples is said to have done so', async () => {
+  await load(write('counter.js', counter('if (seconds > 0.5) process.exit(); return 1;')));
+  const run = await record('CNT-1', 'Q4-0001');
+  void run.sample(true);
+  await engine.clock.advance(1);
+  expect(deviceError(run)).toContain('It has ended: process.exit() was called.');
+  await run.sample(false);
+  run.close();
+});
+
 test('a plug-in that has ended answers at once with the reason, and a search starts it again', async () => {
   await load(write('counter.js', counter('return seconds;')));
   const run = await record('CNT-1');

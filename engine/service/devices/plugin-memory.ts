@@ -34,6 +34,8 @@ export enum Outcome {
   kNone,
   kFilled,
   kFailed,
+  /** The thread is ending. */
+  kEnded,
 }
 
 const kHeader = 64;
@@ -80,13 +82,13 @@ export class PluginMemory {
     return { input, count, firstSample, samplesPerSec };
   }
 
-  answer(failure?: string): void {
+  answer(outcome: Outcome, failure?: string): void {
     if (failure !== undefined) {
       const text = new Uint8Array(kMaxText);
       this.control[3] = new TextEncoder().encodeInto(failure, text).written;
       this.text.set(text);
     }
-    Atomics.store(this.control, 0, failure === undefined ? Outcome.kFilled : Outcome.kFailed);
+    Atomics.store(this.control, 0, outcome);
     Atomics.notify(this.control, 0);
   }
 }

@@ -28,7 +28,7 @@ export class PluginThread {
     this.worker = new Worker(program, { workerData: { path, scripts, shared: this.memory.shared } });
     this.worker.unref();
     this.worker.on('error', error => this.ended(`It has ended: ${error instanceof Error ? error.message : error}`));
-    this.worker.on('exit', () => this.ended('It has ended.'));
+    this.worker.on('exit', () => this.ended(this.ownEnd));
     const loading = setTimeout(() => this.stop('It did not come to an end while it was loaded.'), kLoadPatience);
     this.classes = new Promise((resolve, reject) => {
       this.worker.on('message', (message: FromPlugin) => {
@@ -67,9 +67,10 @@ export class PluginThread {
       memory.ask(input, count, firstSample + from, samplesPerSec);
       this.post({ kind: 'fill', serial });
       const outcome = this.end === undefined ? memory.wait(kPatience) : Outcome.kNone;
-      if (outcome === Outcome.kNone) {
-        // It may be in an endless loop, which would keep a processor busy for good.
-        this.stop('It was stopped, since it gave no samples for half a second.');
+      if (outcome === Outcome.kNone || outcome === Outcome.kEnded) {
+        // One that does not answer may be in an endless loop, which would keep a processor busy for good.
+        const isMute = outcome === Outcome.kNone;
+        this.stop(isMute ? 'It was stopped, since it gave no samples for half a second.' : this.ownEnd);
         out.fill(Number.NaN, from);
         return this.end;
       }
@@ -86,6 +87,11 @@ export class PluginThread {
 
   private post(message: ToPlugin): void {
     this.worker.postMessage(message);
+  }
+
+  /** What it has said as it ended. */
+  private get ownEnd(): string {
+    return `It has ended: ${this.memory.failure}`;
   }
 
   private get failure(): ZorbelError {
