@@ -1,29 +1,32 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { QelRangeCalcFlags, RangeCalcManagerIndices } from 'engine/protocol/enums';
-import type { RangeCalcCallback } from 'engine/protocol/types';
-import { kLongChannels, kLongTicks, openLongRecording } from 'engine/testing/long-recording';
+import type { DatasetSys, RangeCalcCallback } from 'engine/protocol/types';
+import { kLongChannels, openLongRecording } from 'engine/testing/long-recording';
 import { type Figure, median } from './figure';
 
-const kRegions = 1000;
+const kSeconds = 3600;
+const kTicks = kSeconds * 1000;
+const kMostRegions = 1000;
 const kStatistics = ['Mean', 'Maximum', 'Standard Deviation'];
 const kRounds = 3;
 
 /**
- * Mean, maximum and deviation of each of 16 channels in each of 1000 regions of a day's recording, as a table asks for them
- * all at once, against a plain loop over as many samples in memory.
+ * Mean, maximum and deviation of each of 16 channels in each of 1000 regions, or as many as have room beside each other in an hour,
+ * as a table asks for them all at once in a recording that was just opened, against a plain loop over as many samples in memory.
  */
 export default async function measure(): Promise<Figure[]> {
-  const { engine, open } = await openLongRecording({
-    workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')),
-  });
-  const dataset = open();
-  const samples = Float32Array.from({ length: kLongTicks }, (_, i) => i % 7);
-  const startOf = (region: number, ticks: number) => Math.floor(((kLongTicks - ticks) * region) / kRegions);
+  const workerScript = pathToFileURL(path.resolve('dist/current/node/engine-worker.js'));
+  const samples = Float32Array.from({ length: kTicks }, (_, i) => i % 7);
+  const startsFor = (ticks: number) => {
+    const regions = Math.min(kMostRegions, Math.floor(kTicks / ticks));
+    return Array.from({ length: regions }, (_, region) => Math.floor((kTicks * region) / regions));
+  };
 
-  const fill = (ticks: number) =>
+  const fill = (dataset: DatasetSys, ticks: number) =>
     new Promise<void>((done, fail) => {
-      let left = kRegions * kLongChannels * kStatistics.length;
+      const starts = startsFor(ticks);
+      let left = starts.length * kLongChannels * kStatistics.length;
       const take: RangeCalcCallback = (error, result) => {
         if (error || typeof result !== 'number') fail(error ?? new Error(`${result} instead of a number`));
         else if (--left === 0) done();
@@ -43,20 +46,15 @@ export default async function measure(): Promise<Figure[]> {
             0,
             QelRangeCalcFlags.kRangeCalcNoInitialSetRange,
           );
-          for (let region = 0; region < kRegions; region++) {
-            const start = startOf(region, ticks);
-            column.queueSetRange(0, start, 0, start + ticks, undefined);
-          }
+          for (const start of starts) column.queueSetRange(0, start, 0, start + ticks, undefined);
         }
       }
     });
   const fillPlainly = (ticks: number) => {
+    const starts = startsFor(ticks);
     let sum = 0;
     for (let channel = 0; channel < kLongChannels; channel++) {
-      for (let region = 0; region < kRegions; region++) {
-        const start = startOf(region, ticks);
-        sum += deviationAndMaximum(samples, start, start + ticks);
-      }
+      for (const start of starts) sum += deviationAndMaximum(samples, start, start + ticks);
     }
     if (Number.isNaN(sum)) throw new Error('The plain loop has no result.');
   };
@@ -70,15 +68,18 @@ export default async function measure(): Promise<Figure[]> {
     const ratios: number[] = [];
     // The first round warms up.
     for (let round = 0; round <= kRounds; round++) {
+      // Nothing that an earlier round has read is known to the new service.
+      const { engine, open } = await openLongRecording({ workerScript, seconds: kSeconds });
+      const dataset = open();
       const start = performance.now();
       fillPlainly(ticks);
       const begun = performance.now();
-      await fill(ticks);
+      await fill(dataset, ticks);
       ratios.push((performance.now() - begun) / (begun - start));
+      await engine.stop();
     }
     figures.push({ name: `range-table-${name}`, value: median(ratios.slice(1)), unit: '× plain loop', budget: 2 });
   }
-  await engine.stop();
   return figures;
 }
 

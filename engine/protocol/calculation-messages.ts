@@ -99,19 +99,23 @@ export interface RangeQuestion {
   detectionValue?: number;
 }
 
-/** Tables ask about the same few signals again and again: each stands in a message once, and questions have their places. */
+/**
+ * Tables ask the same thing of thousands of ranges: what these have in common stands in a message once, and the rest in arrays
+ * of numbers.
+ */
 const rangeQuestions = z.object({
   signals: z.array(signal),
-  questions: z.array(
+  columns: z.array(
     z.object({
-      id: z.number(),
       className: z.string(),
-      /** Signal, left and right of each part, one after the other. */
-      parts: z.array(anyNumber),
-      delta: z.object({ signal: z.number(), at: anyNumber }).optional(),
-      comments: z.array(z.string()),
       preset: z.string(),
       detectionValue: anyNumber.optional(),
+      delta: z.object({ signal: z.number(), at: anyNumber }).optional(),
+      ids: z.instanceof(Float64Array),
+      /** Question, signal, left and right of each part, one after the other. */
+      parts: z.instanceof(Float64Array),
+      /** Of each question, unless none has any. */
+      comments: z.array(z.array(z.string())).optional(),
     }),
   ),
 });
@@ -124,28 +128,67 @@ export function packRanges(questions: readonly RangeQuestion[]): RangeQuestions 
     places.set(described, place);
     return place;
   };
-  const packed = questions.map(({ parts, delta, ...question }) => ({
-    ...question,
-    parts: parts.flatMap(({ signal: described, left, right }) => [placeOf(described), left, right]),
-    delta: delta && { signal: placeOf(delta.signal), at: delta.at },
-  }));
-  return { signals: [...places.keys()], questions: packed };
+  const columns = runsOf(questions, isSameColumn).map(column => {
+    const [{ className, preset, detectionValue, delta }] = column;
+    const numbers: number[] = [];
+    column.forEach(({ parts }, i) => {
+      for (const part of parts) numbers.push(i, placeOf(part.signal), part.left, part.right);
+    });
+    return {
+      className,
+      preset,
+      detectionValue,
+      delta: delta && { signal: placeOf(delta.signal), at: delta.at },
+      ids: new Float64Array(column.map(({ id }) => id)),
+      parts: new Float64Array(numbers),
+      comments: column.some(({ comments }) => comments.length > 0) ? column.map(({ comments }) => comments) : undefined,
+    };
+  });
+  return { signals: [...places.keys()], columns };
 }
 
-export function unpackRanges({ signals, questions }: RangeQuestions): RangeQuestion[] {
+export function unpackRanges({ signals, columns }: RangeQuestions): RangeQuestion[] {
   const signalAt = (place: number | undefined) => {
     const found = signals[place ?? -1];
     if (!found) throw new Error('A question names a signal that it does not have.');
     return found;
   };
-  return questions.map(({ parts, delta, ...question }) => ({
-    ...question,
-    parts: Array.from({ length: parts.length / 3 }, (_, i) => {
-      const [place, left = 0, right = 0] = parts.slice(3 * i, 3 * i + 3);
-      return { signal: signalAt(place), left, right };
-    }),
-    delta: delta && { signal: signalAt(delta.signal), at: delta.at },
-  }));
+  return columns.flatMap(({ className, preset, detectionValue, delta, ids, parts, comments }) => {
+    const reference = delta && { signal: signalAt(delta.signal), at: delta.at };
+    const questions: RangeQuestion[] = [];
+    for (const id of ids) {
+      const texts = comments?.[questions.length] ?? [];
+      questions.push({ id, className, parts: [], delta: reference, comments: texts, preset, detectionValue });
+    }
+    for (let i = 0; i < parts.length; i += 4) {
+      const signal = signalAt(parts[i + 1]);
+      questions[parts[i] ?? -1]?.parts.push({ signal, left: parts[i + 2] ?? 0, right: parts[i + 3] ?? 0 });
+    }
+    return questions;
+  });
+}
+
+function isSameColumn(a: RangeQuestion, b: RangeQuestion): boolean {
+  return (
+    a.className === b.className &&
+    a.preset === b.preset &&
+    a.detectionValue === b.detectionValue &&
+    a.delta?.signal === b.delta?.signal &&
+    a.delta?.at === b.delta?.at
+  );
+}
+
+type Run<Item> = [Item, ...Item[]];
+
+/** Neighbours that are alike, together. */
+function runsOf<Item>(items: readonly Item[], isAlike: (a: Item, b: Item) => boolean): Run<Item>[] {
+  const runs: Run<Item>[] = [];
+  for (const item of items) {
+    const run = runs.at(-1);
+    if (run && isAlike(run[0], item)) run.push(item);
+    else runs.push([item]);
+  }
+  return runs;
 }
 
 /** As it comes out of the catalogue, or why it does not. */
@@ -156,6 +199,39 @@ export interface RangeAnswer {
   isDelta: boolean;
   error?: string;
 }
-export const kCalculateRanges = defineRequest('ranges', rangeQuestions, answers<RangeAnswer[]>());
+
+/** Answers one after the other; those of a column differ in nothing but their values. */
+type RangeAnswers = (Omit<RangeAnswer, 'value'> & { values: Float64Array | string[] })[];
+
+export function packAnswers(list: readonly RangeAnswer[]): RangeAnswers {
+  return runsOf(list, isSameButForValue).map(run => {
+    const [{ unit, prefix, isDelta, error }] = run;
+    const isText = typeof run[0].value === 'string';
+    const values = isText
+      ? run.map(({ value }) => String(value))
+      : new Float64Array(run.map(({ value }) => Number(value)));
+    return { unit, prefix, isDelta, error, values };
+  });
+}
+
+export function unpackAnswers(runs: RangeAnswers): RangeAnswer[] {
+  const list: RangeAnswer[] = [];
+  for (const { values, unit, prefix, isDelta, error } of runs) {
+    for (const value of values) list.push({ value, unit, prefix, isDelta, error });
+  }
+  return list;
+}
+
+function isSameButForValue(a: RangeAnswer, b: RangeAnswer): boolean {
+  return (
+    typeof a.value === typeof b.value &&
+    a.unit === b.unit &&
+    a.prefix === b.prefix &&
+    a.isDelta === b.isDelta &&
+    a.error === b.error
+  );
+}
+
+export const kCalculateRanges = defineRequest('ranges', rangeQuestions, answers<RangeAnswers>());
 /** Their answers no longer matter. */
 export const kCancelRanges = definePost('ranges.cancel', z.object({ ids: z.array(z.number()) }));

@@ -30,6 +30,17 @@ export function addMoments(into: Moments, { count, mean, squares }: Moments): vo
 
 /** Gaps are left out, and so are infinite values, which are no samples either. */
 export function momentsOf(values: ArrayLike<number>, from: number, to: number): Moments {
+  let all = 0;
+  for (let i = from; i < to; i++) all += values[i] as number;
+  // Most stretches have no gap, which shows in their sum, and need not be looked at value by value.
+  if (all - all !== 0 || to <= from) return momentsBetweenGaps(values, from, to);
+  const mean = all / (to - from);
+  let squares = 0;
+  for (let i = from; i < to; i++) squares += ((values[i] as number) - mean) ** 2;
+  return { count: to - from, mean, squares };
+}
+
+function momentsBetweenGaps(values: ArrayLike<number>, from: number, to: number): Moments {
   let sum = 0;
   let count = 0;
   for (let i = from; i < to; i++) {

@@ -6,19 +6,26 @@ import type { DatasetSys } from 'engine/protocol/types';
 import { beginBlock } from './sample-into';
 import { startEngine, type TestEngine } from './start-engine';
 
-const kSeconds = 24 * 3600;
+const kDay = 24 * 3600;
 export const kLongChannels = 16;
-export const kLongTicks = kSeconds * 1000;
+export const kLongTicks = kDay * 1000;
 
-let made: { folder: string; id: string } | undefined;
+const made = new Map<number, { folder: string; id: string }>();
 
-/** A recording of a day with 16 channels at 1 kHz, made once for all benchmarks of a run: it takes 5.5 GB and a minute. */
-export async function openLongRecording(
-  options: { workerScript?: URL } = {},
-): Promise<{ engine: TestEngine; id: string; open: () => DatasetSys }> {
-  made ??= await record();
-  const { folder, id } = made;
-  const engine = startEngine({ ...options, folder });
+/**
+ * A recording with 16 channels at 1 kHz, made once for all benchmarks of a run. That of a day, unless less will do, takes 5.5 GB
+ * and a minute.
+ */
+export async function openLongRecording({
+  workerScript,
+  seconds = kDay,
+}: {
+  workerScript?: URL;
+  seconds?: number;
+} = {}): Promise<{ engine: TestEngine; id: string; open: () => DatasetSys }> {
+  const { folder, id } = made.get(seconds) ?? (await record(seconds));
+  made.set(seconds, { folder, id });
+  const engine = startEngine({ workerScript, folder });
   const project = new ProjectSys(folder);
   const open = () => {
     const { recording, errorMessage } = project.openRecordingSync(id);
@@ -29,7 +36,7 @@ export async function openLongRecording(
   return { engine, id, open };
 }
 
-async function record(): Promise<{ folder: string; id: string }> {
+async function record(seconds: number): Promise<{ folder: string; id: string }> {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'long-recording-'));
   process.on('exit', () => fs.rmSync(folder, { recursive: true, force: true }));
   const engine = startEngine({ folder });
@@ -44,7 +51,7 @@ async function record(): Promise<{ folder: string; id: string }> {
     { length: 60_000 + kLongChannels * 100 },
     (_, i) => Math.sin(i / 159) + (i % 7) / 50,
   );
-  for (let i = 0; i < kSeconds / 60; i++) {
+  for (let i = 0; i < seconds / 60; i++) {
     for (let channel = 0; channel < kLongChannels; channel++) {
       writer.append(channel, minute.subarray(channel * 100, channel * 100 + 60_000));
     }

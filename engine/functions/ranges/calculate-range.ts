@@ -28,10 +28,11 @@ export interface RangeResult {
 }
 
 const kDefaultRangeClass = 'Mean';
+const classesByName = new Map(kRangeClasses.map(one => [one.className, one]));
 
 /** The class of this name; '' is the default one. Throws for a name that is not known. */
 export function findRangeClass(name: string): RangeClass {
-  const found = kRangeClasses.find(({ className }) => className === (name || kDefaultRangeClass));
+  const found = classesByName.get(name || kDefaultRangeClass);
   if (!found) throw new Error(`There is no range calculation "${name}".`);
   return found;
 }

@@ -36,10 +36,10 @@ export class RangeSamples {
   readonly isBetween: boolean;
 
   constructor(range: readonly RangePart[]) {
-    const parts = range.map(part => {
-      const { signal, left, right } = part;
+    const parts = range.map(({ signal, left, right }) => {
       const end = Math.min(signal.samples, firstSampleFrom(signal, right));
-      return { ...part, first: Math.min(Math.max(0, firstSampleFrom(signal, left)), end), end };
+      const first = Math.min(Math.max(0, firstSampleFrom(signal, left)), end);
+      return { signal, left, right, first, end };
     });
     const inside = parts.filter(({ first, end }) => first < end);
     this.isBetween = inside.length === 0;

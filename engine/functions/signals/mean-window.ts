@@ -23,6 +23,7 @@ export class MeanWindow {
   write(x: Samples, half: number, from: number, to: number, results: Float64Array, at: number, least = x.first): void {
     const { data, first } = x;
     const { isOfSquares } = this;
+    const length = 2 * half + 1;
     let { oldSums, oldCounts, newSum, newCount } = this;
     // Places in `data`: small whole numbers, unlike those in the block, which would make each step twice as long.
     const begin = (least - first) | 0;
@@ -63,7 +64,18 @@ export class MeanWindow {
         newCount = 0;
       }
       const old = left - oldFirst;
-      results[i + toResult] = left < border ? (oldSums[old] + newSum) / (oldCounts[old] + newCount) : newSum / newCount;
+      const count = left < border ? oldCounts[old] + newCount : newCount;
+      results[i + toResult] = (left < border ? oldSums[old] + newSum : newSum) / count;
+      if (count < length) continue;
+      // Without a gap in the window nothing but the sums changes, until one comes in or the older part is used up.
+      const last = Math.min(stop, end - half, border + half) - 1;
+      const toOld = -half - oldFirst;
+      for (; i < last; i++, right++, newCount++) {
+        const value = data[right];
+        if (Number.isNaN(value)) break;
+        newSum += isOfSquares ? value * value : value;
+        results[i + 1 + toResult] = (oldSums[i + 1 + toOld] + newSum) / length;
+      }
     }
     this.oldFirst = oldFirst + first;
     this.border = border + first;

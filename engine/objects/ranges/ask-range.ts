@@ -6,6 +6,7 @@ import {
   packRanges,
   type RangeAnswer,
   type RangeQuestion,
+  unpackAnswers,
 } from 'engine/protocol/calculation-messages';
 import { UnitPrefix } from 'engine/protocol/enums';
 import { getConnection } from '../current-connection';
@@ -21,13 +22,17 @@ const kMostOnTheirWay = 50;
 type Question = Omit<RangeQuestion, 'id'>;
 
 interface Asked {
+  id: number;
   /** Called when its turn has come: all of them at once would fill the memory. */
   makeQuestion: (signals: SignalDescriptions) => Question;
   answer: (answer: RangeAnswer) => void;
+  state: 'waiting' | 'sent' | 'cancelled';
 }
 
 interface Line {
-  readonly waiting: Map<number, Asked>;
+  /** Those before `next` have had their turn. */
+  asked: Asked[];
+  next: number;
   onTheirWay: number;
 }
 
@@ -38,13 +43,14 @@ const ready = new Set<object>();
 
 /** Each answer comes in a turn of its own. The function that is returned tells the service that nobody waits any more. */
 export function askRange(asker: object, makeQuestion: Asked['makeQuestion'], answer: Asked['answer']): () => void {
-  const id = ++lastId;
-  const line = lines.get(asker) ?? { waiting: new Map(), onTheirWay: 0 };
+  const line = lines.get(asker) ?? { asked: [], next: 0, onTheirWay: 0 };
   lines.set(asker, line);
-  line.waiting.set(id, { makeQuestion, answer });
+  const asked: Asked = { id: ++lastId, makeQuestion, answer, state: 'waiting' };
+  line.asked.push(asked);
   if (line.onTheirWay < kMostOnTheirWay) sendSoon(asker);
   return () => {
-    if (!line.waiting.delete(id)) getConnection().post(kCancelRanges, { ids: [id] });
+    if (asked.state === 'sent') getConnection().post(kCancelRanges, { ids: [asked.id] });
+    else asked.state = 'cancelled';
   };
 }
 
@@ -88,9 +94,11 @@ function takeFrom(asker: object, signals: SignalDescriptions): Sent[] {
   const line = lines.get(asker);
   if (!line) return [];
   const some: Sent[] = [];
-  for (const [id, { makeQuestion, answer }] of line.waiting) {
-    if (line.onTheirWay === kMostOnTheirWay) break;
-    line.waiting.delete(id);
+  while (line.next < line.asked.length && line.onTheirWay < kMostOnTheirWay) {
+    const asked = line.asked[line.next++] as Asked;
+    if (asked.state === 'cancelled') continue;
+    asked.state = 'sent';
+    const { id, makeQuestion, answer } = asked;
     try {
       some.push({ asker, question: { ...makeQuestion(signals), id }, answer });
       line.onTheirWay++;
@@ -99,6 +107,10 @@ function takeFrom(asker: object, signals: SignalDescriptions): Sent[] {
       turns.add(() => answer(failed((error as Error).message)));
     }
   }
+  if (line.next === line.asked.length) {
+    line.asked = [];
+    line.next = 0;
+  }
   if (line.onTheirWay === 0) lines.delete(asker);
   return some;
 }
@@ -106,7 +118,8 @@ function takeFrom(asker: object, signals: SignalDescriptions): Sent[] {
 function post(some: readonly Sent[]): void {
   if (some.length === 0) return;
   const questions = some.map(({ question }) => question);
-  getConnection().request(kCalculateRanges, packRanges(questions), (error, answers) => {
+  getConnection().request(kCalculateRanges, packRanges(questions), (error, packed) => {
+    const answers = packed && unpackAnswers(packed);
     some.forEach(({ asker, answer }, i) => {
       turns.add(() => answer(answers?.[i] ?? failed(error?.message ?? 'The engine did not answer.')));
       const line = lines.get(asker);

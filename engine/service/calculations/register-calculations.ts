@@ -5,6 +5,7 @@ import {
   kReadEvents,
   kStartSeries,
   kWantSeries,
+  packAnswers,
   unpackRanges,
 } from 'engine/protocol/calculation-messages';
 import type { MemoryBudget } from '../memory-budget';
@@ -53,8 +54,8 @@ export function registerCalculations(
     const source = pieces.find(piece)?.source;
     return source instanceof ComputedSeries ? source.eventsBetween(from, to) : new Float64Array(0);
   });
-  service.answer(kCalculateRanges, packed =>
-    Promise.all(unpackRanges(packed).map(question => ranges.answer(question))),
+  service.answer(kCalculateRanges, async packed =>
+    packAnswers(await Promise.all(unpackRanges(packed).map(question => ranges.answer(question)))),
   );
   service.take(kCancelRanges, ({ ids }) => {
     for (const id of ids) ranges.cancel(id);

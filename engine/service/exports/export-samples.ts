@@ -10,18 +10,19 @@ export function samplesOf({ from, to, secsPerTick }: ExportedBlock, { samplesPer
   return { first, end: Math.max(first, sampleFrom(to)) };
 }
 
-/** Reads samples in the unit in which they are exported. */
+/** Reads samples in the unit in which they are exported. Those up to `end` will be read next. */
 export function readExported(
   access: SampleAccess,
   { piece, factor, offset }: Signal,
   first: number,
   into: Float32Array,
+  end = first + into.length,
 ): void {
   if (!piece) {
     into.fill(Number.NaN);
     return;
   }
-  access.read(piece, first, into);
+  access.read(piece, first, into, end);
   if (factor === 1 && offset === 0) return;
   for (let i = 0; i < into.length; i++) into[i] = (into[i] as number) * factor + offset;
 }

@@ -62,7 +62,7 @@ async function writeBlock(section: Group, block: ExportedBlock, access: SampleAc
     describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
     for (let at = first; at < end; at += kSamplesAtOnce) {
       const samples = new Float32Array(Math.min(kSamplesAtOnce, end - at));
-      readExported(access, signal, at, samples);
+      readExported(access, signal, at, samples, end);
       dataset.write_slice([[at - first, at - first + samples.length]], samples);
       await wrote(samples.length);
     }

@@ -4,11 +4,17 @@ import { CancelledError, type SampleAccess } from './work';
 
 const kHeader = 64;
 const kMostSamples = 65_536;
+/** Each question costs both threads a turn, so that what is read in order comes in longer stretches. */
+const kMostAhead = 4 * kMostSamples;
 const kRoomBytes = kHeader + 4 * kMostSamples;
-export const kSharedBytes = 2 * kRoomBytes;
+const kAheadBytes = kHeader + 4 * kMostAhead;
+export const kSharedBytes = kRoomBytes + 2 * kAheadBytes;
+
+/** The room for what the worker waits for, and those that take turns for what it will need next. */
+type RoomNumber = 0 | 1 | 2;
 
 /** What a worker asks of the service while it waits, or while it works with what it has. */
-export type ReadRequest = { isAhead: boolean } & (
+export type ReadRequest = { room: RoomNumber } & (
   | { kind: 'samples' | 'marks'; piece: PieceRef; first: number; count: number }
   | { kind: 'extremes'; piece: PieceRef; first: number; end: number }
   | { kind: 'moments'; piece: PieceRef; first: number; end: number }
@@ -20,19 +26,20 @@ enum State {
   kCancelled = 2,
 }
 
-/** The memory through which samples reach a worker thread: one room for what it waits for, one for what it will need next. */
+/** A part of the memory through which samples reach a worker thread. */
 class SharedRoom {
   readonly state: Int32Array;
   readonly numbers: Float64Array;
   readonly samples: Float32Array;
   readonly marks: Uint8Array;
 
-  constructor(shared: SharedArrayBuffer, isAhead: boolean) {
-    const start = isAhead ? kRoomBytes : 0;
+  constructor(shared: SharedArrayBuffer, number: RoomNumber) {
+    const start = number === 0 ? 0 : kRoomBytes + (number - 1) * kAheadBytes;
+    const most = number === 0 ? kMostSamples : kMostAhead;
     this.state = new Int32Array(shared, start, 1);
     this.numbers = new Float64Array(shared, start + 16, 3);
-    this.samples = new Float32Array(shared, start + kHeader, kMostSamples);
-    this.marks = new Uint8Array(shared, start + kHeader, 4 * kMostSamples);
+    this.samples = new Float32Array(shared, start + kHeader, most);
+    this.marks = new Uint8Array(shared, start + kHeader, 4 * most);
   }
 
   /** Stands still until the service has answered; false when it has not done so. */
@@ -42,46 +49,64 @@ class SharedRoom {
   }
 }
 
+/** Samples that the service was asked for before they were needed. */
+interface Stretch {
+  readonly number: RoomNumber;
+  readonly room: SharedRoom;
+  /** Names the signal; '' for none. */
+  of: string;
+  first: number;
+  end: number;
+}
+
 /** The worker's side. Whoever reads a signal piece by piece finds the next one there already. */
 export class SharedAccess implements SampleAccess {
   private readonly room: SharedRoom;
-  private readonly nextRoom: SharedRoom;
-  /** Names the samples that follow those read last, and those that the service was asked for ahead. */
-  private following = '';
-  private next = '';
+  /** One is being read while the other is filled. */
+  private present: Stretch;
+  private next: Stretch;
+  /** What was read last, and up to where. */
+  private last = { of: '', end: 0 };
 
   constructor(
     shared: SharedArrayBuffer,
     private readonly ask: (request: ReadRequest) => void,
   ) {
-    this.room = new SharedRoom(shared, false);
-    this.nextRoom = new SharedRoom(shared, true);
+    this.room = new SharedRoom(shared, 0);
+    this.present = { number: 1, room: new SharedRoom(shared, 1), of: '', first: 0, end: 0 };
+    this.next = { number: 2, room: new SharedRoom(shared, 2), of: '', first: 0, end: 0 };
   }
 
   read(piece: PieceRef, first: number, into: Float32Array, certain = 0): void {
-    for (let done = 0; done < into.length; done += kMostSamples) {
+    const of = nameOf(piece);
+    for (let done = 0; done < into.length; ) {
       const at = first + done;
-      const count = Math.min(kMostSamples, into.length - done);
-      const name = nameOf(piece, at);
-      // What kept the service from reading ahead is found out by asking again.
-      const isThere = name === this.next && this.nextRoom.wait();
-      if (!isThere) this.wait({ kind: 'samples', piece, first: at, count, isAhead: false });
-      into.set((isThere ? this.nextRoom : this.room).samples.subarray(0, count), done);
-
-      const isInOrder = name === this.following;
-      this.following = nameOf(piece, at + count);
-      if (isInOrder && at + count + kMostSamples <= certain) this.askAhead(piece, at + count);
+      if (holds(this.next, of, at)) this.takeNext(piece, certain);
+      const { present } = this;
+      let samples: Float32Array;
+      if (holds(present, of, at)) {
+        samples = present.room.samples.subarray(at - present.first, present.end - present.first);
+      } else {
+        const count = Math.min(kMostSamples, into.length - done);
+        this.wait({ kind: 'samples', piece, first: at, count, room: 0 });
+        samples = this.room.samples.subarray(0, count);
+        if (this.last.of === of && this.last.end === at) this.askAhead(piece, at + count, certain);
+      }
+      const taken = samples.subarray(0, into.length - done);
+      into.set(taken, done);
+      done += taken.length;
+      this.last = { of, end: first + done };
     }
   }
 
   extremes(piece: PieceRef, first: number, end: number): { min: number; max: number } {
-    this.wait({ kind: 'extremes', piece, first, end, isAhead: false });
+    this.wait({ kind: 'extremes', piece, first, end, room: 0 });
     const [min = Number.NaN, max = Number.NaN] = this.room.numbers;
     return { min, max };
   }
 
   moments(piece: PieceRef, first: number, end: number): Moments {
-    this.wait({ kind: 'moments', piece, first, end, isAhead: false });
+    this.wait({ kind: 'moments', piece, first, end, room: 0 });
     const [count = 0, mean = 0, squares = 0] = this.room.numbers;
     return { count, mean, squares };
   }
@@ -89,17 +114,44 @@ export class SharedAccess implements SampleAccess {
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void {
     for (let done = 0; done < into.length; done += kMostSamples) {
       const count = Math.min(kMostSamples, into.length - done);
-      this.wait({ kind: 'marks', piece, first: first + done, count, isAhead: false });
+      this.wait({ kind: 'marks', piece, first: first + done, count, room: 0 });
       into.set(this.room.marks.subarray(0, count), done);
     }
   }
 
-  private askAhead(piece: PieceRef, first: number): void {
+  /** Other samples may have the same names by now: a page that has come anew counts its recordings from the start. */
+  forget(): void {
+    const { present, next } = this;
+    if (next.of) next.room.wait();
+    present.of = '';
+    next.of = '';
+  }
+
+  /** Begins with what was asked for ahead, and has what follows it read meanwhile. */
+  private takeNext(piece: PieceRef, certain: number): void {
+    const { present, next } = this;
+    // What kept the service from reading ahead is found out by asking again.
+    if (!next.room.wait()) {
+      next.of = '';
+      return;
+    }
+    this.present = next;
+    this.next = present;
+    present.of = '';
+    this.askAhead(piece, next.end, certain);
+  }
+
+  private askAhead(piece: PieceRef, first: number, certain: number): void {
+    const { next } = this;
+    const count = Math.min(kMostAhead, certain - first);
+    if (count < kMostSamples) return;
     // An answer that nobody needed any more must not count as this one's.
-    if (this.next) this.nextRoom.wait();
-    this.next = nameOf(piece, first);
-    Atomics.store(this.nextRoom.state, 0, State.kWaiting);
-    this.ask({ kind: 'samples', piece, first, count: kMostSamples, isAhead: true });
+    if (next.of) next.room.wait();
+    next.of = nameOf(piece);
+    next.first = first;
+    next.end = first + count;
+    Atomics.store(next.room.state, 0, State.kWaiting);
+    this.ask({ kind: 'samples', piece, first, count, room: next.number });
   }
 
   private wait(request: ReadRequest): void {
@@ -109,23 +161,27 @@ export class SharedAccess implements SampleAccess {
   }
 }
 
-function nameOf(piece: PieceRef, first: number): string {
-  return `${piece.store}:${piece.block}:${piece.place}:${piece.first}:${piece.end}:${first}`;
+function holds({ of, first, end }: Stretch, wanted: string, sample: number): boolean {
+  return of === wanted && first <= sample && sample < end;
+}
+
+function nameOf({ store, block, place, first, end }: PieceRef): string {
+  return `${store}:${block}:${place}:${first}:${end}`;
 }
 
 /** The service's side. */
 export class SharedAnswers {
-  private readonly rooms: [SharedRoom, SharedRoom];
+  private readonly rooms: Record<RoomNumber, SharedRoom>;
 
   constructor(
     shared: SharedArrayBuffer,
     private readonly access: SampleAccess,
   ) {
-    this.rooms = [new SharedRoom(shared, false), new SharedRoom(shared, true)];
+    this.rooms = { 0: new SharedRoom(shared, 0), 1: new SharedRoom(shared, 1), 2: new SharedRoom(shared, 2) };
   }
 
   answer(request: ReadRequest): void {
-    const { samples, marks, numbers } = this.roomOf(request);
+    const { samples, marks, numbers } = this.rooms[request.room];
     if (request.kind === 'extremes') {
       const { min, max } = this.access.extremes(request.piece, request.first, request.end);
       numbers.set([min, max]);
@@ -146,12 +202,8 @@ export class SharedAnswers {
   }
 
   private wake(request: ReadRequest, state: State): void {
-    const room = this.roomOf(request);
+    const room = this.rooms[request.room];
     Atomics.store(room.state, 0, state);
     Atomics.notify(room.state, 0);
-  }
-
-  private roomOf({ isAhead }: ReadRequest): SharedRoom {
-    return this.rooms[isAhead ? 1 : 0];
   }
 }

@@ -79,7 +79,7 @@ export class ThreadWorker implements Calculator {
         answers.answer(message.read);
       } catch (error) {
         // The file is damaged or gone; what needs it ends, and the thread goes on.
-        if (!message.read.isAhead) this.readFailure = error as Error;
+        if (message.read.room === 0) this.readFailure = error as Error;
         answers.cancel(message.read);
       }
       return;

@@ -8,11 +8,12 @@ import { WorkerCore } from './worker-core';
 const port = parentPort;
 if (!port) throw new Error('This program is a worker thread of the engine service.');
 const send = (message: FromThread, transferred: ArrayBuffer[] = []) => port.postMessage(message, transferred);
-const core = new WorkerCore(new SharedAccess(workerData as SharedArrayBuffer, read => send({ read })), progress =>
-  send({ progress }),
-);
+const access = new SharedAccess(workerData as SharedArrayBuffer, read => send({ read }));
+const core = new WorkerCore(access, progress => send({ progress }));
 
 port.on('message', async (work: Work) => {
+  const goesOn = work.kind === 'advance' && !work.begin;
+  if (!goesOn) access.forget();
   try {
     const done = await core.do(work);
     const { samples } = (typeof done === 'object' ? done : {}) as Partial<Advanced>;
