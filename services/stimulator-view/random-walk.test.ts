@@ -52,6 +52,15 @@ function shownLevel(protocols: readonly StimulatorProtocol[], outputIndex: numbe
   return Math.min(kMostAmperes, amperes);
 }
 
+/** What a protocol does with its outputs, as the user has set it. */
+const describeOutputs = (protocols: readonly StimulatorProtocol[]) =>
+  protocols.map(({ name, isEnabled, activeOutputRange, allOutputProxies }) => ({
+    name,
+    isEnabled,
+    range: activeOutputRange.max + activeOutputRange.units,
+    outputs: allOutputProxies.map(({ outputIndex }) => outputIndex),
+  }));
+
 const mainWindow = openProjectWindow(kStimulatorService);
 let engine: TestEngine;
 let session: OpenedProject;
@@ -125,7 +134,12 @@ async function walk(seed: number): Promise<void> {
       await started;
     },
     end: () => below(4) === 0 && recording().setSampling(false),
-    enable: one => one.protocolOutputs.enable(pick([Strategy.Cancel, Strategy.Disable, Strategy.Remove])),
+    enable: async one => {
+      await engine.settle();
+      const isPossible = one.hardwareInCorrectStateToEnable();
+      const strategy = pick([Strategy.Disable, Strategy.Remove]);
+      if (!one.isEnabled && (isPossible.possible || 'outputsInConflict' in isPossible)) await one.uaEnable(strategy);
+    },
     disable: one => one.isEnabled && one.uaDisable(),
     start: one => isSampling() && one.isActive && one.startStimulus(),
     restart: one => isSampling() && one.isStimulating && one.restartStimulus(),
@@ -172,6 +186,7 @@ async function walk(seed: number): Promise<void> {
     'lose the page': async () => {
       const [before, wasSampling] = [protocols(), isSampling()];
       const shown = kReadbacks.map((_, outputIndex) => shownLevel(before, outputIndex));
+      const whatWasShown = describeOutputs(before);
       recording().suspend();
       // A page that is gone writes nothing more.
       session.history.commitAnyUnfinishedAction(true);
@@ -183,6 +198,7 @@ async function walk(seed: number): Promise<void> {
       if (below(2) === 0) await untilDone(found);
       await open();
       await untilDone(found);
+      expect(describeOutputs(protocols()), `after ${done.join(', ')}`).toEqual(whatWasShown);
       if (wasSampling) expectOutputs(shown, 'without a page');
     },
     reopen: async () => {

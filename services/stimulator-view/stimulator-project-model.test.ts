@@ -1,11 +1,17 @@
 import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import {
+  makePropertiesAreaViewDescriptor,
+  makeTabPanelForPropertiesView,
+} from 'libs/varn-properties/models/view-descriptor';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, test, vi } from 'vitest';
 import { StimulatorModel } from './stimulator-model';
 import { StimulatorProjectModel } from './stimulator-project-model';
+import { ServiceImpl } from './stimulator-view-service';
 import { openStimulator } from './testing/protocols';
 import { getStimulatorModel, hasUnreadableStimulator } from './util/stimulator-model-access';
+import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
 test('a recording that leaves and comes back has its protocols in a new model', async () => {
   const { recording, model, dispose } = await openStimulator();
@@ -79,5 +85,33 @@ test.each([
   stimulators.disposeStimulatorModel(clone);
   await clone.dispose();
   rootStorage?.release();
+  await dispose();
+});
+
+test('what a recording plays goes on when the panel of the view leaves the sidebar', async () => {
+  const { engine, recording, model, outputs, dispose } = await openStimulator();
+  await model.uaCreateNewProtocol();
+  const [protocol] = model.protocols;
+  await protocol!.uaTieOutput(outputs[0]!);
+  await protocol!.activeStage.uaSetWaveformCalculation('Constant');
+  await protocol!.uaEnable();
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0.1);
+  await started;
+  expect(protocol!.isStimulating).toBe(true);
+
+  const models = new Map<string, object>();
+  const project = partialImpl<FullProject>({
+    getProjectModelById: id => models.get(id) as never,
+    recordings: { openedRecordings: [recording] } as never,
+    createSession: vi.fn(),
+  });
+  models.set(kStimulatorViewIdentifier, new StimulatorProjectModel(project));
+  const panels = new ServiceImpl('Stimulator').propertiesPanels;
+  const descriptor = makePropertiesAreaViewDescriptor(project, panels as never, kStimulatorViewKey);
+  makeTabPanelForPropertiesView({} as never, descriptor!)!.dispose();
+  expect([protocol!.isStimulating, model.devices.isInUse]).toEqual([true, true]);
+  recording.setSampling(false);
+  await engine.settle();
   await dispose();
 });

@@ -491,6 +491,9 @@ export class StimulatorProtocol implements Stimulator {
       this.actionFirer.reportError(
         localise('protocol.waveform-missing', text, this.activeStage.selectedWaveformId, name),
       );
+    } else if (this.activeStage.containsError) {
+      const text = 'Values of "${0}" cannot be played. Check those that are marked in its editor.';
+      this.actionFirer.reportError(localise('protocol.values-refused', text, name));
     }
     return !startRefusal;
   }

@@ -14,7 +14,7 @@ import {
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-toolbar-button';
 import { StimulatorView } from './components/stimulator-view-later';
-import { StimulatorViewProperties } from './components/stimulator-view-properties';
+import { StimulatorViewProperties, StimulatorViewPropertiesModel } from './components/stimulator-view-properties';
 import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
 import { getStimulatorViewAccess } from './util/stimulator-model-access';
 import { kStimulatorWaveformType, makeWaveformFeature } from './util/stimulator-script-accessors';
@@ -54,7 +54,10 @@ export class ServiceImpl extends ServiceBase {
       id: kStimulatorViewKey,
       title: kStimulatorSettingsTitle,
       component: StimulatorViewProperties,
-      modelProvider: (project: unknown) => accessModel(queryFullProject(project)),
+      modelProvider(project: unknown) {
+        const model = accessModel(queryFullProject(project));
+        return model && new StimulatorViewPropertiesModel(model);
+      },
     },
   ];
 

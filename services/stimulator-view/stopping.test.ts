@@ -388,6 +388,15 @@ test('outputs with other settings than the protocol shows do not start, until th
   expect(plays()).toBe(true);
 });
 
+test('a start tells of a value that the outputs cannot play', async () => {
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  parameter('amplitude').uaSetValue(3);
+  await protocol.uaSetOutputRange(protocol.compatibleOutputRanges.find(({ max }) => max === 1)!);
+  await sample();
+  const { notifications } = getNotificationsStore();
+  expect([given(), notifications.at(-1)?.options.details]).toEqual([0, expect.stringMatching('cannot be played')]);
+});
+
 test('what plays though no enabled protocol has its output is stopped, and told', async () => {
   await protocol.activeStage.uaSetWaveformCalculation('Constant');
   await sample();

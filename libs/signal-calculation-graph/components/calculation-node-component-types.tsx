@@ -205,6 +205,8 @@ const ValueOfInput = observer(function ValueOfInput({
   const input = state.func.inputs[index];
   if (!input) return null;
   const { name, attributes } = input;
+  const isConnected = inputHasConnection(owner, index);
+  const value = state.getInputValue(input) ?? (isInputParamAuto(attributes) ? kAutoCalculateParam : input.default);
   return (
     <Field
       role="group"
@@ -214,8 +216,8 @@ const ValueOfInput = observer(function ValueOfInput({
       <Parameter
         attributes={attributes}
         paramInfo={input}
-        value={state.getInputValue(input) ?? (isInputParamAuto(attributes) ? kAutoCalculateParam : input.default)}
-        disableInput={disableInput || inputHasConnection(owner, index)}
+        value={isConnected ? '' : value}
+        disableInput={disableInput || isConnected}
         onFocus={onFocus}
         setValue={text => state.onParameterValueChanged(name, text, index)}
       />

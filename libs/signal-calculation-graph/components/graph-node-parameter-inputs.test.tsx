@@ -25,6 +25,13 @@ test.each([
   expect(setValue.mock.lastCall).toEqual(['']);
 });
 
+test('a number that is locked can still be read', () => {
+  const number = { attributes: kCalcParamNumber, paramInfo: {}, value: '12.5', setValue: () => {} };
+  renderInTheme(<Parameter {...number} disableInput />);
+  const field = screen.getByLabelText('Calculation parameter field') as HTMLInputElement;
+  expect([field.value, field.disabled]).toEqual(['12.5', true]);
+});
+
 test('a text is typed, unless it is one of several', () => {
   const setValue = vi.fn();
   const text = { attributes: kCalcParamString, value: 'Max', setValue };

@@ -31,12 +31,12 @@ const isAuto = (value: unknown): boolean => value === kAutoCalculateParam || val
 
 function NumberParameterInput(props: ParameterInputProps) {
   const { value, paramInfo, placeholder, disableInput, setValue, onFocus, id, commitOnUnmount } = props;
-  const number = isAuto(value) ? Number.NaN : Number.parseFloat(String(value));
+  const number = Number.parseFloat(String(value));
   return (
     <NumberInput
       id={id}
       ariaLabel="Calculation parameter field"
-      initialValue={disableInput || Number.isNaN(number) ? '' : number}
+      initialValue={Number.isNaN(number) ? '' : number}
       placeholder={isAuto(value) && !disableInput ? '(auto)' : placeholder}
       range={paramInfo.range}
       numberType={paramInfo.numberType}
