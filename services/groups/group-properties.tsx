@@ -56,7 +56,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
       </Row>
       <Row>
         <UILabel title="Subjects that are members of the group">
-          Group members {members.length > 0 && `(${members.length} subjects)`}
+          Group members {members.length > 0 && `(${members.length} ${members.length === 1 ? 'subject' : 'subjects'})`}
         </UILabel>
       </Row>
       <Members listBorderStyle="top-and-bottom" aria-label="Group members">

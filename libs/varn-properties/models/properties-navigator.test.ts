@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { closeTabOnDispose } from './close-tab-on-dispose';
 import { HierarchicalPanelAreaModel } from './panel-area-model';
 import { PropertiesNavigator } from './properties-navigator';
@@ -11,7 +12,11 @@ import {
   type PropertiesPanelPlugin,
   type PropertiesSection,
 } from './properties-plugins';
-import { makePropertiesAreaViewDescriptor, makePropertiesViewDescriptor } from './view-descriptor';
+import {
+  makePropertiesAreaViewDescriptor,
+  makePropertiesViewDescriptor,
+  makeTabPanelForPropertiesView,
+} from './view-descriptor';
 import { isApplyCancellable, withApplyCancel } from './with-apply-cancel';
 
 const View = () => null;
@@ -114,6 +119,20 @@ test('only what was made for a view is disposed with it', () => {
   go('A');
   area.clear();
   expect(disposed).toEqual(['A']);
+});
+
+test('a model of the project outlives the view that shows it', () => {
+  const dispose = vi.fn();
+  const viewModel = { dispose };
+  const descriptor = { viewModel, title: 'Stimulator', viewModelId: 'stimulator', component: View };
+  const showAndClose = () => makeTabPanelForPropertiesView(navigate().navigator, descriptor)?.dispose();
+  onTestFinished(() => setGlobalProjectInstance());
+  setGlobalProjectInstance({ models: [viewModel] });
+  showAndClose();
+  expect(dispose).not.toHaveBeenCalled();
+  setGlobalProjectInstance({ models: [] });
+  showAndClose();
+  expect(dispose).toHaveBeenCalledOnce();
 });
 
 test('a view that fails is reported, and everything stays as it was', () => {

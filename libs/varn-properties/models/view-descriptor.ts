@@ -1,6 +1,6 @@
 /** Finds the view for a thing, makes what it shows, and turns both into a tab. */
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import { getProjectOrThrow } from 'libs/varn-project/project-access';
+import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { PropertiesPanelsContainer } from './panels-container';
 import {
   allPropertiesPanelPlugins,
@@ -69,7 +69,9 @@ export function makeTabPanelForPropertiesView(
   return handleError(
     () => {
       viewModel.onDidFirstShow?.(host);
-      const wasMadeForView = viewModel !== model;
+      // A model of the project lives on when another view takes the place of this one.
+      const isOfProject = getProject()?.models.some(other => other === viewModel) ?? false;
+      const wasMadeForView = viewModel !== model && !isOfProject;
       return new TabPanelModel(viewModelId, title || 'Untitled', component, viewModel, 1, true, wasMadeForView);
     },
     {
