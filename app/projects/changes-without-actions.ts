@@ -9,13 +9,14 @@ import { ActionTimer } from './action-timer';
 import { kHandleUnwrittenChange } from './stored-undo-history';
 
 /**
- * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, how far a
- * schedule has come. No line of the history brings that back after a kill.
+ * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, a view that
+ * the program shows, how far a schedule has come. No line of the history brings that back after a kill.
  */
 export class ChangesWithoutActions {
   private readonly timer = new ActionTimer();
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
+  private stopWaiting: () => void = () => {};
 
   constructor(
     project: ProjectImpl,
@@ -27,6 +28,7 @@ export class ChangesWithoutActions {
       () => [
         state.selectionCalculationClassNames.join(),
         state.continuousAutoscale,
+        state.views.items.map(({ key }) => key).join(),
         describe(serialize => serialize(state.searches)),
         ...projectModels.stored.map(entry => this.recordOf(entry)),
       ],
@@ -39,6 +41,7 @@ export class ChangesWithoutActions {
 
   dispose(): void {
     this.stopWatching();
+    this.stopWaiting();
     this.timer.clearTimer();
   }
 
@@ -49,7 +52,18 @@ export class ChangesWithoutActions {
 
   private async saveChanges(): Promise<void> {
     await when(() => !this.history.actionInProgress);
-    await handleErrorAsync(this.save, kHandleUnwrittenChange);
+    await handleErrorAsync(this.save, kHandleUnwrittenChange, () => this.tryAgainWithNextStep());
+  }
+
+  /** Whose own line does not bring these changes to the disk. */
+  private tryAgainWithNextStep(): void {
+    const { history } = this;
+    const { currentPositionIndex } = history;
+    this.stopWaiting();
+    this.stopWaiting = when(
+      () => history.currentPositionIndex !== currentPositionIndex,
+      () => this.onChange(),
+    );
   }
 
   /** Made anew only when the model has changed. */

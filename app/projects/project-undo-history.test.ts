@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { UndoHistoryCAFEventIds, UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
+import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
@@ -15,7 +16,14 @@ import { WorkspaceProject } from './workspace-project';
 
 const engine = startEngine();
 afterAll(() => engine.stop());
-const { getReports } = openMainWindow();
+class Readout extends SingleViewHost {
+  readonly name = 'Readout';
+  readonly viewType = 'Readout';
+  readonly canToggleViewVisible = true;
+  createViewModel = () => ({ getDefaultLayoutRules: () => ({}) });
+  createViewComponent = () => () => null;
+}
+const { getReports } = openMainWindow({ models: [{ id: 'Readout', modelFactory: () => new Readout() }] });
 
 let path = '';
 let number = 0;
@@ -148,6 +156,84 @@ test('what changes without an action is saved a moment later', async () => {
   await session.close();
   await open();
   expect(session.projectModel!.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
+});
+
+test('a change without an action that could not be saved is saved after the next step', async () => {
+  const { projectModel } = session;
+  recording.uaAdd('a');
+  vi.spyOn(recordingStorage(), 'writeSnapshot').mockRejectedValueOnce(new Error('The disk is full.'));
+  const saved = vi.spyOn(session, 'saveDuringSession');
+  for (const change of [
+    () => projectModel!.setSelectionPropertiesCalc('Maximum'),
+    () => projectModel!.uaSetTimeMode(2),
+  ]) {
+    saved.mockClear();
+    vi.useFakeTimers();
+    change();
+    vi.advanceTimersByTime(1500);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce());
+    await Promise.allSettled([saved.mock.results[0]?.value]);
+    await new Promise(resolve => setTimeout(resolve, 10)); // failures are handled on a later turn
+  }
+  expect(getReports()).toEqual([]);
+  await session.close();
+  await open();
+  expect(session.projectModel!.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
+});
+
+test('an edit while the engine is gone brings the next one at once, which writes it and takes the notice back', async () => {
+  for (const title of ['first', 'second', 'third']) {
+    engine.service.die();
+    recording.uaSetTitle(title);
+    expect(getReports()).toEqual([expect.stringContaining('Your changes are not saved at the moment')]);
+    await vi.waitFor(() => expect(getReports()).toEqual([]), { timeout: 500 });
+  }
+  await session.close();
+  await open();
+  expect(recording.title).toBe('third');
+});
+
+test('what was done while the folder was away is written with the next change after it came back', async () => {
+  const [folder, away] = [dirname(path), `${dirname(path)} away`];
+  fs.renameSync(folder, away);
+  engine.service.die();
+  await engine.settle();
+  recording.uaAdd('a');
+  await engine.settle();
+  expect(getReports()).toEqual([expect.stringContaining('Your changes are not saved at the moment')]);
+  fs.cpSync(away, folder, { recursive: true });
+  const copy = fs.readFileSync(path);
+  session.projectModel!.uaSetTimeMode(1);
+  await engine.settle();
+  expect([getReports().length, fs.readFileSync(path).equals(copy)]).toEqual([1, true]);
+  fs.rmSync(folder, { recursive: true });
+  fs.renameSync(away, folder);
+  session.projectModel!.uaSetTimeMode(2);
+  await engine.settle();
+  expect([getReports(), recordingLines()]).toEqual([[], [expect.stringContaining('Add')]]);
+  await session.close();
+  await open();
+  expect([recording.notes, session.projectModel!.timeDisplayMode]).toEqual([['a'], 2]);
+});
+
+test('a view that the program has shown after the user had closed it is there after a kill', async () => {
+  const view = () => session.projectModel!.getProjectModelById('Readout') as Readout;
+  view().uaSetViewVisible(true);
+  view().uaSetViewVisible(false);
+  const saved = vi.spyOn(session, 'saveDuringSession');
+  vi.useFakeTimers();
+  view().setViewVisible(true);
+  vi.advanceTimersByTime(1500);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce());
+  await saved.mock.results[0]?.value;
+  await session.close();
+  await open();
+  expect(view().viewVisible).toBe(true);
+  await history().undo();
+  await history().undo();
+  expect(view().viewVisible).toBe(false);
 });
 
 test('a recording is renamed between two lines, and the project saved after them', async () => {

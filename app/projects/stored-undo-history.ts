@@ -27,6 +27,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import { settleWithLivingEngine } from 'libs/zorbel/settle';
 import { runInAction } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
@@ -348,10 +349,23 @@ export class StoredUndoHistory extends UndoHistory {
   private store(line: StoredAction, commits: boolean): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
-    handleError(() => {
-      this.writeTogether(inOrder(line, doneSince), IncrementStreamsToWrite.kAllAppropriate, commits);
-      if (commits) tellAllIsWritten();
-    }, kHandleUnwrittenChange);
+    handleError(
+      () => {
+        this.writeTogether(inOrder(line, doneSince), IncrementStreamsToWrite.kAllAppropriate, commits);
+        if (commits) tellAllIsWritten();
+      },
+      kHandleUnwrittenChange,
+      () => void this.tellWhenWritten(),
+    );
+  }
+
+  /** When the engine has died, the next one writes what this one could not. */
+  private async tellWhenWritten(): Promise<void> {
+    const { rootStorage } = this.input.storage;
+    await settleWithLivingEngine(done => rootStorage.commit(error => done(error ?? null))).then(
+      tellAllIsWritten,
+      () => {},
+    );
   }
 }
 

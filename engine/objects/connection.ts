@@ -20,11 +20,14 @@ export interface Road {
   onFrame: (frame: Uint8Array) => void;
   /** The service is gone: nothing sent from now on is answered. */
   onClosed: (reason: string, exitCode?: number) => void;
-  /** Leads to a new service, after the former one was lost. Without it the loss is final. */
-  reopen?(): void;
+  /** Leads to a new service, after the former one was lost. */
+  reopen(): void;
 }
 
-/** How long a new service must have lived before the next one comes at once: one that dies as it begins would do so for ever. */
+/**
+ * How long a new service must have lived before the next one comes at once, unless somebody is in a hurry: one that dies as it
+ * begins would do so for ever.
+ */
 const kTrialTime = 10_000;
 
 type Open = { callback: (failure: Failure | undefined, body: unknown) => void };
@@ -44,6 +47,9 @@ export class Connection {
   private readonly reopenedHandlers: (() => void)[] = [];
   private closedBecause: string | undefined;
   private reopenedAt = Number.NEGATIVE_INFINITY;
+  /** Until the next service comes. */
+  private pause: ReturnType<typeof setTimeout> | undefined;
+  private readonly waiting: (() => void)[] = [];
 
   constructor(private readonly road: Road) {
     road.onFrame = frame => this.receive(decodeFrame<ToPage>(frame));
@@ -100,6 +106,18 @@ export class Connection {
     this.reopenedHandlers.push(handler);
   }
 
+  /** At once while there is a service, else when the next one has all that the lost one had. */
+  whenOpen(work: () => void): void {
+    if (this.closedBecause) this.waiting.push(work);
+    else work();
+  }
+
+  /** The next service comes a turn later, however short the life of the last one was. */
+  hurry(): void {
+    this.reopenedAt = Number.NEGATIVE_INFINITY;
+    if (this.pause !== undefined) this.reopenAfter(0);
+  }
+
   /** In a turn of its own, after all requests were answered with the reason. */
   onClosed(handler: (reason: string, exitCode: number) => void): void {
     this.closedHandlers.push(handler);
@@ -129,20 +147,25 @@ export class Connection {
       const left = [...this.open.values()];
       this.open.clear();
       for (const { callback } of left) this.turns.add(() => callback({ message: reason, code: 'SERVICE' }, undefined));
-      const wait = this.reopenedAt + kTrialTime - performance.now();
-      if (wait > 0) setTimeout(() => this.turns.add(() => this.reopen()), wait);
-      else this.turns.add(() => this.reopen());
+      this.reopenAfter(this.reopenedAt + kTrialTime - performance.now());
       for (const handler of this.closedHandlers) this.turns.add(() => handler(reason, exitCode));
     });
   }
 
+  private reopenAfter(milliseconds: number): void {
+    clearTimeout(this.pause);
+    this.pause = milliseconds > 0 ? setTimeout(() => this.reopenAfter(0), milliseconds) : undefined;
+    if (this.pause === undefined) this.turns.add(() => this.reopen());
+  }
+
   private reopen(): void {
-    if (!this.road.reopen) return;
+    if (!this.closedBecause) return;
     this.reopenedAt = performance.now();
     this.road.reopen();
     this.order = 0;
     this.closedBecause = undefined;
     for (const handler of this.reopenedHandlers) handler();
+    for (const work of this.waiting.splice(0)) work();
   }
 }
 

@@ -11,6 +11,8 @@ export interface OpenedFile {
   file: number;
   /** Absolute. */
   path: string;
+  /** Tells the file from another one that takes its place, as long as nobody copies it. */
+  inode: number;
 }
 
 /** What a page asks for as soon as it has opened a file, sent along so that it waits only once. Absent for a damaged file. */
@@ -34,6 +36,8 @@ export const kOpenFile = defineCall(
     isReadOnly: z.boolean(),
     /** The number it had in a service that died. */
     number: z.number().optional(),
+    /** Fails when another file is there. */
+    inode: z.number().optional(),
   }),
   answers<OpenedFile & { content: FirstContent | undefined }>(),
 );

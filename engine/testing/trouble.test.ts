@@ -172,6 +172,7 @@ test('a file that is lost together with the service does not keep the others clo
   await engine.settle();
   expect(kept.dataset.getSignalValue(0, '0', 0, 5)).toBe(5);
   expect(() => lost.storage.openStream('snapshot')).toThrow('The file is not open.');
+  for (const handle of [lost.dataset, lost.recording, lost.storage]) handle.release();
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
 });

@@ -50,10 +50,13 @@ export class FileCore extends Core {
   private recording: LoadedRecording | undefined;
   /** What a service that dies would take with it: done again with the next one. */
   private uncommitted: (() => void)[] = [];
+  /** The service has taken the place of a lost one and could not open the file: its folder or drive is away. */
+  private isAway = false;
 
   private constructor(
     readonly number: number,
     private path: string,
+    private readonly inode: number,
     private readonly isReadOnly: boolean,
     content: FirstContent | undefined,
   ) {
@@ -64,9 +67,9 @@ export class FileCore extends Core {
     this.recording = content?.recording;
   }
 
-  static at({ file, path, content }: OpenedFile & { content?: FirstContent }, isReadOnly = false): FileCore {
+  static at({ file, path, inode, content }: OpenedFile & { content?: FirstContent }, isReadOnly = false): FileCore {
     const files = openFiles();
-    const core = files.get(file) ?? new FileCore(file, path, isReadOnly, content);
+    const core = files.get(file) ?? new FileCore(file, path, inode, isReadOnly, content);
     files.set(file, core);
     return core;
   }
@@ -147,12 +150,16 @@ export class FileCore extends Core {
 
   write(write: Write, callback: Cb): void {
     const body = { ...write, file: this.number };
-    if (!write.isCommitted) {
-      // The caller may use its bytes again.
-      const kept = { ...body, bytes: write.bytes.slice() };
-      this.uncommitted.push(() => getConnection().request(kWriteStream, kept, () => {}));
+    if (write.isCommitted) {
+      getConnection().request(kWriteStream, body, callback);
+      return;
     }
-    getConnection().request(kWriteStream, body, callback);
+    // The caller may use its bytes again.
+    const kept = { ...body, bytes: write.bytes.slice() };
+    this.uncommitted.push(() => getConnection().request(kWriteStream, kept, () => {}));
+    // What does not reach the service is no failure yet: the commit tells whether it is in the file.
+    const { isAway } = this;
+    getConnection().request(kWriteStream, body, error => callback(isAway || isLost(error) ? null : error));
   }
 
   resize(stream: string, size: number, isCommitted: boolean): void {
@@ -168,9 +175,21 @@ export class FileCore extends Core {
     const forget = () => {
       this.uncommitted = this.uncommitted.filter(write => !committed.has(write));
     };
-    if (!callback) {
-      getConnection().ask(kCommitFile, { file: this.number });
-      forget();
+    try {
+      if (this.isAway) {
+        this.reopen();
+        reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
+      }
+      if (!callback) {
+        getConnection().ask(kCommitFile, { file: this.number });
+        forget();
+        return;
+      }
+    } catch (error) {
+      // Only this page knows what was to be written.
+      if (isLost(error)) getConnection().hurry();
+      if (!callback) throw error;
+      getConnection().turns.add(() => callback(error as ZorbelError));
       return;
     }
     getConnection().request(kCommitFile, { file: this.number }, error => {
@@ -185,7 +204,11 @@ export class FileCore extends Core {
 
   reopen(): void {
     const { number, path, isReadOnly } = this;
-    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number });
+    // Meanwhile somebody may have put another one in its place, such as a copy from last week.
+    const inode = this.isAway ? this.inode : undefined;
+    this.isAway = true;
+    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode });
+    this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();
     // Whoever wanted it committed may have tried in vain, and all that belongs together is written in one turn.
@@ -195,6 +218,7 @@ export class FileCore extends Core {
   protected end(): void {
     openFiles().delete(this.number);
     for (const closed of closedMeanwhile) closed.add(this.number);
+    if (this.isAway) return;
     if (closing) closing.push(this.number);
     else closeFiles([this.number]);
   }
@@ -224,9 +248,12 @@ function closeFiles(files: number[]): void {
     getConnection().ask(kCloseFiles, { files });
   } catch (error) {
     // Without a service the files are closed already.
-    if (!(error instanceof ZorbelError && error.code === 'SERVICE')) throw error;
+    if (!isLost(error)) throw error;
   }
 }
+
+/** The service was gone before it could answer. */
+const isLost = (error: unknown): boolean => error instanceof ZorbelError && error.code === 'SERVICE';
 
 function openFiles(): Map<number, FileCore> {
   const connection = getConnection();
@@ -235,15 +262,17 @@ function openFiles(): Map<number, FileCore> {
   const files = new Map<number, FileCore>();
   byConnection.set(connection, files);
   connection.on(kFileMoved, ({ file, path }) => files.get(file)?.moved(path));
-  connection.onReopened(() => {
-    for (const file of files.values()) {
-      try {
-        file.reopen();
-      } catch (error) {
-        // It went away with the service. The others are needed all the same.
-        console.warn((error as Error).message);
-      }
-    }
-  });
+  connection.onReopened(() => reopenAll(files.values()));
   return files;
+}
+
+function reopenAll(files: Iterable<FileCore>): void {
+  for (const file of files) {
+    try {
+      file.reopen();
+    } catch (error) {
+      // The others are needed all the same.
+      console.warn((error as Error).message);
+    }
+  }
 }

@@ -410,7 +410,7 @@ function removeIfPossible(file: string): void {
 }
 
 function opened({ number, database }: OpenFile): OpenedFile {
-  return { file: number, path: database.path };
+  return { file: number, path: database.path, inode: fs.statSync(database.path).ino };
 }
 
 /** Neither the page nor a device has written anything. Projects know a recording only when the page has. */

@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import {
@@ -23,8 +24,11 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode }) => {
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
+    if (inode !== undefined && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
+      throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
+    }
     const opened = files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);
     return { ...opened, content: files.firstContent(opened.file) };
   });
