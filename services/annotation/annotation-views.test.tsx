@@ -166,9 +166,6 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
     addNextAnnotation: vi.fn(),
   };
   const presets = new AnnotationPresetsProjectModel();
-  presets.addNewPreset();
-  presets.updateKeyState({ eventCode: 'A', eventKeyModifier: 4, isShortcutKey: false, isNoModifier: false });
-  presets.setPresetKeys(0);
   const onEvent = vi.fn();
   const before = getProject() as unknown as FullProject;
   setGlobalProjectInstance({
@@ -178,6 +175,14 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
     getProjectModelById: (id: string) => (id === 'Annotations' ? annotationsModel : presets),
   });
   renderInTheme(<QuickAnnotationsWidget />);
+  expect(document.activeElement).toBe(screen.getByPlaceholderText('Annotation name'));
+  cleanup();
+
+  presets.addNewPreset();
+  presets.updateKeyState({ eventCode: 'A', eventKeyModifier: 4, isShortcutKey: false, isNoModifier: false });
+  presets.setPresetKeys(0);
+  renderInTheme(<QuickAnnotationsWidget />);
+  expect(document.activeElement).toBe(document.body); // the next keys may be those of presets
   await userEvent.type(screen.getByPlaceholderText('Annotation name'), 'Grip{Enter}');
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Grip', 1]);
   await userEvent.keyboard('Rest{Enter}');

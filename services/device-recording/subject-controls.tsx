@@ -138,4 +138,5 @@ const List = styled.div`
   max-height: 600px;
   margin-top: 16px; /* below the cross */
   overflow-y: auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;

@@ -114,6 +114,7 @@ const Path = styled.span`
 
 const Details = styled.div`
   overflow: auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
   max-height: 160px;
   color: ${({ theme }) => theme.textColor(2)};
   font-size: 11px;

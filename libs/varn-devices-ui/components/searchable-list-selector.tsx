@@ -158,4 +158,5 @@ const Columns = styled.div`
   display: flex;
   max-height: 240px;
   overflow: hidden auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
 `;

@@ -23,20 +23,30 @@ export function ViewTitleAndIcon({ viewTitle, viewSubtitle, iconId }: ViewTitleA
   const theme = useTheme();
   const hover = localise('view-name-and-icon.subtitle.hover', 'Recording shown in this view');
   return (
-    <Titles>
-      <ViewTitle>
-        {iconId && <Icon iconId={iconId} size={kViewIconSize} color={getTextColorFromIntent('standard', theme)} />}
-        <span id={viewTitle}>{viewSubtitle ? `${viewTitle}:` : viewTitle}</span>
-      </ViewTitle>
-      {viewSubtitle && <ViewSubtitle title={`${hover}: ${viewSubtitle}`}>{viewSubtitle}</ViewSubtitle>}
-    </Titles>
+    <>
+      <Margin />
+      <Titles>
+        <ViewTitle>
+          {iconId && <Icon iconId={iconId} size={kViewIconSize} color={getTextColorFromIntent('standard', theme)} />}
+          <span id={viewTitle}>{viewSubtitle ? `${viewTitle}:` : viewTitle}</span>
+        </ViewTitle>
+        {viewSubtitle && <ViewSubtitle title={`${hover}: ${viewSubtitle}`}>{viewSubtitle}</ViewSubtitle>}
+      </Titles>
+      <Margin />
+    </>
   );
 }
 
 export const ViewHeaderTitle = ViewTitleAndIcon;
 
+/** Gives way before the view's controls do. */
 const Titles = styled(ViewTitles)`
-  margin: 0 6px 0 8px;
+  flex-shrink: 1000;
+`;
+
+/** Of the title. It goes when there is no room for any of it. */
+const Margin = styled.span`
+  flex: 0 10 7px;
 `;
 
 interface ViewHeaderProps extends Omit<ViewTitleAndIconProps, 'iconId'> {
@@ -91,8 +101,8 @@ export const ViewHeader = observer(function ViewHeader({
 
 /** Between groups of controls. It gives way before the title does. */
 const Space = styled.span`
-  flex: 0 1000 ${kControlGroupSpacingInPixels}px;
-  min-width: 4px;
+  flex: 0 1000000 ${kControlGroupSpacingInPixels}px;
+  min-width: 2px;
 `;
 
 const WholeRow = styled(ControlRow)`

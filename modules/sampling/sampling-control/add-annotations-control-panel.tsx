@@ -16,9 +16,10 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel, NextAnnotation } from 'services/annotation/annotations-project-model';
+import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
 import { Line, Panel } from './annotation-panel-layout';
 
 const kAddText = localise('add-annotation-control.add', 'Add');
@@ -50,6 +51,12 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
       ...change,
     });
   const backToName = () => field.current?.focus();
+  const hasPresets = !!getAnnotationPresetsModel(getProject() as FullProject | undefined)?.presetAnnotationsData.length;
+  // A name can be typed at once, unless the next key may be that of a preset, or the user is at work elsewhere in the window.
+  useEffect(() => {
+    const { activeElement, body } = document;
+    if (!disabled && !hasPresets && activeElement === body) field.current?.focus();
+  }, [disabled, hasPresets]);
   const add = () => {
     model.addNextAnnotation();
     backToName();

@@ -40,7 +40,7 @@ export const ChartViewToolbar = observer(function ChartViewToolbar({ chartView }
  */
 const Window = styled.div<{ $canFold: boolean }>`
   display: flex;
-  flex: ${({ $canFold }) => ($canFold ? '1000 1 0' : '1000 0.001 auto')};
+  flex: ${({ $canFold }) => ($canFold ? '1000 1 0' : '1000 1 auto')};
   flex-direction: row-reverse;
   align-self: stretch;
   min-width: 0;

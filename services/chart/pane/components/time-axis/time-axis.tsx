@@ -14,7 +14,7 @@ import { withLanesEvents } from '../with-lanes-events';
 import type { TimeAxisModel } from './models/time-axis';
 import { kFontCharWidth, kFontSize, kTimeAxisHeight } from './time-axis-constants';
 import { getContextMenuItems } from './time-axis-menu';
-import { TimeReadout } from './time-readout';
+import { getReadoutWidth, TimeReadout } from './time-readout';
 
 /** Of a mark one pixel wide, whose pixel begins at the position. */
 const kHalfTickWidth = 0;
@@ -43,8 +43,10 @@ export const TimeAxis = observer(function TimeAxis({ model, headerWidth = 0 }: T
  * The labels move with every frame of a scroll, so their elements are used again. What has left the view on the left goes to the
  * right end: else all texts would be others, and would have to be laid out.
  */
-function drawLabels(container: HTMLElement, { labels, lanes }: TimeAxisModel): void {
+function drawLabels(container: HTMLElement, { labels, lanes, readout, showReadout }: TimeAxisModel): void {
   const { width } = lanes.blocksView;
+  const timeAtCursor = showReadout ? readout.formattedTimeAtCursor : '';
+  const halfReadout = timeAtCursor ? getReadoutWidth(timeAtCursor) / 2 : Number.NEGATIVE_INFINITY;
   const isFirst = (element: Element) => element.lastElementChild?.textContent === labels[0]?.label;
   const left = [...container.children].findIndex(isFirst);
   for (let i = 0; i < left; i++) container.append(container.firstElementChild as Element);
@@ -59,7 +61,8 @@ function drawLabels(container: HTMLElement, { labels, lanes }: TimeAxisModel): v
     // What is left of a text at a border reads as another time: of 1:39 it is 39.
     const halfWidth = (label.length * kFontCharWidth) / 2;
     const isCut = position < halfWidth || position > width - halfWidth;
-    number.style.visibility = isCut && !isFirstZero ? 'hidden' : '';
+    const isCovered = Math.abs(position - readout.textClientX) < halfWidth + halfReadout;
+    number.style.visibility = isCovered || (isCut && !isFirstZero) ? 'hidden' : '';
   });
   while (container.children.length > labels.length) container.lastElementChild?.remove();
 }

@@ -6,12 +6,20 @@ import { useMemo } from 'react';
 import { placedBy } from '../placed-by';
 import { useComputed } from '../use-computed';
 import type { TimeReadoutModel } from './models/time-readout';
+import { kFontCharWidth, kFontSize } from './time-axis-constants';
 
 const kTimeTitle = localise('time-readout.time.title', 'Time');
 const kDateTitle = localise('time-readout.date.title', 'Date');
 
 /** Longer times would be cut off beside the overview. */
 const kMostLargeCharacters = 12;
+
+const kReadoutPadding = 6;
+const kReadoutFontSize = 11;
+
+/** Of the box around a time on the axis, in pixels. */
+export const getReadoutWidth = (time: string): number =>
+  (time.length * kFontCharWidth * kReadoutFontSize) / kFontSize + 2 * kReadoutPadding;
 
 interface TimeReadoutProps {
   readout: TimeReadoutModel;
@@ -109,11 +117,11 @@ const Box = styled.div`
   & > span {
     display: inline-block;
     height: 16px;
-    padding: 0 6px;
+    padding: 0 ${kReadoutPadding}px;
     border-radius: 2px;
     background: ${({ theme }) => theme.uiColor(0)};
     color: ${({ theme }) => theme.textColor(4)};
-    font-size: 11px;
+    font-size: ${kReadoutFontSize}px;
     font-variant-numeric: tabular-nums;
     line-height: 16px;
     white-space: nowrap;
