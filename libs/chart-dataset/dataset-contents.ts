@@ -21,6 +21,7 @@ import type { DatasetSysHolder } from './dataset-sys-holder';
 import type { RecordingDeviceManager } from './recording-device-manager';
 import type { Signal } from './signal';
 import type { SignalId } from './signal-id';
+import type { SignalNames } from './signal-names';
 import type { SignalSet } from './signal-set';
 import type { Signals } from './signals';
 import type { SubjectDescriptor } from './subject-descriptor';
@@ -60,6 +61,8 @@ export abstract class DatasetContents extends DisposableEventSource {
   /** The engine does not tell observers which signals will be sampled: its events do. */
   protected readonly inputsAtom = createAtom('inputs of a dataset');
   private deviceManagerSys: DeviceManagerSys | undefined;
+  /** While an undo or a redo runs. Whoever names a signal meanwhile looks here first. */
+  namesToRestore: SignalNames | undefined;
 
   constructor(protected readonly state: DatasetPersistState) {
     super();
@@ -245,6 +248,7 @@ export abstract class DatasetContents extends DisposableEventSource {
    * under the names of a recording's signals.
    */
   followNames(): void {
+    if (this.namesToRestore) this.datasetSysSafe?.setNameOrder(this.namesToRestore.order);
     const changes = runInAction(() => this.signals.items.flatMap(signal => signal.follow() ?? []));
     if (!this.idSetByClone) {
       for (const { id, from, to } of changes) {
@@ -256,6 +260,21 @@ export abstract class DatasetContents extends DisposableEventSource {
       if (from.subject !== to.subject) {
         void this.emit({ type: 'signal subject changed', id, formerSubject: from.subject });
       }
+    }
+  }
+  get names(): SignalNames {
+    return { order: this.datasetSysSafe?.getNameOrder() ?? {}, calculated: this.signalCalculations.names };
+  }
+  /** Given names, all signals are called so when it is done. */
+  async changeWithNames(names: SignalNames | undefined, change: () => unknown): Promise<void> {
+    this.namesToRestore = names;
+    try {
+      await change();
+      await this.signalCalculations.completeEffects();
+      if (names) await this.signalCalculations.restoreNames(names.calculated);
+      this.followNames();
+    } finally {
+      this.namesToRestore = undefined;
     }
   }
   refreshCalculatedSignalSubjects(): void {

@@ -10,6 +10,7 @@ import type { Dataset } from './dataset';
 import type { DatasetRegion } from './dataset-types';
 import type { DeletedRange } from './deleted-range';
 import type { SignalId } from './signal-id';
+import type { CalculatedNames } from './signal-names';
 import type { Tag } from './tags';
 import type { TickPositionRecord } from './types';
 
@@ -17,8 +18,7 @@ import type { TickPositionRecord } from './types';
 export interface SignalCalculation {
   readonly id: string;
   queryRequestedSignalName(signalId: SignalId, declaration: 'explicit' | 'inherited'): string | undefined;
-  /** An undo says also how the name was shown: the number that made it unique comes back with it. */
-  renameOutputSignal(signalId: SignalId, requestedName: string, shownName?: string): void;
+  renameOutputSignal(signalId: SignalId, requestedName: string): void;
   checkAndUpdate(): void;
 }
 
@@ -26,6 +26,8 @@ export type CloneCalculations =
   { type: 'clone all' } | { type: 'clone subset'; include(calculation: SignalCalculation): boolean };
 
 export interface SignalCalculations {
+  readonly names: CalculatedNames;
+  restoreNames(names: CalculatedNames): Promise<void>;
   write(serialize: Serialize): unknown;
   onCreate(dataset: Dataset): void;
   setDependencies(dataset: Dataset): void;
@@ -140,6 +142,8 @@ class UnknownPart implements SignalCalculations, DatasetRegions, DeltaStart {
   onCreate(): void {}
   setDependencies(): void {}
   async onZorbelLoadComplete(): Promise<void> {}
+  readonly names = {};
+  async restoreNames(): Promise<void> {}
   async completeEffects(): Promise<void> {}
   clone(): void {}
   cloneTo(): void {}

@@ -7,8 +7,9 @@ import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
 import type { RecordingOfDataset } from './dataset-types';
 import { OutputSubjectSchema, type StoredOutputSubject } from './output-subject';
-import type { NameOrder, Signal } from './signal';
+import type { Signal } from './signal';
 import { SignalId, SignalIdSchema } from './signal-id';
+import { NamesAroundAction, NamesAroundActionSchema } from './signal-names';
 import { SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 
 abstract class SignalAction<Inputs extends { signalId: SignalId }> extends RecordingUserActionV2<
@@ -25,8 +26,6 @@ abstract class SignalAction<Inputs extends { signalId: SignalId }> extends Recor
   }
 }
 
-const NameOrderSchema = z.record(z.string(), z.number()).optional();
-
 interface SubjectInputs {
   signalId: SignalId;
   subject: SubjectDescriptor;
@@ -39,15 +38,14 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
   originalSubject = new SubjectDescriptor();
   /** The action may take subjects away from outputs. */
   originalOutputSubjects: readonly StoredOutputSubject[] = [];
-  /** Others may take the names that become free. Absent in actions stored before this was noted. */
-  originalNameOrder: NameOrder | undefined;
+  private names = new NamesAroundAction();
 
   private static readonly stored = z.object({
     signalId: SignalIdSchema,
     subject: SubjectDescriptorSchema,
     originalSubject: SubjectDescriptorSchema,
     originalOutputSubjects: z.array(OutputSubjectSchema),
-    originalNameOrder: NameOrderSchema,
+    names: NamesAroundActionSchema.optional(),
   });
 
   override storeInputs({ signalId, subject, originalSubject }: SubjectInputs): void {
@@ -55,7 +53,6 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.subject = SubjectDescriptor.from(subject);
     this.originalSubject = SubjectDescriptor.from(originalSubject);
     this.originalOutputSubjects = this.dataset.subjects.outputSubjects.map(output => output.write());
-    this.originalNameOrder = this.dataset.datasetSys.getNameOrder();
   }
 
   override write(): JsonObject {
@@ -64,7 +61,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
       subject: this.subject.write(),
       originalSubject: this.originalSubject.write(),
       originalOutputSubjects: this.originalOutputSubjects,
-      originalNameOrder: this.originalNameOrder,
+      names: this.names.write(),
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
@@ -74,7 +71,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.subject = SubjectDescriptor.read(stored.subject);
     this.originalSubject = SubjectDescriptor.read(stored.originalSubject);
     this.originalOutputSubjects = stored.originalOutputSubjects;
-    this.originalNameOrder = stored.originalNameOrder;
+    this.names = new NamesAroundAction(stored.names);
   }
 
   getActionType(): ActionType {
@@ -87,14 +84,18 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
       : { short: 'Remove subject', long: `${this.originalSubject.displayName} from ${displayName}` };
   }
 
-  do(): void {
-    this.signal.setSubject(this.subject);
-    this.dataset.subjects.syncOutputSubjects();
+  do(): Promise<void> {
+    return this.names.do(this.dataset, () => {
+      this.signal.setSubject(this.subject);
+      this.dataset.subjects.syncOutputSubjects();
+    });
   }
-  undo(): void {
-    this.signal.setSubject(this.originalSubject, this.originalNameOrder);
-    const { subjects } = this.dataset;
-    subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
+  undo(): Promise<void> {
+    return this.names.undo(this.dataset, () => {
+      this.signal.setSubject(this.originalSubject);
+      const { subjects } = this.dataset;
+      subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
+    });
   }
 }
 
@@ -178,7 +179,7 @@ const identities = {
   oldSignalId: SignalIdSchema,
   newSignalId: SignalIdSchema,
   subject: SubjectDescriptorSchema.optional(),
-  oldNameOrder: NameOrderSchema,
+  names: NamesAroundActionSchema.optional(),
 };
 const RenameSchema = z.discriminatedUnion('renameSignalVersion', [
   z.object({
@@ -207,8 +208,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
   oldRequestedName = '';
   newRequestedName = '';
   subject: SubjectDescriptor | undefined;
-  /** Others may take the name that becomes free. Absent in actions stored before this was noted. */
-  oldNameOrder: NameOrder | undefined;
+  private names = new NamesAroundAction();
 
   override storeInputs({ signalId, displayName, requestedName, newRequestedName, subject }: RenameInputs): void {
     this.oldSignalId = signalId.clone();
@@ -217,7 +217,6 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
     this.oldRequestedName = requestedName;
     this.newRequestedName = newRequestedName;
     this.subject = subject;
-    this.oldNameOrder = this.getRecording().dataset.datasetSys.getNameOrder();
   }
 
   override write(): JsonObject {
@@ -228,7 +227,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
       oldRequestedName: this.oldRequestedName,
       newRequestedName: this.newRequestedName,
       subject: this.subject?.write(),
-      oldNameOrder: this.oldNameOrder,
+      names: this.names.write(),
       renameSignalVersion: RenameSignalVersions.Latest,
     };
   }
@@ -241,7 +240,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
     this.oldRequestedName = stored.oldRequestedName;
     this.newRequestedName = stored.newRequestedName;
     this.subject = stored.subject && SubjectDescriptor.read(stored.subject);
-    this.oldNameOrder = stored.oldNameOrder;
+    this.names = new NamesAroundAction(stored.names);
   }
 
   static upgrade(record: StoredRename): Exclude<StoredRename, { originalSignalName: string }> {
@@ -268,19 +267,13 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
   async do(): Promise<void> {
     const { dataset } = this.getRecording();
     const signal = requireExists(dataset.signals.get(this.oldSignalId));
-    dataset.signals.setSignalName(this.oldSignalId, this.newRequestedName);
     // A calculated signal has its name only when the calculation was taken up again.
-    await dataset.completeEffects();
+    await this.names.do(dataset, () => dataset.signals.setSignalName(this.oldSignalId, this.newRequestedName));
     this.newSignalId = signal.id.clone();
   }
-  async undo(): Promise<void> {
+  undo(): Promise<void> {
     const { dataset } = this.getRecording();
-    dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName, this.oldNameOrder, this.oldDisplayName);
-    await dataset.completeEffects();
-    if (!this.oldNameOrder) return;
-    // Calculated signals have their names only now.
-    dataset.datasetSys.setNameOrder(this.oldNameOrder);
-    dataset.followNames();
+    return this.names.undo(dataset, () => dataset.signals.setSignalName(this.newSignalId, this.oldRequestedName));
   }
 
   override get collapseRepeatedActions() {

@@ -194,16 +194,15 @@ export class Signal {
     return `${displayName} (${alike.findIndex(signal => signal.id.equals(this.id)) + 1})`;
   }
 
-  /** The empty name brings the one back that the device gives. An undo gives the order back, too, in which names were given. */
-  setName(name: string, nameOrder?: NameOrder, shownName?: string): void {
+  /** The empty name brings the one back that the device gives. */
+  setName(name: string): void {
     if (this.calculation) {
-      this.calculation.renameOutputSignal(this.id, name, shownName);
+      this.calculation.renameOutputSignal(this.id, name);
       return;
     }
     if (name === (this.editableName ?? '')) return;
     const { datasetSys } = this.dataset;
     datasetSys.setChannelNameSys(requireZorbelId(this.id) ?? '', name, TChanPropFlags.kChanPropUserName);
-    if (nameOrder) datasetSys.setNameOrder(nameOrder);
     this.dataset.followNames();
   }
 
@@ -278,10 +277,9 @@ export class Signal {
     return this.subject.equals(subject);
   }
 
-  /** The name may change with it. An undo gives the order back, too, in which names were given. */
-  setSubject(subject: SubjectDescriptor, nameOrder?: NameOrder): void {
+  /** The name may change with it. */
+  setSubject(subject: SubjectDescriptor): void {
     this.putSubject(subject);
-    if (nameOrder) this.dataset.datasetSysSafe?.setNameOrder(nameOrder);
     this.dataset.followNames();
   }
 
@@ -455,9 +453,6 @@ export interface SignalNamesChange {
   from: SignalNames;
   to: SignalNames;
 }
-
-/** As the engine tells it: for each channel, who had a name first. */
-export type NameOrder = Readonly<Record<string, number>>;
 
 /** Observers obtain it through the interface cast. */
 class SignalSubjectChangeInfo implements ISignalSubjectChangeInfo {

@@ -7,7 +7,7 @@ import type { Dataset } from './dataset';
 import type { Region } from './dataset-parts';
 import { leastFrequentlyUsedValue } from './least-frequently-used-value';
 import type { RecordingDeviceManager } from './recording-device-manager';
-import { type NameOrder, Signal } from './signal';
+import { Signal } from './signal';
 import type { SignalId } from './signal-id';
 import { SignalsVersions, type StoredSignals } from './signals-persist';
 import type { SubjectDescriptor } from './subject-descriptor';
@@ -290,8 +290,8 @@ export class Signals {
     this.items = [];
   }
 
-  setSignalName(id: SignalId, name: string, nameOrder?: NameOrder, shownName?: string): void {
-    this.get(id)?.setName(name, nameOrder, shownName);
+  setSignalName(id: SignalId, name: string): void {
+    this.get(id)?.setName(name);
   }
 
   updateNumberOfNonEmptyChannels(): void {

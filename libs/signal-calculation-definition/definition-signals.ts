@@ -104,6 +104,8 @@ export abstract class DefinitionSignals extends DefinitionText implements Calcul
   }
   get visibleSignals(): readonly SignalId[] {
     if (!this.defaultSource) return [];
+    // While a function is missing, the diagram does not say which are hidden.
+    if (this.graph.isIncomplete) return [...this.outputSignalsFromMostRecentApply.values()];
     return this.graph.nodes.flatMap(({ state }) => state.visibleOutputSignals);
   }
   /** The text says which outputs are hidden. */

@@ -25,6 +25,8 @@ export interface OutputSignalMetadata {
 /** Without an id, the signal is still to be made. */
 export interface ExistingOutput extends Omit<OutputSignalMetadata, 'typescriptId'> {
   id?: SignalId;
+  /** Of the engine's channel. */
+  zorbelId?: string;
 }
 
 export interface UsedOutput {
@@ -79,7 +81,7 @@ export function parseCalcOutputs(
       defaultCalcName,
       requestedName,
     });
-    records.set(name, { id: known?.id?.zorbelId ?? '', _calcName: calcName, _userName: userName ?? '' });
+    records.set(name, { id: known?.zorbelId ?? '', _calcName: calcName, _userName: userName ?? '' });
   }
   return Result.ok(records);
 }

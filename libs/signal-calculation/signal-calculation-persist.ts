@@ -20,12 +20,10 @@ const MetadataSchema: z.ZodType<OutputSignalMetadata> = z.object({
   uniqueUserName: z.string().optional(),
 });
 
-/** By the names of the outputs. */
-export const OutputNamesSchema = z.record(z.string(), MetadataSchema);
-
 export const SignalCalculationSchema = z.object({
   definition: z.unknown(),
-  outputsToSignalMetadata: OutputNamesSchema,
+  /** By the names of the outputs. */
+  outputsToSignalMetadata: z.record(z.string(), MetadataSchema),
   id: z.string(),
   version: z.number().max(SignalCalculationVersions.Latest),
 });

@@ -5,6 +5,7 @@ import type { SignalCalculation as DatasetSignalCalculation } from 'libs/chart-d
 import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId } from 'libs/chart-dataset/signal-id';
+import type { CalculatedNames } from 'libs/chart-dataset/signal-names';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
@@ -22,7 +23,12 @@ import { Result } from 'libs/utility/result';
 import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { type AppliedCalculationResult, applySignalCalculation } from 'libs/zorbel/apply-signal-calculation';
 import { action, observableRef } from 'mobx';
-import { type OutputSignalMetadata, parseCalcOutputs, type UsedOutput } from './calc-outputs-parser';
+import {
+  type ExistingOutput,
+  type OutputSignalMetadata,
+  parseCalcOutputs,
+  type UsedOutput,
+} from './calc-outputs-parser';
 import { ConnectedDefinition } from './connected-definition';
 import {
   SignalCalculationSchema,
@@ -45,7 +51,8 @@ export interface SignalCalculationOptions {
   suppressConsoleErrors?: boolean;
 }
 
-export type OutputNames = ReadonlyMap<string, OutputSignalMetadata>;
+/** Of one calculation, by its outputs. */
+type OutputNames = CalculatedNames[string];
 
 export type SignalCalculationEvent =
   | { type: 'signal added'; id: SignalId }
@@ -203,15 +210,36 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       : this.outputsToSignalMetadata.get(outputName)?.uniqueUserName;
   }
 
-  /** With the numbers that made them unique, by output. */
   get names(): OutputNames {
-    return new Map([...this.outputsToSignalMetadata].map(([name, metadata]) => [name, { ...metadata }]));
+    return Object.fromEntries(
+      [...this.outputsToSignals].map(([name, { id }]) => {
+        const { defaultCalcName, requestedName } = this.outputsToSignalMetadata.get(name) ?? {};
+        return [name, { signal: id.write(), defaultCalcName, requestedName }];
+      }),
+    );
   }
-  /** Before it takes up the definition again that had them: nobody else can have got them since. */
-  restoreNames(names: OutputNames): void {
-    for (const [name, former] of names) {
-      const typescriptId = this.outputsToSignalMetadata.get(name)?.typescriptId ?? '';
-      this.outputsToSignalMetadata.set(name, { ...former, typescriptId });
+  isNamed(names: OutputNames = {}): boolean {
+    const { outputsToSignals } = this;
+    return Object.entries(names).every(([name, { signal }]) => {
+      const { userName = '', calcName } = outputsToSignals.get(name)?.id ?? {};
+      return userName === (signal._userName ?? '') && calcName === signal._calcName;
+    });
+  }
+  /** What cannot be carried out, such as while the plug-in of a function is away, has its signals and their names all the same. */
+  async restoreNames(names: OutputNames = {}): Promise<void> {
+    const result = await this.checkAndUpdate();
+    if (!result.isError) return;
+    const dataset = this.requireDataset();
+    for (const [name, { signal, defaultCalcName = '', requestedName }] of Object.entries(names)) {
+      const id = this.outputsToSignals.get(name)?.id ?? SignalId.read(signal);
+      const { _calcName: calcName = defaultCalcName, _userName: userName } = signal;
+      id.setEditableName(userName ?? '');
+      const signalStatus = dataset.signals.has(id) ? 'existing' : 'new';
+      this.takeOutput(dataset, name, { signalStatus, id, calcName, defaultCalcName, requestedName });
+      Object.assign(this.outputsToSignalMetadata.get(name) ?? {}, {
+        uniqueCalcName: calcName,
+        uniqueUserName: userName || undefined,
+      });
     }
   }
 
@@ -233,44 +261,15 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return [...new Set(chosen)];
   }
 
-  /** Those that it had, and does not give now that it is made again: such as while the plug-in of a function is away. */
-  restoreSignals(names: OutputNames, former: readonly SignalId[]): void {
-    const dataset = this.requireDataset();
-    for (const [name, metadata] of names) {
-      if (this.outputsToSignals.has(name)) continue;
-      const { defaultCalcName = '', uniqueCalcName: calcName = defaultCalcName, uniqueUserName } = metadata;
-      // Perhaps none that can be read now; the name that is shown stays all the same.
-      const requestedName = this.definition.getRequestedSignalNames().get(name);
-      const id = SignalId.fromNewCalcOutput(name, this.id, calcName);
-      if (uniqueUserName) id.setEditableName(uniqueUserName);
-      // A channel that nobody has computed since the recording was opened is still there, and has the name.
-      const zorbelId = former.find(({ localId }) => localId === id.localId)?.zorbelId;
-      if (zorbelId && dataset.datasetSysSafe?.channelExists(zorbelId)) id.id = zorbelId;
-      this.outputsToSignalMetadata.set(name, { ...metadata, requestedName });
-      this.takeOutput(dataset, name, {
-        signalStatus: 'new',
-        id,
-        calcName,
-        defaultCalcName,
-        requestedName,
-      });
-    }
-  }
-
-  /** A number that only made a name unique does not become part of what is asked for. */
-  renameOutputSignal(signalId: SignalId, requestedName: string, shownName?: string): void {
+  renameOutputSignal(signalId: SignalId, requestedName: string): void {
     const outputName = this.getOutputNameFromSignal(signalId);
     const metadata = outputName && this.outputsToSignalMetadata.get(outputName);
     if (!metadata) return;
     if (!this.isReadable(outputName)) {
       metadata.uniqueUserName = requestedName || undefined;
       this.outputsToSignals.get(outputName)?.updateName(requestedName);
-    } else if (requestedName && shownName) {
-      const isSame = requestedName === metadata.requestedName;
-      Object.assign(metadata, { requestedName, uniqueUserName: shownName });
-      if (isSame) this.checkAndUpdate();
-      else this.definition.setRequestedSignalName(outputName, requestedName);
     } else if (requestedName && requestedName === metadata.uniqueUserName) {
+      // A number that only made a name unique does not become part of what is asked for.
       if (metadata.requestedName) this.definition.setRequestedSignalName(outputName, metadata.requestedName);
     } else if (requestedName && requestedName === metadata.requestedName) {
       metadata.uniqueUserName = undefined;
@@ -448,7 +447,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
         calculationId: this.id,
         usedCalcNames: except =>
           dataset.signals.all.flatMap(({ id }) => (except?.equals(id) ? [] : (id.calcName ?? []))),
-        requestedNames: () => definition.getRequestedSignalNames(),
+        requestedNames: () => this.requestedNames,
         onOutputUsed: (name, output) => this.takeOutput(dataset, name, output),
         onOutputNoLongerUsed: name => this.removeOutputSignal(name),
       });
@@ -459,14 +458,29 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     }
   }
 
-  private get outputsToSignalInfo() {
+  /** A diagram that was read while a function was missing does not say them. */
+  private get requestedNames(): ReadonlyMap<string, string> {
+    if (!this.definition.graph.isIncomplete) return this.definition.getRequestedSignalNames();
+    const known = [...this.outputsToSignalInfo].map(([name, { requestedName }]) => [name, requestedName] as const);
+    return new Map(known.filter((entry): entry is [string, string] => Boolean(entry[1])));
+  }
+
+  /** Names that an undo brings back hold over those of now: nobody else can have got them since. */
+  private get outputsToSignalInfo(): Map<string, ExistingOutput> {
     const { outputsToSignals } = this;
-    return new Map(
-      [...this.outputsToSignalMetadata].map(([name, metadata]) => [
-        name,
-        { ...metadata, id: outputsToSignals.get(name)?.id },
-      ]),
-    );
+    const { namesToRestore, datasetSysSafe } = this.requireDataset();
+    const info = new Map<string, ExistingOutput>();
+    for (const [name, metadata] of this.outputsToSignalMetadata) {
+      const id = outputsToSignals.get(name)?.id;
+      info.set(name, { ...metadata, id, zorbelId: id?.zorbelId });
+    }
+    for (const [name, { signal, ...names }] of Object.entries(namesToRestore?.calculated[this.id] ?? {})) {
+      const { id, zorbelId } = info.get(name) ?? {};
+      const former = signal.id && !datasetSysSafe?.channelExists(signal.id) ? signal.id : undefined;
+      const { _calcName: uniqueCalcName, _userName: uniqueUserName } = signal;
+      info.set(name, { ...names, uniqueCalcName, uniqueUserName, id, zorbelId: zorbelId ?? former });
+    }
+    return info;
   }
 
   private updateSources(): void {

@@ -5,6 +5,7 @@ import type {
   SignalCalculations as DatasetSignalCalculations,
 } from 'libs/chart-dataset/dataset-parts';
 import type { Signal } from 'libs/chart-dataset/signal';
+import type { CalculatedNames } from 'libs/chart-dataset/signal-names';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
@@ -160,6 +161,20 @@ export class SignalCalculations implements DatasetSignalCalculations {
       } catch (error) {
         console.error(error);
       }
+    }
+  }
+
+  // Names
+
+  get names(): CalculatedNames {
+    return Object.fromEntries(this.all.map(({ id, names }) => [id, names]));
+  }
+  /** One may have asked for its name while another still had it, or before its source had its own. */
+  async restoreNames(names: CalculatedNames): Promise<void> {
+    const hasOthers = (calculation: SignalCalculation) => !calculation.isNamed(names[calculation.id]);
+    for (let rounds = this.all.length; rounds > 0 && this.all.some(hasOthers); rounds--) {
+      for (const calculation of this.all.filter(hasOthers)) await calculation.restoreNames(names[calculation.id]);
+      await this.completeEffects();
     }
   }
 

@@ -1,4 +1,5 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
@@ -7,7 +8,6 @@ import { CustomizableCalculationDefinition } from 'libs/signal-calculation-defin
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
-import type { OutputNames, SignalCalculation } from './signal-calculation';
 import { getSignalCalculations } from './signal-calculations-access';
 
 interface Inputs {
@@ -20,6 +20,7 @@ const StoredSchema = z.object({
   definition: z.unknown(),
   originalDefinition: z.unknown(),
   signalCalculationId: z.string(),
+  names: NamesAroundActionSchema.optional(),
 });
 
 /** Each run gives the calculation a copy of its own, so that later edits reach no other step of the history. */
@@ -28,8 +29,7 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   signalCalculationId = '';
   definition: CalculationDefinition | undefined;
   originalDefinition: CalculationDefinition | undefined;
-  /** Names that are made anew may come out without the numbers that they had. */
-  private originalNames: OutputNames | undefined;
+  private names = new NamesAroundAction();
 
   override storeInputs({ signalCalculationId, definition, originalDefinition }: Inputs): void {
     this.signalCalculationId = signalCalculationId;
@@ -42,14 +42,16 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
       definition: this.definition?.write(serialize),
       originalDefinition: this.originalDefinition?.write(serialize),
       signalCalculationId: this.signalCalculationId,
+      names: this.names.write(),
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { definition, originalDefinition, signalCalculationId } = StoredSchema.parse(data);
+    const { definition, originalDefinition, signalCalculationId, names } = StoredSchema.parse(data);
     this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
     this.originalDefinition = CustomizableCalculationDefinition.read(originalDefinition, deserialize);
     this.signalCalculationId = signalCalculationId;
+    this.names = new NamesAroundAction(names);
   }
 
   getActionType(): ActionType {
@@ -60,24 +62,15 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   }
 
   do(): Promise<void> {
-    this.originalNames = this.calculation.names;
-    return this.use(this.definition);
+    return this.names.do(this.getRecording().dataset, () => this.use(this.definition));
   }
   undo(): Promise<void> {
-    if (this.originalNames) this.calculation.restoreNames(this.originalNames);
-    return this.use(this.originalDefinition);
+    return this.names.undo(this.getRecording().dataset, () => this.use(this.originalDefinition));
   }
 
-  private get calculation(): SignalCalculation {
-    return requireExists(getSignalCalculations(this.getRecording().dataset).get(this.signalCalculationId));
-  }
-
-  private async use(definition: CalculationDefinition | undefined): Promise<void> {
-    const { dataset } = this.getRecording();
-    const { calculation } = this;
-    void calculation.use(this.copy(requireExists(definition)));
-    await calculation.completeEffects();
-    dataset.refreshCalculatedSignalSubjects();
+  private use(definition: CalculationDefinition | undefined): void {
+    const calculation = getSignalCalculations(this.getRecording().dataset).get(this.signalCalculationId);
+    void requireExists(calculation).use(this.copy(requireExists(definition)));
   }
 
   private copy(definition: CalculationDefinition): CalculationDefinition {

@@ -138,6 +138,35 @@ test('undo brings back the signal of a calculation whose function is away, which
   expect([names(), value('Mine')]).toEqual([before, Math.abs(value('ECG'))]);
 });
 
+test('undo and redo give every signal its name back, whatever it is made from and whether it can be made now', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { dataset, history, apply, names, channels } = await openWithFilter();
+  const functions = getCalculationFunctionsCollection();
+  const { definition } = defineSignalCalculation().simple('Scale', [dataset.signals.recorded[0]!]);
+  functions.add(VarnCalculationFunction.fromString(definition.toFunction('Brought').functionJs, false));
+  const first = await apply('Scale');
+  await apply('Scale');
+  await apply('Rectify', dataset.signals.calculated.at(-1));
+  await apply('Brought');
+  const states = [names()];
+  const added = ['ECG scaled', 'ECG scaled1', 'ECG scaled1 rectified', 'ECG scaled2'];
+  expect(states[0]![0]).toEqual(['ECG', 'ECG low-pass', ...added]);
+  const settle = async (step: unknown) => {
+    await step;
+    await engine.settle();
+    return names();
+  };
+  const { definition: other } = defineSignalCalculation().simple('Rectify', dataset.signals.recorded);
+  states.push(await settle(first.uaUseCalculationDefinition(other)));
+  states.push(await settle(dataset.signals.recorded[0]!.uaSetSignalName('Heart')));
+  expect(await settle(history.undo())).toEqual(states[1]);
+  expect(await settle(history.undo())).toEqual(states[0]);
+  expect(await settle(history.undo())).not.toEqual(states[0]);
+  functions.remove('Brought');
+  for (const state of states) expect(await settle(history.redo())).toEqual(state);
+  expect(channels.all[0]!.signals(dataset).at(-1)?.calculation).toBeDefined();
+});
+
 test('steps of the history find their calculation, also when another has had its id since', async () => {
   const { dataset, history, applied, apply, calculation } = await openWithFilter();
   const { id } = calculation;

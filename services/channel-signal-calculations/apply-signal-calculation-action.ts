@@ -1,4 +1,5 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
@@ -24,6 +25,7 @@ const StoredSchema = z.object({
   operation: ApplyOperationSchema,
   signalCalculationId: z.string(),
   originalScale: KeptScaleSchema.optional(),
+  names: NamesAroundActionSchema.optional(),
 });
 
 /** Makes a new calculation, whose signals go to a channel. A redo gives them the same ids again. */
@@ -33,6 +35,7 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
   operation = new PersistApplyCalcOperation();
   signalCalculationId = '';
   private originalScale: KeptScale | undefined;
+  private names = new NamesAroundAction();
 
   override storeInputs({ definition, operation }: Inputs): void {
     this.definition = this.copy(definition);
@@ -45,15 +48,17 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
       operation: this.operation.write(),
       signalCalculationId: this.signalCalculationId,
       originalScale: this.originalScale,
+      names: this.names.write(),
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { definition, operation, signalCalculationId, originalScale } = StoredSchema.parse(data);
+    const { definition, operation, signalCalculationId, originalScale, names } = StoredSchema.parse(data);
     this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
     this.operation = PersistApplyCalcOperation.read(operation);
     this.signalCalculationId = signalCalculationId;
     this.originalScale = originalScale;
+    this.names = new NamesAroundAction(names);
   }
 
   getActionType(): ActionType {
@@ -63,21 +68,26 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     return { short: 'Add signal calculation', long: getCalculationTitle(this.definition) };
   }
 
-  async do(): Promise<void> {
+  do(): Promise<void> {
+    return this.names.do(this.getRecording().dataset, () => this.apply());
+  }
+  undo(): Promise<void> {
+    return this.names.undo(this.getRecording().dataset, () => this.remove());
+  }
+
+  private apply(): void {
     const { dataset } = this.getRecording();
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const { channel, includeSourceSignalsInChannel } = this.operation.toOperation(descriptors);
     this.originalScale = keepScale(this.getRecording(), channel.id);
     const definition = this.copy(requireExists(this.definition));
-    const { lastCalc } = defineSignalCalculation({ functions: definition.functions })
+    defineSignalCalculation({ functions: definition.functions })
       .from(definition, { doNotClone: true })
       .build(dataset, { id: this.signalCalculationId })
       .addTo(descriptors, channel, includeSourceSignalsInChannel);
-    await lastCalc.completeEffects();
-    dataset.refreshCalculatedSignalSubjects();
   }
 
-  async undo(): Promise<void> {
+  private async remove(): Promise<void> {
     const calculations = getSignalCalculations(this.getRecording().dataset);
     const calculation = calculations.get(this.signalCalculationId);
     if (!calculation) return;

@@ -1,12 +1,12 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
+import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
-import type { OutputNames, SignalCalculation } from 'libs/signal-calculation/signal-calculation';
-import { OutputNamesSchema } from 'libs/signal-calculation/signal-calculation-persist';
+import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation, editSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
@@ -43,7 +43,7 @@ const StoredSchema = z.object({
   persistedOriginalOperation: ApplyOperationSchema,
   definition: z.unknown(),
   signalCalculationId: z.string(),
-  outputNames: OutputNamesSchema.optional(),
+  names: NamesAroundActionSchema.optional(),
   channelToOutputSignalMap: SignalsByIdSchema,
   channelOrders: z.record(z.string(), z.array(z.string())).optional(),
   regionsToOutputSignalMap: SignalsByIdSchema,
@@ -66,7 +66,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
   persistedOriginalOperation = new PersistApplyCalcOperation();
   definition: CalculationDefinition | undefined;
   signalCalculationId = '';
-  outputNames: OutputNames = new Map();
+  private names = new NamesAroundAction();
   /** By the ids of channels, and of regions. */
   channelToOutputSignalMap: SignalsById = new Map();
   /** All signals of these channels by their local ids. */
@@ -86,7 +86,6 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.definition = this.copy(signalCalculation.definition);
     this.persistedOriginalOperation = appliedCalc.persistedOperation.clone();
     this.signalCalculationId = signalCalculation.id;
-    this.outputNames = signalCalculation.names;
     this.position = getSignalCalculations(dataset).indexOf(signalCalculation);
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const inChannels = new Map<string, SignalId[]>();
@@ -115,7 +114,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       persistedOriginalOperation: this.persistedOriginalOperation.write(),
       definition: this.definition?.write(serialize),
       signalCalculationId: this.signalCalculationId,
-      outputNames: Object.fromEntries([...this.outputNames].map(([name, metadata]) => [name, { ...metadata }])),
+      names: this.names.write(),
       channelToOutputSignalMap: writeMap(this.channelToOutputSignalMap),
       channelOrders: this.channelOrders as Record<string, string[]>,
       regionsToOutputSignalMap: writeMap(this.regionsToOutputSignalMap),
@@ -131,7 +130,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.persistedOriginalOperation = PersistApplyCalcOperation.read(stored.persistedOriginalOperation);
     this.definition = CustomizableCalculationDefinition.read(stored.definition, deserialize);
     this.signalCalculationId = stored.signalCalculationId;
-    this.outputNames = new Map(Object.entries(stored.outputNames ?? {}));
+    this.names = new NamesAroundAction(stored.names);
     this.channelToOutputSignalMap = readMap(stored.channelToOutputSignalMap);
     this.channelOrders = stored.channelOrders ?? {};
     this.regionsToOutputSignalMap = readMap(stored.regionsToOutputSignalMap);
@@ -150,7 +149,18 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     return { short: 'Delete signal calculation', long: getCalculationTitle(this.definition) };
   }
 
-  async do(): Promise<void> {
+  do(): Promise<void> {
+    return this.names.do(this.getRecording().dataset, () => this.remove());
+  }
+  async undo(): Promise<void> {
+    const { dataset } = this.getRecording();
+    await this.names.undo(dataset, () => this.bringBack());
+    const created = getSignalCalculations(dataset).get(this.signalCalculationId)?.outputSignals ?? [];
+    this.restoreSignals(created, appliedCalculationsOfChart(this.getRecording()).descriptors);
+    this.restoreRegions(created);
+  }
+
+  private async remove(): Promise<void> {
     const { dataset } = this.getRecording();
     const calculations = getSignalCalculations(dataset);
     const calculation = calculations.get(this.signalCalculationId);
@@ -174,7 +184,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.removedRegions = removed;
   }
 
-  async undo(): Promise<void> {
+  private bringBack(): void {
     const { dataset } = this.getRecording();
     if (dataset.signals.all.length === 0) {
       throw new Error('Could not apply signal calculation, recording has no signals');
@@ -194,12 +204,6 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       id: kProjectErrorNotificationId,
       title: 'Signal calculation was not applied',
     });
-    await calculation.completeEffects();
-    calculation.restoreSignals(this.outputNames, [...this.channelToOutputSignalMap.values()].flat());
-    const created = calculation.outputSignals;
-    this.restoreSignals(created, descriptors);
-    this.restoreRegions(created);
-    dataset.refreshCalculatedSignalSubjects();
   }
 
   private reapply(

@@ -1,0 +1,53 @@
+import { z } from 'zod';
+import { SignalIdSchema } from './signal-id';
+
+/** Of a calculation's output. */
+const CalculatedNameSchema = z.object({
+  signal: SignalIdSchema,
+  /** Without the number that made it unique. */
+  defaultCalcName: z.string().optional(),
+  requestedName: z.string().optional(),
+});
+
+const SignalNamesSchema = z.object({
+  /** Who had a name first, by the engine's ids. */
+  order: z.record(z.string(), z.number()),
+  /** By the ids of calculations, then by their outputs. */
+  calculated: z.record(z.string(), z.record(z.string(), CalculatedNameSchema)),
+});
+
+/** What all signals of a dataset are called, and why. */
+export type SignalNames = z.infer<typeof SignalNamesSchema>;
+export type CalculatedNames = SignalNames['calculated'];
+
+export const NamesAroundActionSchema = z.object({
+  before: SignalNamesSchema.optional(),
+  after: SignalNamesSchema.optional(),
+});
+
+interface NamedDataset {
+  readonly names: SignalNames;
+  changeWithNames(names: SignalNames | undefined, change: () => unknown): Promise<void>;
+}
+
+/**
+ * For every action that may change names. Numbers that make names unique depend on the way there, and names of results on
+ * those of their sources: so undo and redo give all signals the names back that they had, not only the changed one.
+ */
+export class NamesAroundAction {
+  constructor(private names: z.infer<typeof NamesAroundActionSchema> = {}) {}
+
+  async do(dataset: NamedDataset, change: () => unknown): Promise<void> {
+    this.names.before = dataset.names;
+    await dataset.changeWithNames(this.names.after, change);
+    // A history that is read after a crash may have it undone already.
+    this.names.after = dataset.names;
+  }
+  undo(dataset: NamedDataset, change: () => unknown): Promise<void> {
+    this.names.after = dataset.names;
+    return dataset.changeWithNames(this.names.before, change);
+  }
+  write(): z.infer<typeof NamesAroundActionSchema> {
+    return { ...this.names };
+  }
+}
