@@ -32,6 +32,8 @@ test('moments are marked while recording, edited afterwards, and there when the 
   await app.click('Click to create shortcut', 'button');
   await app.press('F4');
   await app.seeText('A menu item has these keys. Press others.');
+  await app.press('ArrowLeft');
+  await app.seeText('The chart has these keys. Press others.');
   await app.press('Control+KeyK');
   await app.picture('annotation-preset-keys');
   await app.click('Set', 'button');

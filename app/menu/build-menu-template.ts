@@ -5,6 +5,7 @@ import { kCommonTxtMenuEdit, kCommonTxtMenuHelp } from 'libs/localisation/common
 import { localise } from 'libs/localisation/localise';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { getPlatform } from 'libs/varn-config';
+import { kScheduledRecordingsModelId, type ScheduledRecordings } from 'libs/varn-project/known-models';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { showAboutDialog } from './about';
@@ -107,11 +108,7 @@ function lastItems(isMac: boolean): MenuItemTemplate[] {
   ];
 }
 
-interface Schedules {
-  readonly state: { toggleSleepWarning(isShown: boolean): void };
-}
-
-const findSchedules = (): Schedules | undefined =>
+const findSchedules = (): ScheduledRecordings | undefined =>
   queryFullProject(getProjectManager()?.workspaceProject?.projectModel)?.getProjectModelById(
-    'Scheduled Recordings Model',
-  ) as Schedules | undefined;
+    kScheduledRecordingsModelId,
+  );

@@ -2,7 +2,7 @@ import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { type Tag, tagSetsMatch } from 'libs/chart-dataset/tags';
 import type { Groups } from 'libs/varn-groups/groups';
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import type { SearchesModel } from 'libs/varn-project/searches-model';
@@ -171,14 +171,8 @@ const makeRecordingSet = ({ recordingId }: ListedHolder): SubjectSet => new Subj
 
 const dayOf = (date: Date): DateTime => DateTime.fromJSDate(date).startOf('day');
 
-interface Scheduler {
-  readonly state?: { readonly sourceRecordingId?: string };
-  readonly sampler?: { readonly state?: { readonly enabled?: boolean } };
-}
-
 /** The recording whose settings a running schedule uses. */
 export function getScheduleSourceId(): string | undefined {
-  const project = queryFullProject(getProject());
-  const { state, sampler } = (project?.getProjectModelById(kScheduledRecordingsModelId) ?? {}) as Scheduler;
-  return sampler?.state?.enabled ? state?.sourceRecordingId : undefined;
+  const schedule = queryFullProject(getProject())?.getProjectModelById(kScheduledRecordingsModelId);
+  return schedule?.sampler.state.enabled ? schedule.state.sourceRecordingId : undefined;
 }

@@ -4,6 +4,7 @@ import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { Tag } from 'libs/chart-dataset/tags';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
+import { kChartViewId } from 'libs/varn-project/known-models';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
@@ -38,7 +39,7 @@ export interface ChartViewAccess {
 
 /** Looked up at each use: the chart may join the project later than who steers it. */
 export function chartViewsOf(project: FullProject): ChartViewAccess {
-  const find = () => project.getProjectModelById('Chart') as Partial<ChartViewAccess> | undefined;
+  const find = () => project.getProjectModelById(kChartViewId);
   return {
     get chartView() {
       return find()?.chartView;

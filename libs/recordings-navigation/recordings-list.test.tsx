@@ -12,7 +12,7 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { Group } from 'libs/varn-groups/group';
 import { Groups } from 'libs/varn-groups/groups';
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { SearchesModel } from 'libs/varn-project/searches-model';
 import type { Recording } from 'libs/varn-recordings/recording';

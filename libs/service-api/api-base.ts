@@ -1,4 +1,5 @@
 /** Extensions: what services attach to models that know nothing of them. */
+import type { IdOf } from 'libs/utility/id-of';
 import type { Cloneable } from 'libs/varn-interfaces/cloneable';
 import type { PropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
 
@@ -21,8 +22,8 @@ export interface Extensible {
   /** It is not disposed. */
   removeExtension(id: string): void;
   hasExtension(id: string): boolean;
-  /** Fails when there is none. The caller vouches for the type. */
-  accessExtension<T = unknown>(id: string): T;
+  /** Fails when there is none. */
+  accessExtension<T = unknown>(id: IdOf<T>): T;
 }
 
 /**

@@ -7,6 +7,7 @@ import {
 } from 'libs/persistence/read-write';
 import { encodePropNameLookupAsKey } from 'libs/serialiser/member-keys';
 import { createModelSchema } from 'libs/serialiser/model-schema';
+import type { IdOf } from 'libs/utility/id-of';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { queryInterface, requireInterface } from 'libs/varn-interfaces/query-interface';
 import type { Constructor } from 'libs/varn-mixins/constructor';
@@ -105,7 +106,7 @@ export const withExtensions =
         return this.persisted.has(id) || this.nonPersisted.has(id);
       }
 
-      accessExtension<T = unknown>(id: string): T {
+      accessExtension<T = unknown>(id: IdOf<T>): T {
         if (!this.hasExtension(id)) throw new Error(`access() failed. There is no extension with id: ${id}`);
         return (this.persisted.get(id) ?? this.nonPersisted.get(id)) as T;
       }

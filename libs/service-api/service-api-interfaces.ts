@@ -3,6 +3,7 @@
  * services for it, in the order in which they were defined, and follows the list as it grows.
  */
 import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-item';
+import type { IdOf } from 'libs/utility/id-of';
 import type { VarnApi } from 'libs/varn-api/varn-api';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModelProvider } from 'libs/varn-project/project-model';
@@ -17,8 +18,13 @@ export const kDefaultSidebarToolPriority = 100;
 /** Services whose models others build on add to it. */
 export const kDefaultProjectModelPriority = 100;
 
-/** Under which a recording carries its chart view. */
-export const kChartViewExtensionId = 'chart view';
+/** What is asked of the chart view that a recording carries. One that could not be read has none of it. */
+export interface ChartViewExtension {
+  readonly channelDescriptors?: { runPostDeserializationUpgrades?(recording: object): void };
+  onLoad?(project: FullProject): void;
+  dispose?(): void;
+}
+export const kChartViewExtensionId = 'chart view' as IdOf<ChartViewExtension>;
 
 /** The order of the tools at "toolbar-right" of the chart view. */
 export const ChartViewToolBarRightPriorities = {

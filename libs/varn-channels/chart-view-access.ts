@@ -16,13 +16,13 @@ export interface ChartViewOfRecording {
 
 export function requireChartView<View = ChartViewOfRecording>(recording: unknown): View {
   if (!isExtensible(recording)) throw new Error('recording is not extensible');
-  if (recording.hasExtension(kChartViewExtensionId)) return recording.accessExtension<View>(kChartViewExtensionId);
+  if (recording.hasExtension(kChartViewExtensionId)) return recording.accessExtension(kChartViewExtensionId) as View;
   throw new Error('recording does not have Chart View extension');
 }
 
 export function getChartView<View = ChartViewOfRecording>(recording: unknown): View | undefined {
   if (!isExtensible(recording) || !recording.hasExtension(kChartViewExtensionId)) return undefined;
-  const view = recording.accessExtension<View>(kChartViewExtensionId);
+  const view = recording.accessExtension(kChartViewExtensionId) as View;
   // One that could not be read stands there as it was stored, until a new one takes its place.
   return (view as Partial<ChartViewOfRecording>).channelDescriptors ? view : undefined;
 }

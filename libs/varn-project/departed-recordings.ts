@@ -132,7 +132,7 @@ export class DepartedRecordings {
         const storage = holder.hasOpenedStorage ? holder.storage : undefined;
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
-          (recording.accessExtension(kChartViewExtensionId) as { dispose?(): void }).dispose?.();
+          recording.accessExtension(kChartViewExtensionId).dispose?.();
         }
         await holder.dispose();
         this.toDispose.delete(holder);

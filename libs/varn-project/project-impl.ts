@@ -1,8 +1,13 @@
+import type { SysTimeMode } from 'engine/protocol/enums/time';
 import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from 'libs/busy';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { instances, is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
+import { getMetadataKeys, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { JsonObject } from 'libs/serialiser/model-schema';
-import { getServicesAccess } from 'libs/service-api/services';
+import { getServicesAccess, type ServiceGlobal } from 'libs/service-api/services';
+import { runUserAction, userAction } from 'libs/undohistory';
+import type { IdOf } from 'libs/utility/id-of';
 import {
   getErrorObject,
   type HowToHandle,
@@ -12,20 +17,39 @@ import {
 } from 'libs/varn-errors/handle-error';
 import { ProjectLayout } from 'libs/varn-layout/project-layout';
 import { log } from 'libs/varn-log/log';
+import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
+import { desiredRecordingIdFromName, freeRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
-import { getUIStore } from 'libs/varn-state/ui-store-access';
-import { gCreateProjectSys, getDriveType, type ZorbelProject } from 'libs/zorbel';
-import { runInAction } from 'mobx';
+import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
+import { DriveType, gCreateProjectSys, getDriveType, type ZorbelProject } from 'libs/zorbel';
+import { action, observable, observableRef, observableShallow, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
-import type { DatasetIdMap } from './dataset-id-map';
+import {
+  AddRecordingToProjectAction,
+  CreateRecordingAction,
+  ImportRecordingSettingsAction,
+} from './actions/copied-recording-actions';
+import { CreateRecordingDefaultSettingsAction } from './actions/create-recording-default-settings-action';
+import { DeleteRecordingAction } from './actions/delete-recording-action';
+import { ImportFileAction } from './actions/import-file-action';
+import { SetRecordingIdAction } from './actions/set-recording-id-action';
+import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
+import { DatasetIdMap } from './dataset-id-map';
+import { DepartedRecordings } from './departed-recordings';
+import { ExportRecordingSettingsAction } from './exported-recording-settings';
 import { findShell } from './find-shell';
-import type { ShortcutKey } from './project-events';
-import { IProjectPlugin } from './project-interfaces';
+import { type ChartAccess, kChartViewId, kDeviceRecordingId, type ProjectChartView } from './known-models';
+import { kNoRecordings } from './no-recordings';
+import type { ActionPhase, ProjectEvent, RecordingAction, ShortcutKey } from './project-events';
+import { type FullProject, IProjectPlugin, type NewRecordingOptions, type ProjectPlugin } from './project-interfaces';
 import { processAnyFileArguments } from './project-ipc-requests';
+import type { ProjectModel } from './project-model';
 import { getProjectParts } from './project-parts';
 import { readProject, type StoredProject, writeProject } from './project-record';
+import { ProjectPersistable } from './project-state';
 import { ProjectUxPlugins } from './project-ux-plugins';
-import { ProjectWithRecordingOperations } from './recording-operations';
+import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './recording-interfaces';
+import { NewRecordings } from './recording-operations';
 import { runSteps, type Step } from './run-steps';
 
 /**
@@ -33,8 +57,28 @@ import { runSteps, type Step } from './run-steps';
  * to the engine and opens its recordings. `close` lets go of everything; a closed project is not used again.
  */
 @is(IBusyActivity)
-export class ProjectImpl extends ProjectWithRecordingOperations implements BusyActivity {
-  protected readonly self = this;
+export class ProjectImpl extends ProjectPersistable implements FullProject, BusyActivity {
+  /** Of the project file. */
+  @observable accessor path: Path;
+  /** Loading has ended. */
+  @observable accessor setupComplete = false;
+  /** Something has gone wrong that must not be saved. */
+  @observable accessor error = false;
+  @observable accessor driveType = DriveType.kUnknownDrive;
+  @observable accessor storageWarningAcknowledged = false;
+  /** While one is being made or imported. */
+  @observable accessor recordingIsLoading = false;
+  @observableRef accessor statusBarTools: ProjectUxPlugins | undefined;
+  @observableRef accessor sidebarTools: ProjectUxPlugins | undefined;
+  @observableShallow accessor plugins: ProjectPlugin[] = [];
+
+  readonly datasetPaths = new DatasetIdMap();
+  readonly windows = getProjectParts().makeWindows();
+  private readonly departed = new DepartedRecordings(this);
+  zorbelProject: ZorbelProject | undefined;
+  private readonly newRecordings = new NewRecordings(this);
+  readonly servicesAccess: ServiceGlobal;
+  readonly uiStore: AnyUIStore;
   readonly projectWasLoadedNotCreated: boolean;
   /** What was stored for plug-ins that are not here; written back as it was. */
   unknownPlugins: JsonObject = {};
@@ -46,7 +90,11 @@ export class ProjectImpl extends ProjectWithRecordingOperations implements BusyA
   constructor(path: Path, newlyMade = true) {
     const uiStore = getUIStore();
     if (!uiStore) throw new Error('Create project failed: the UI store must be defined but it is undefined');
-    super(path, getServicesAccess(), uiStore);
+    const servicesAccess = getServicesAccess();
+    super(servicesAccess);
+    this.path = path;
+    this.servicesAccess = servicesAccess;
+    this.uiStore = uiStore;
     this.projectWasLoadedNotCreated = !newlyMade;
     if (newlyMade) {
       try {
@@ -197,6 +245,190 @@ export class ProjectImpl extends ProjectWithRecordingOperations implements BusyA
       closing('the engine', () => this.zorbelProject?.releaseAsync()),
     ]);
   }
+
+  /** Asked for each recording, so it does not look at the disk: the project file is there, and its folder with it. */
+  getProjectFolderPath(): Path {
+    return getProjectFolderPath(this.path, false);
+  }
+  getRecordingsFolderPath(): Path {
+    return getOrCreateRecordingsFolder(this.path);
+  }
+
+  // Project models
+
+  get models(): ProjectModel[] {
+    return this.projectModels.items.flatMap(({ model }) => model ?? []);
+  }
+  getProjectModelById<Model = ProjectModel>(id: IdOf<Model>): Model | undefined {
+    return this.projectModels.get(id) as Model | undefined;
+  }
+  addProjectModel(id: string, model: ProjectModel): void {
+    this.projectModels.addProjectModel({ id, model });
+  }
+
+  /** Reaches the models, then the listeners. Nobody sees a state in which only some have heard of it. */
+  @action onEvent(event: ProjectEvent): void {
+    this.projectModels.onEvent(event, this);
+    void this.emit(event);
+  }
+  onEventAsync(event: ProjectEvent): Promise<void> {
+    return this.projectModels.onEventAsync(event, this);
+  }
+  onAction(userAction: RecordingAction, phase: ActionPhase): void {
+    this.projectModels.onAction(userAction, phase, this);
+  }
+
+  getMetadataKeys(entity: string): MetadataKeyEntry[] {
+    return getMetadataKeys(
+      entity,
+      this.recordings.openedRecordings.flatMap(({ metadataKeyCache }) => metadataKeyCache ?? []),
+    );
+  }
+
+  // Recordings and devices
+
+  get recordings(): ProjectRecordings {
+    return this.getProjectModelById(kDeviceRecordingId)?.recordings ?? kNoRecordings;
+  }
+  get devices(): unknown {
+    return this.getProjectModelById(kDeviceRecordingId)?.devices;
+  }
+
+  getActiveRecording(): ProjectRecording | undefined {
+    const { activeSubjectSet } = this;
+    return activeSubjectSet && this.recordings.get(activeSubjectSet.recordingId);
+  }
+  /** After all renames. */
+  getCurrentRecordingId(recordingId: string): string {
+    return this.datasetPaths.getLatestRecordingId(recordingId) ?? recordingId;
+  }
+  getNumSamplingRecordings(): number {
+    return this.recordings.openedRecordings.filter(({ isSampling }) => isSampling).length;
+  }
+  @action setIsRecordingSessionLoading(isLoading = true): void {
+    this.recordingIsLoading = isLoading;
+  }
+
+  // Recordings that have left
+
+  /** Their files go to the trash when the project was saved and closes. */
+  get recordingsToDelete(): Set<RecordingHolder> {
+    return this.departed.toDelete;
+  }
+  /** These and others that left the project: they are in use until it closes, since they may come back. */
+  get recordingsToDispose(): Set<RecordingHolder> {
+    return this.departed.toDispose;
+  }
+  readonly putAsideRecording: DepartedRecordings['putAside'] = (...args) => this.departed.putAside(...args);
+  readonly findDeletedRecording: DepartedRecordings['find'] = (...args) => this.departed.find(...args);
+  readonly takeBackRecording: DepartedRecordings['takeBack'] = holder => this.departed.takeBack(holder);
+  readonly freeName: DepartedRecordings['freeName'] = recordingId => this.departed.freeName(recordingId);
+  readonly giveBackName: DepartedRecordings['giveBackName'] = holder => this.departed.giveBackName(holder);
+  readonly giveBackFile: DepartedRecordings['giveBackFile'] = (...args) => this.departed.giveBackFile(...args);
+  /** Is in the project, or had been and may come back. What is kept under any other id is of a recording that is gone for good. */
+  mayHaveRecording(recordingId: string): boolean {
+    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.has(recordingId);
+  }
+  /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
+  async commitRecordingDeletions(): Promise<void> {
+    if (!this.error) await this.departed.moveToTrash();
+  }
+
+  /** Writes a settings file, from which others can be made. */
+  exportRecording(recording: ProjectRecording, filePath: Path): Promise<void> {
+    return new ExportRecordingSettingsAction(recording, filePath).doAsync();
+  }
+
+  // The chart
+
+  get activeSubjectSet(): SubjectSet | undefined {
+    return this.chart?.activeSubjectSet;
+  }
+  get anyActiveChartView(): ProjectChartView | undefined {
+    return this.chart?.chartView;
+  }
+  get activeChartView(): ProjectChartView | undefined {
+    return this.anyActiveChartView;
+  }
+  get anyActiveTableView(): unknown {
+    return this.views.get('Table View');
+  }
+
+  protected get chart(): ChartAccess | undefined {
+    return this.getProjectModelById(kChartViewId);
+  }
+
+  // Undoable changes
+
+  @userAction uaCreateSession() {
+    return new CreateRecordingDefaultSettingsAction({ project: this, inputs: {} });
+  }
+  @userAction uaCreateRecordingFromSettings(filePath: Path, _options?: NewRecordingOptions) {
+    return new ImportRecordingSettingsAction({ project: this, inputs: { filePath } });
+  }
+  @userAction uaCreateSessionFromRecording(recording: ProjectRecording, { name }: NewRecordingOptions = {}) {
+    return new CreateRecordingAction({ project: this, inputs: { sourceId: recording.id, name } });
+  }
+  /** The file lies in the project's folder already: as the user's own, or as a copy that was made for this. */
+  @userAction uaAddRecordingToProject(recordingId: string, { isCopy = false } = {}) {
+    return new AddRecordingToProjectAction(this, { recordingId, isCopy });
+  }
+  @userAction uaImportFile(filePath: Path) {
+    return new ImportFileAction({ project: this, inputs: { filePath } });
+  }
+  /** May be handed out as a function. */
+  readonly uaDeleteSession = (recordingId: string): Promise<void> | undefined =>
+    runUserAction(() => {
+      if (!this.recordings.get(recordingId)) throw new Error(`Cannot find session with id: ${recordingId}`);
+      return new DeleteRecordingAction({ project: this, inputs: { recordingId } });
+    });
+  @userAction uaSetRecordingName(recordingHolder: RecordingHolder, name: string) {
+    const { recordingId: originalId } = recordingHolder;
+    const desiredId = desiredRecordingIdFromName(name, originalId);
+    const recordingId = freeRecordingId(this.getProjectFolderPath(), desiredId, originalId);
+    return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
+  }
+  @userAction uaSetTimeMode(timeMode: SysTimeMode) {
+    return new SetTimeDisplayModeAction(this, { timeMode });
+  }
+
+  // New recordings
+
+  readonly createSession: NewRecordings['createSession'] = (...args) => this.newRecordings.createSession(...args);
+  readonly createSessionFromActiveRecording: NewRecordings['createSessionFromActiveRecording'] = (...args) =>
+    this.newRecordings.createSessionFromActiveRecording(...args);
+  readonly createSessionAsync: NewRecordings['createSessionAsync'] = (...args) =>
+    this.newRecordings.createSessionAsync(...args);
+  readonly _createSessionAsync: NewRecordings['_createSessionAsync'] = (...args) =>
+    this.newRecordings._createSessionAsync(...args);
+  readonly createRecordingFromSettingsAsync: NewRecordings['createRecordingFromSettingsAsync'] = (...args) =>
+    this.newRecordings.createRecordingFromSettingsAsync(...args);
+  readonly createSessionFromRecordingAsync: NewRecordings['createSessionFromRecordingAsync'] = (...args) =>
+    this.newRecordings.createSessionFromRecordingAsync(...args);
+  readonly importFile: NewRecordings['importFile'] = (...args) => this.newRecordings.importFile(...args);
+  readonly resolveImportHandlerForFile: NewRecordings['resolveImportHandlerForFile'] = (...args) =>
+    this.newRecordings.resolveImportHandlerForFile(...args);
+  readonly importFileAsync: NewRecordings['importFileAsync'] = (...args) => this.newRecordings.importFileAsync(...args);
+  readonly _importFileAsync: NewRecordings['_importFileAsync'] = (...args) =>
+    this.newRecordings._importFileAsync(...args);
+
+  // Recordings that leave
+
+  /** The chart goes on to the recording before it. */
+  @action deleteSessionForDataset(datasetId: string): void {
+    const { recordings } = this;
+    const index = recordings.getIndexOfRecording(datasetId);
+    if (!recordings.get(datasetId)) return;
+    recordings.remove(datasetId);
+    if (this.activeSubjectSet) this.showRecordingBefore(index);
+  }
+  /** In place of one that has left the project. */
+  showRecordingBefore(index: number): void {
+    const next = this.recordings.recordingHolders[Math.max(0, index - 1)];
+    this.chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
+  }
+
+  // Steps of opening
 
   /** A new project has shown its parts as they were made. */
   private show(): void {

@@ -15,6 +15,9 @@ import { getProjectParts, type ProjectSidebar } from './project-parts';
 import { SearchesModel } from './searches-model';
 import { Views } from './views';
 
+export const kMinEnabledCalcs = 1;
+export const kMaxEnabledCalcs = 5;
+
 /** The calculation that the properties of a selection show at first. */
 export const kDefaultClassName = 'Mean';
 
@@ -115,4 +118,24 @@ export class ProjectPersistable extends NotifyEvents<ProjectEvent>() {
   @action setSessionUndoHistory({ actions, indexToDoTo }: ProjectSessionUndoHistory): void {
     this.state.sessionUndoHistory = { actions, indexToDoTo };
   }
+
+  // Calculations on a selection
+
+  /** Adds the calculation or takes it away, within the numbers that the selection can show. */
+  @action setSelectionPropertiesCalc(calculationClassName: string): void {
+    const { length } = this.selectionCalculationClassNames;
+    if (this.selectionCalculationClassNames.includes(calculationClassName)) {
+      if (length > kMinEnabledCalcs) this.removeSelectionCalculation(calculationClassName);
+    } else if (length < kMaxEnabledCalcs) {
+      this.setSelectionCalculation(calculationClassName);
+    }
+  }
+  readonly setSelectionCalculation = (calculationClassName: string): void => {
+    this.state.selectionCalculationClassNames.push(calculationClassName);
+  };
+  readonly removeSelectionCalculation = (calculationClassName: string): void => {
+    const names = this.state.selectionCalculationClassNames;
+    const index = names.indexOf(calculationClassName);
+    if (index >= 0) names.splice(index, 1);
+  };
 }

@@ -6,6 +6,7 @@ import type { Unit } from 'libs/chart-dataset/unit';
 import type { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import type { MetadataKeySource } from 'libs/persistence/metadata-key-cache';
 import type { PersistenceContext } from 'libs/persistence/persistence-context';
+import type { IdOf } from 'libs/utility/id-of';
 import type { ZorbelRecordingImpl } from 'libs/zorbel';
 import type { DatasetIdMap } from './dataset-id-map';
 
@@ -74,7 +75,7 @@ export interface ProjectRecording {
     zorbelRecording: ZorbelRecordingImpl;
   }): Promise<ProjectRecording>;
   hasExtension(id: string): boolean;
-  accessExtension(id: string): unknown;
+  accessExtension<T = unknown>(id: IdOf<T>): T;
   /** Does nothing the second time. */
   dispose(): Promise<void>;
 }

@@ -6,8 +6,8 @@ import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-uti
 import { useMockProjectSys as runWithoutEngine } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { kScheduledRecordingsModelId } from './actions/recording-blocks';
 import { SetRecordingIdAction } from './actions/set-recording-id-action';
+import { kScheduledRecordingsModelId } from './known-models';
 import { setGlobalProjectInstance } from './project-access';
 import type { ActionPhase, RecordingAction } from './project-events';
 import { ProjectImpl } from './project-impl';

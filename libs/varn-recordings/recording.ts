@@ -1,4 +1,4 @@
-import { RecordMode } from 'engine/protocol/enums';
+import { RecordMode, SysEventType, type TMessageSeverity } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { kBytesPerFloat, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
@@ -15,24 +15,32 @@ import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { runUserAction } from 'libs/undohistory/index';
 import { getPlatform } from 'libs/varn-config/index';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import type { NotificationAction } from 'libs/varn-errors/error-display';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { findShell } from 'libs/varn-project/find-shell';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Selection } from 'libs/varn-selection/selection';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
+import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import { observable, runInAction } from 'mobx';
 import { ChartSampling } from './chart-sampling';
+import { lookupRecordingFromDataset } from './dataset-recording-migration';
 import { DeleteSelectionUserAction } from './delete-selection-action';
-import { RecordingPersistState } from './recording-base';
-import type { RecordingPlugin } from './recording-interfaces';
+import { DeviceConnection } from './device-connection';
+import { showDeviceNotification } from './device-messages';
+import { MessagesOfDevices } from './messages-of-devices';
+import { RecordingPersistableBase, RecordingPersistState } from './recording-base';
+import type { RecordingPlugin, SamplingEventsListener } from './recording-interfaces';
 import { RecordingMetadataKeyCache } from './recording-metadata-key-cache';
 import { nameFromRecordingId } from './recording-name-utils';
 import { readRecording, readRecordingSettings } from './recording-persist/read-recording';
 import { RecordingPersistenceContextImpl } from './recording-persist/recording-persistence-context';
 import { writeRecording, writeRecordingSettings } from './recording-persist/write-recording';
-import { RecordingWithDevices } from './recording-with-devices';
 import { SessionRecording } from './sampling';
+import { SamplingListeners } from './sampling-listeners';
+import { getStopInformation } from './stop-information';
 
 export interface CloneRecordingOptions {
   /** Else only what a new recording needs to be set up like this one. */
@@ -44,21 +52,15 @@ export interface CloneRecordingOptions {
   readContext?: PersistenceContext;
 }
 
-interface ScheduledRecordings {
-  readonly sampler?: {
-    /** False: the user would rather leave it. */
-    presentSamplingWarnings(isRecording: boolean, recording: Recording): Promise<boolean>;
-    /** True: the schedule has done what the click asks for. */
-    onSamplingButtonClicked(isSampling: boolean, recording: Recording): Promise<boolean>;
-  };
-}
-
 /**
  * One recording of the project: its data, its devices, and what goes on between them. It samples once it is "ready", that is
  * connected to the engine and in use. A recording that was read is connected by its holder and put to use by whoever shows it.
  */
-export class Recording extends RecordingWithDevices implements RecordingOfDevices {
+export class Recording extends RecordingPersistableBase implements RecordingOfDevices {
   @observable accessor status: 'uninitialized' | 'ready' = 'uninitialized';
+  zorbelRecording: ZorbelRecordingImpl | undefined;
+  devicesRef: DevicesImpl | undefined;
+  samplingState: ChartSampling | undefined;
   readonly propertiesId = 'RecordingProperties';
   readonly propertiesTitle = 'Recording Properties';
   /** Passed on to clones. */
@@ -68,6 +70,9 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   unknownPlugins: JsonObject = {};
   readonly sessionRecording: SessionRecording;
   readonly metadataKeyCache = new RecordingMetadataKeyCache(this);
+  private readonly connection = new DeviceConnection(this);
+  private readonly messages = new MessagesOfDevices(this);
+  private readonly samplingListeners = new SamplingListeners();
   private disposal: Promise<void> | undefined;
 
   constructor(state: RecordingPersistState) {
@@ -91,7 +96,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     recording.devicesRef = devices;
     deviceManager.setRecording(recording);
     recording.zorbelRecording = zorbelRecording;
-    recording.awaitingDefaultDevices = !deviceSettingsExist;
+    recording.connection.awaitingDefaultDevices = !deviceSettingsExist;
     recording.resume();
     return recording;
   }
@@ -118,9 +123,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
       if (extensionNeedsRecording(extension)) extension.setRecording(this);
     }
     if (!this.hasExtension(kChartViewExtensionId)) return;
-    const { channelDescriptors } = this.accessExtension<{
-      channelDescriptors?: { runPostDeserializationUpgrades?(recording: Recording): void };
-    }>(kChartViewExtensionId);
+    const { channelDescriptors } = this.accessExtension(kChartViewExtensionId);
     channelDescriptors?.runPostDeserializationUpgrades?.(this);
   }
 
@@ -215,7 +218,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
   }
 
   async completeEffects(): Promise<void> {
-    for (const effect of [this.addDefaultDeviceEffect, this.reconnectEffect]) await effect.completeActiveEffect();
+    await this.connection.completeEffects();
     await this.deviceManager.completeEffects();
     await this.dataset.completeEffects();
   }
@@ -225,18 +228,18 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     this.disposal ??= this.doDispose();
     return this.disposal;
   }
-  protected get isDisposed(): boolean {
+  get isDisposed(): boolean {
     return this.disposal !== undefined;
   }
   private async doDispose(): Promise<void> {
-    this.releaseSamplingSuspender(false);
+    this.messages.answerWaitingDevice(false);
     if (!this.idle) await this.setSampling(false);
     this.samplingState?.onRecordingStopped();
     for (const plugin of this.plugins) plugin.dispose?.();
     this.zorbelRecording?.release();
     await this.deviceManager.dispose();
     this.dataset.unregisterSysEventObserver(this.onSysEvent);
-    this.unregisterFromAllDevices();
+    this.connection.dispose();
     this.dataset.dispose();
     this.sessionRecording.dispose();
   }
@@ -294,8 +297,7 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
 
   /** The button of the sampling toolbar. A schedule may have its own way. */
   async toggleRecording(): Promise<void> {
-    const schedule = getProject()?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
-    const sampler = schedule?.sampler;
+    const sampler = getProject()?.getProjectModelById(kScheduledRecordingsModelId)?.sampler;
     if (sampler) {
       if (!(await sampler.presentSamplingWarnings(this.isRecording, this))) return;
       if (await sampler.onSamplingButtonClicked(this.isSampling, this)) return;
@@ -312,6 +314,106 @@ export class Recording extends RecordingWithDevices implements RecordingOfDevice
     }
     if (samplesPerTick === 0) return 0;
     return (samplesPerTick / dataset.datasetSys.secsPerTick(kPrototypeBlock)) * kBytesPerFloat;
+  }
+
+  // Events of the engine
+
+  readonly onSysEvent = (error: Error | null, type: SysEventType, data?: object): void => {
+    const { dataset, samplingListeners } = this;
+    this.sessionRecording.onSysEvent(error, type, data);
+    switch (type) {
+      case SysEventType.kOnRecordStart: {
+        const { recordFlags } = data as { recordFlags: number };
+        dataset.refreshSignalData(dataset.signals.ids);
+        this.samplingState?.onRecordingStarted();
+        samplingListeners.tell(listener => listener.onRecordingStarted(dataset.samplingTickSource, recordFlags));
+        break;
+      }
+      case SysEventType.kOnRecordEnd: {
+        const info = getStopInformation(dataset);
+        samplingListeners.tell(listener => listener.onRecordEnd(dataset, info));
+        break;
+      }
+      case SysEventType.kOnSamplingStopped: {
+        const info = getStopInformation(dataset);
+        dataset.refreshSignalData(dataset.signals.ids);
+        this.samplingState?.onRecordingStopped();
+        this.sessionRecording.onSampingStopped(info);
+        samplingListeners.tell(listener => listener.onRecordingStopped(dataset, info));
+        break;
+      }
+      case SysEventType.kOnDeviceManagerError:
+      case SysEventType.kOnDeviceEvent:
+        try {
+          this.handleDeviceSysEvent(data as SysDeviceEvent);
+        } catch (failure) {
+          console.error(getErrorObject(failure).message);
+        }
+    }
+  };
+
+  get listeners(): readonly SamplingEventsListener[] {
+    return this.samplingListeners.all;
+  }
+  addSamplingEventsListener(listener: SamplingEventsListener): void {
+    this.samplingListeners.add(listener);
+  }
+  removeSamplingEventsListener(listener: SamplingEventsListener): void {
+    this.samplingListeners.remove(listener);
+  }
+  onRecordingUpdate(): void {
+    this.samplingListeners.tell(listener => listener.onRecordingUpdate());
+  }
+  onRecordingUpdateSlow(): void {
+    this.samplingListeners.tell(listener => listener.onRecordingUpdateSlow?.());
+  }
+  onRecordingUpdateVerySlow(): void {
+    this.samplingListeners.tell(listener => listener.onRecordingUpdateVerySlow?.());
+  }
+
+  handleDeviceSysEvent(event: SysDeviceEvent): void {
+    this.messages.handle(event);
+  }
+  showDeviceErrorNotification(
+    event: SysDeviceEvent,
+    actions: readonly NotificationAction[],
+    defaultSeverity?: TMessageSeverity,
+  ): void {
+    showDeviceNotification(event, this.id, actions, defaultSeverity);
+  }
+
+  // Devices
+
+  /** One that was deleted may come back, and lives on until then; what happens to it is no action of the project. */
+  get isInProject(): boolean {
+    return Object.is(lookupRecordingFromDataset(this.dataset), this);
+  }
+  get awaitingDefaultDevices(): boolean {
+    return this.connection.awaitingDefaultDevices;
+  }
+  get suppressingAddDefaultDevices(): boolean {
+    return this.connection.suppressingAddDefaultDevices;
+  }
+  setSuppressAddDefaultDevices(isSuppressed: boolean): void {
+    this.connection.suppressingAddDefaultDevices = isSuppressed;
+  }
+  addAnyDefaultDevices(asUserAction: boolean): Promise<void> {
+    return this.connection.addAnyDefaultDevices(asUserAction);
+  }
+  get reconnectingToDevice(): boolean {
+    return this.connection.reconnectingToDevice;
+  }
+  reconnectToDeviceAsync(rescanDevices: boolean): Promise<void> {
+    return this.connection.reconnectToDeviceAsync(rescanDevices);
+  }
+  reconnectToDevice(rescanDevices: boolean): void {
+    void this.reconnectToDeviceAsync(rescanDevices);
+  }
+  registerWithDevices(): void {
+    this.connection.registerWithDevices();
+  }
+  registerWithDeviceManager(): void {
+    this.connection.registerWithDeviceManager();
   }
 
   // Data

@@ -3,6 +3,7 @@ import { SignalSetSchema } from 'libs/chart-dataset/signal-set-persist';
 import { TagZodSchema } from 'libs/chart-dataset/tags';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
+import type { RegionState } from './readonly-region';
 
 /** Stored numbers: never change one. */
 export enum RegionVersions {
@@ -18,7 +19,7 @@ const fields = {
   rightTickPos: TickPositionSchema,
   tags: z.array(TagZodSchema),
   signalSet: SignalSetSchema,
-};
+} satisfies Record<keyof RegionState, z.ZodType>;
 
 export const RegionSchema = z.discriminatedUnion('version', [
   z.object({ state: z.object(fields), version: z.literal(RegionVersions.First) }),

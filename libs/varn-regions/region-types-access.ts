@@ -1,9 +1,10 @@
 /** The way to the region types of a project, which belong to a model of a service. */
+import type { IdOf } from 'libs/utility/id-of';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { PrototypeRegion } from './prototype-region';
 
 /** Of the project model that holds the types. Stored with projects: never change it. */
-export const kRegionsViewModelId = 'Regions View';
+export const kRegionsViewModelId = 'Regions View' as IdOf<{ readonly prototypes: RegionTypes }>;
 
 export interface RegionTypes {
   readonly items: readonly PrototypeRegion[];
@@ -24,5 +25,4 @@ export interface RegionTypeEntry {
 
 export const getRegionTypes = (
   project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): RegionTypes | undefined =>
-  (project?.getProjectModelById(kRegionsViewModelId) as { prototypes: RegionTypes } | undefined)?.prototypes;
+): RegionTypes | undefined => project?.getProjectModelById(kRegionsViewModelId)?.prototypes;

@@ -108,14 +108,13 @@ export class Region extends ReadonlyRegion {
     return new Region(new RegionPersistState({ ...stored, signalSet: SignalSet.read(stored.signalSet) }));
   }
   write(): StoredRegion {
-    const { id, typeId, leftTickPos, rightTickPos, tags, signalSet } = this.state;
+    const parts = partsOf(this.state);
     return {
-      id,
-      typeId,
-      leftTickPos: writeTickPosition(leftTickPos),
-      rightTickPos: writeTickPosition(rightTickPos),
-      tags: [...tags],
-      signalSet: signalSet.write(),
+      ...parts,
+      leftTickPos: writeTickPosition(parts.leftTickPos),
+      rightTickPos: writeTickPosition(parts.rightTickPos),
+      tags: [...parts.tags],
+      signalSet: parts.signalSet.write(),
       version: RegionVersions.Latest,
     };
   }

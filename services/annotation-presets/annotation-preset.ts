@@ -8,8 +8,8 @@ import {
 } from 'libs/varn-annotations/annotation-signal-options';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { observable, observableRef } from 'mobx';
-import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import type { KeyCombination } from './key-combinations';
 
@@ -59,7 +59,7 @@ export class AnnotationPreset implements PresetAnnotationData {
   }
   /** Of the recording in the chart. */
   getSignalDropdownOptions(project: FullProject | undefined): AnnotationSignalOption[] {
-    const dataset: Dataset | undefined = getChartViewAccess(project)?.chartView?.recording?.dataset;
+    const dataset: Dataset | undefined = getShownRecording(project)?.dataset;
     return dataset ? getAnnotationSignalDropdownOptions(dataset, this.signalName) : [];
   }
 }

@@ -15,6 +15,7 @@ import { findShell } from 'libs/varn-project/find-shell';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
@@ -117,7 +118,7 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
   }
 
   addValidPresetAnnotationToSampleInput(data: PresetAnnotationData): void {
-    const recording = this.project?.anyActiveChartView?.recording as Recording | undefined;
+    const recording = getShownRecording(this.project);
     const annotations = getAnnotations(recording?.dataset);
     if (!recording || !annotations) return;
     const position = recording.isSampling ? getLiveEnd(recording.dataset) : this.getPlaceInSelection(recording, data);

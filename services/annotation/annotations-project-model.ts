@@ -11,6 +11,7 @@ import { getSignalSetFromAnnotationDropdownOption } from 'libs/varn-annotations/
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { SamplingState } from 'libs/varn-recordings/sampling';
 import { action, computed, observable, observableRef } from 'mobx';
@@ -86,7 +87,7 @@ export class AnnotationsProjectModel
   // What the chart shows
 
   private get shownRecording(): Recording | undefined {
-    return this.project?.anyActiveChartView?.recording as Recording | undefined;
+    return getShownRecording(this.project);
   }
   get dataset(): Dataset | undefined {
     return this.shownRecording?.dataset;

@@ -4,18 +4,18 @@ import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import type { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
-import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
 import { AppliedCalculations } from './applied-calculations';
+import { kAppliedCalculations } from './applied-calculations-of-chart';
 
 type Channels = ChannelDescriptors | DatasetChannelDescriptors;
 
 function extendWithAppliedCalculations(event: ExtensionEvent, channels: Channels): void {
-  const isThere = channels.hasExtension(kChannelSignalCalculationsExtension);
+  const isThere = channels.hasExtension(kAppliedCalculations);
   // Recordings from before the service have none.
   if (event === 'model first created' || (event === 'model upgraded' && !isThere)) {
-    channels.addExtension(kChannelSignalCalculationsExtension, new AppliedCalculations(channels));
+    channels.addExtension(kAppliedCalculations, new AppliedCalculations(channels));
   } else if (event === 'model upgraded') {
-    channels.accessExtension<AppliedCalculations>(kChannelSignalCalculationsExtension).setDependencies(channels);
+    channels.accessExtension(kAppliedCalculations).setDependencies(channels);
   }
 }
 

@@ -4,7 +4,7 @@ import { type DevicesImpl, getDevices } from 'libs/varn-devices/devices';
 import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
-import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 
 /** Changes that wait until a search has found a device. Old records of the choice of a device refer to it. */
 @persistableClass('DefaultDeviceHandler')
@@ -25,7 +25,7 @@ export class DefaultDeviceHandler extends Persistable implements ProjectModel {
   }
 
   get activeRecording(): Maybe<object> {
-    return maybe(getChartViewAccess(this.project)?.chartView?.recording);
+    return maybe(getShownRecording(this.project));
   }
 
   private readonly onSearch = async (): Promise<void> => this.changes.tryApply();

@@ -1,7 +1,9 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { getMainProcessArgs } from 'libs/args/renderer';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
+import type { IdOf } from 'libs/utility/id-of';
 import { type DevicesImpl, getDevices } from 'libs/varn-devices/devices';
+import { kDeviceRecordingId as kRecordingsModelId } from 'libs/varn-project/known-models';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
@@ -10,7 +12,7 @@ import { z } from 'zod';
 import { RecordingHolder } from './recording-holder';
 import { Recordings, RecordingsSchema } from './recordings';
 
-export const kDeviceRecordingId = 'DeviceRecording';
+export const kDeviceRecordingId = kRecordingsModelId as IdOf<DeviceRecordingImpl>;
 
 /** Stored: never change either. */
 const kTypeId = 'DeviceRecording';
@@ -72,7 +74,7 @@ export class DeviceRecordingImpl implements ProjectModel {
 }
 
 export const getDeviceRecording = (project: FullProject): DeviceRecordingImpl | undefined =>
-  project.getProjectModelById(kDeviceRecordingId) as DeviceRecordingImpl | undefined;
+  project.getProjectModelById(kDeviceRecordingId);
 
 registerProjectPlugin<FullProject, DeviceRecordingImpl>(kTypeId, {
   read: (_project, record) => DeviceRecordingImpl.read(record),

@@ -1,4 +1,5 @@
 /** Recordings in projects: their list, their properties, and the commands that make them and sample into them. */
+
 import { kFileMenuPriorities, kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { refreshingDeviceSettingsFromZorbel } from 'libs/device-manager/device-settings';
@@ -7,7 +8,7 @@ import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { kDefaultProjectModelPriority, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { DeviceRecordingImpl, kDeviceRecordingId } from './device-recording-model';
 import { makeRecordingPropertiesModel } from './recording-properties-model';
@@ -41,7 +42,7 @@ export class ServiceImpl extends ServiceBase {
   getMenu(openProject?: FullProject): MenuItemTemplate[] {
     const project = openProject && queryFullProject(openProject);
     if (!project) return [];
-    const recording = project.getActiveRecording() as Recording | undefined;
+    const recording = getActiveRecording(project);
     const { canSample = false, isSampling = false } = recording ?? {};
     return [
       {

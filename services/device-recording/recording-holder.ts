@@ -234,7 +234,7 @@ export class RecordingHolder implements HolderInProject {
     recording.initForLoad(zorbelRecording, recording.dataset, devices as DevicesImpl, showDevicesUI);
     const project = getProject();
     if (!project || !recording.hasExtension(kChartViewExtensionId)) return;
-    recording.accessExtension<{ onLoad?(project: object): void }>(kChartViewExtensionId).onLoad?.(project);
+    recording.accessExtension(kChartViewExtensionId).onLoad?.(project);
   }
 
   /** Fails for one that cannot be opened. */

@@ -1,4 +1,5 @@
 /** What the menus and views ask for that export something. Each dialog proposes a name and the types that fit. */
+
 import { SaveAsAspect } from 'engine/protocol/enums';
 import { allServiceFileExporters, FileExportType } from 'libs/service-api/export-file-api';
 import {
@@ -10,6 +11,7 @@ import {
 import { log } from 'libs/varn-log/log';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectNameFromPath } from 'libs/varn-projects/projects-util';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { getFullProjectManager } from 'services/project-access/project-manager';
 import { getHDF5Exporter } from 'services/zorbel-exporters/engine-formats';
@@ -26,7 +28,7 @@ export async function showExportRecordingDialog(
   exportOptions?: RecordingExportOptions,
 ): Promise<void> {
   const project = queryFullProject(openProject);
-  const recording = exportOptions?.recording ?? getChartViewAccess(project)?.chartView?.recording;
+  const recording = exportOptions?.recording ?? getShownRecording(project);
   if (!project || !recording) return;
   const filters = kAllSupportedExportRecordingFilters.filter(filter =>
     filter.extensions.some(extension => extensions.includes(extension)),

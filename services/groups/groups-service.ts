@@ -14,7 +14,7 @@ import { GroupsPanel } from './groups-list';
 import { GroupsProjectModel } from './groups-project-model';
 
 const getModel = (project: unknown): GroupsProjectModel | undefined =>
-  requireFullProject(project).getProjectModelById(kGroupsService) as GroupsProjectModel | undefined;
+  requireFullProject(project).getProjectModelById(kGroupsService);
 
 export class ServiceImpl extends ServiceBase {
   readonly models = [{ id: kGroupsService, modelFactory: () => new GroupsProjectModel() }];

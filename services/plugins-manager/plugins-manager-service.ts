@@ -2,6 +2,7 @@
 import { kForDevelopersLabel, kMenuGroupPriorities } from 'app/support/menu-groups';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate, StatusBarTool } from 'libs/service-api/service-api-interfaces';
+import type { IdOf } from 'libs/utility/id-of';
 import { getIntegrityCheckSetting } from 'libs/varn-plugins/plugin-integrity';
 import {
   getPluginPreference,
@@ -16,11 +17,11 @@ import { kPluginErrorPropertiesId, type PluginErrorView } from './plugins-popup-
 import { kPluginsManagerId, PluginsStatusBarButton } from './plugins-status-bar-button';
 
 /** Stored with projects: never change it. */
-export const kPluginsManager = 'Plugins Manager';
+export const kPluginsManager = 'Plugins Manager' as IdOf<PluginsManagerModel>;
 
 export const getPluginsManagerModel = (
   project: Pick<FullProject, 'getProjectModelById'>,
-): PluginsManagerModel | undefined => project.getProjectModelById(kPluginsManager) as PluginsManagerModel | undefined;
+): PluginsManagerModel | undefined => project.getProjectModelById(kPluginsManager);
 
 const preference = (label: string, key: PluginPreference): MenuItemTemplate => ({
   label,

@@ -36,8 +36,7 @@ export class ServiceImpl extends ServiceBase {
       id: 'Default',
       title: kRecordingsPanelTitle,
       component: Recordings,
-      modelProvider: project =>
-        (project.getProjectModelById(kProjectManager) as RecordingsListProjectModel | undefined)?.recordingsList,
+      modelProvider: project => project.getProjectModelById(kProjectManager)?.recordingsList,
       priority: 150,
     },
   ];

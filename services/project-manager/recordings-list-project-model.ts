@@ -6,13 +6,14 @@ import {
   makeRecordingsListOptions,
 } from 'libs/recordings-navigation/recordings-list-options';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
+import type { IdOf } from 'libs/utility/id-of';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { observableRef, runInAction } from 'mobx';
 import { SelectRecordingAction, type SelectsRecordings } from './select-recording-action';
 
-export const kProjectManager = 'ProjectManager';
+export const kProjectManager = 'ProjectManager' as IdOf<RecordingsListProjectModel>;
 
 /** Gives a project the list in which its recordings are found. The search belongs to the project and is stored there. */
 @persistableClass('RecordingsListProjectModel')

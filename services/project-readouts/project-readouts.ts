@@ -1,8 +1,10 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
+import type { IdOf } from 'libs/utility/id-of';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { observableRef, reaction, runInAction } from 'mobx';
@@ -10,7 +12,7 @@ import type { ReadoutDescriptor } from './readout-descriptor';
 import { kReadoutsExtensionId, ReadoutManager } from './readout-manager';
 import type { TimeReadoutDescriptor } from './time-readout-descriptor';
 
-export const kRecordingsReadoutProjectModelId = 'Recordings Readouts';
+export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<ProjectReadouts>;
 
 /**
  * The readouts of a project: those of the recording that it shows. With another recording their windows close, and those open
@@ -40,7 +42,7 @@ export class ProjectReadouts implements ProjectModel {
     if (this.stopFollowing) return;
     const stopRecording = reaction(
       // Not before its recordings can be used.
-      () => (project.setupComplete ? (project.getActiveRecording() as Recording | undefined) : undefined),
+      () => (project.setupComplete ? getActiveRecording(project) : undefined),
       recording => this.use(recording && getOrMakeManager(recording)),
       { fireImmediately: true },
     );
@@ -97,5 +99,4 @@ function getOrMakeManager(recording: Recording): ReadoutManager {
 
 export const getReadoutsAccess = (
   project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): ProjectReadouts | undefined =>
-  project?.getProjectModelById(kRecordingsReadoutProjectModelId) as ProjectReadouts | undefined;
+): ProjectReadouts | undefined => project?.getProjectModelById(kRecordingsReadoutProjectModelId);

@@ -7,6 +7,7 @@ import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { isExtensible } from 'libs/service-api/api-base';
+import type { IdOf } from 'libs/utility/id-of';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { computed, observable } from 'mobx';
@@ -17,7 +18,7 @@ import { type ReadoutCallbacks, ReadoutDescriptor } from './readout-descriptor';
 import { TimeReadoutDescriptor } from './time-readout-descriptor';
 
 /** Under which a recording carries its readouts. Stored: never change it. */
-export const kReadoutsExtensionId = 'readouts';
+export const kReadoutsExtensionId = 'readouts' as IdOf<ReadoutManager>;
 /** Stored: never change it. */
 const kTypeId = 'ReadoutManager';
 
@@ -201,7 +202,7 @@ type ReadoutSignal = Parameters<ReadoutCallbacks['getDataValueAtCursor']>[0];
 /** Fails for a recording that has none. */
 export function getReadoutsExtension(recording: unknown): ReadoutManager {
   if (!isExtensible(recording)) throw new Error('recording is not extensible, cannot find readouts');
-  return recording.accessExtension<ReadoutManager>(kReadoutsExtensionId);
+  return recording.accessExtension(kReadoutsExtensionId);
 }
 
 registerRecordingPlugin<Recording, ReadoutManager>(kTypeId, {

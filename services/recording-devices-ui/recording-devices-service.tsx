@@ -1,4 +1,5 @@
 /** Shows what a recording samples with, and lets the user choose it. */
+
 import { kMenuGroupPriorities, kSetupMenuPriorities } from 'app/support/menu-groups';
 import { kCommonTxtMenuSetup } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -10,7 +11,9 @@ import {
 } from 'libs/service-api/service-api-interfaces';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
+import { kChartViewId } from 'libs/varn-project/known-models';
 import { type FullProject, queryFullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { AddDeviceViewModel } from './add-device-model';
 import { AddDevices } from './add-devices';
@@ -25,8 +28,6 @@ import {
   kRecordingDevicesTitle,
 } from './texts';
 import { type RecordingDevicesToolModel, ShowRecordingDevicesProperties } from './toolbar-button';
-
-const kChartViewId = 'Chart';
 
 interface ViewOfRecording {
   readonly recording: Recording | undefined;
@@ -62,7 +63,7 @@ export class ServiceImpl extends ServiceBase {
       title: kRecordingDevicesTitle,
       component: RecordingDevices,
       modelProvider(project: unknown) {
-        const recording = requireFullProject(project).anyActiveChartView?.recording as Recording | undefined;
+        const recording = getShownRecording(requireFullProject(project));
         return new RecordingDevicesViewModelImpl(
           requireExists(recording, 'The chart shows no recording'),
           getDevices(),

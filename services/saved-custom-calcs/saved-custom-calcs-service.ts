@@ -91,8 +91,6 @@ export class ServiceImpl extends ServiceBase {
   }
 }
 
-setSavedCalculationsLookup(
-  () => getProject()?.getProjectModelById(kSavedCustomCalcsProjectModel) as SavedCustomCalcsProjectModel | undefined,
-);
+setSavedCalculationsLookup(() => getProject()?.getProjectModelById(kSavedCustomCalcsProjectModel));
 setSavedCalculationsCheck(manageSavedCalculationConflicts);
 defineService(new ServiceImpl(kSavedCustomCalcsService));

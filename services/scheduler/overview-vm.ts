@@ -1,9 +1,10 @@
 /** What the status of a schedule says: counts, sizes and times. */
+
 import { QelEnumDataType } from 'engine/protocol/enums';
 import { localise } from 'libs/localisation/localise';
 import { niceFileSize } from 'libs/utility/nice-file-size';
 import { realTime } from 'libs/utility/real-time';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { DateTime, type Duration } from 'luxon';
 import type { RecurringIntervalModel } from './recurring-interval-model';
 import type { SchedulerModel } from './scheduler-model';
@@ -70,7 +71,7 @@ export class OverviewPanelVm {
 
   get sizeText(): { size: string; note?: string } {
     const { project, recurringInterval } = this.scheduler;
-    const active = project?.getActiveRecording() as Recording | undefined;
+    const active = getActiveRecording(project);
     if (active?.dataset.getBlockDataType() === QelEnumDataType.kQelEnumDataTypeNone) {
       return { size: localise('overview-panel.no-size', 'File size cannot be calculated') };
     }

@@ -1,10 +1,11 @@
 /** What the parts of the schedule, and others who ask for it, share. */
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import type { IdOf } from 'libs/utility/id-of';
+import { kScheduledRecordingsModelId as kScheduleId } from 'libs/varn-project/known-models';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { DateTime, Duration } from 'luxon';
 import type { SchedulerModel } from './scheduler-model';
 
-export { kScheduledRecordingsModelId };
+export const kScheduledRecordingsModelId = kScheduleId as IdOf<SchedulerModel>;
 
 /** Which recording the blocks of a recurring schedule go into. Stored numbers: never change one. */
 export enum RecordingCreationPolicy {
@@ -34,5 +35,4 @@ export interface SamplingState {
 
 export const getSchedulerModel = (
   project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): SchedulerModel | undefined =>
-  project?.getProjectModelById(kScheduledRecordingsModelId) as SchedulerModel | undefined;
+): SchedulerModel | undefined => project?.getProjectModelById(kScheduledRecordingsModelId);

@@ -7,11 +7,7 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { kBuilderExtension, kDataViewExtension } from './builder-interfaces';
-import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
-import type {
-  CustomCalculationBuilderViewModel,
-  CustomCalculationViewModel,
-} from './custom-calculation-builder-view-model';
+import type { CustomCalculationBuilderViewModel } from './custom-calculation-builder-view-model';
 import { ExportCalcPopup, SaveCalcPopup } from './save-export-popups';
 
 const describeDependents = (count: number): string | undefined =>
@@ -29,8 +25,8 @@ export const CustomCalculationBuilderFooter = observer(function CustomCalculatio
 }: {
   model: CustomCalculationBuilderViewModel;
 }) {
-  const builder = model.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
-  const dataView = model.accessExtension<CustomCalculationViewModel>(kDataViewExtension);
+  const builder = model.accessExtension(kBuilderExtension);
+  const dataView = model.accessExtension(kDataViewExtension);
   const { graph, refusal } = builder.definition;
   const { problem } = graph;
   const message = refusal ?? problem ?? describeDependents(dataView.numberOfSourceDependentSignals);

@@ -15,10 +15,7 @@ import { kBuilderExtension, kDataViewExtension } from './builder-interfaces';
 import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
 import { CalculationLibrary } from './calculation-library';
 import { CustomCalculationBuilderFooter } from './custom-calculation-builder-footer';
-import type {
-  CustomCalculationBuilderViewModel,
-  CustomCalculationViewModel,
-} from './custom-calculation-builder-view-model';
+import type { CustomCalculationBuilderViewModel } from './custom-calculation-builder-view-model';
 import { GridLines } from './grid-lines';
 import { NodePreview } from './node-preview';
 import { SourceOutputPalette } from './source-output-palette';
@@ -35,8 +32,8 @@ interface BuilderProps {
 
 const CustomCalculationBuilder = observer(function CustomCalculationBuilder({ model }: BuilderProps) {
   useViewModel(model);
-  const builder = model.accessExtension<CalculationDefinitionBuilderModel>(kBuilderExtension);
-  const dataView = model.accessExtension<CustomCalculationViewModel>(kDataViewExtension);
+  const builder = model.accessExtension(kBuilderExtension);
+  const dataView = model.accessExtension(kDataViewExtension);
   const { diagramView } = builder.definitionView;
   return (
     <ModalWrapper>

@@ -28,9 +28,10 @@ import {
   makeEditCalculationViewModel,
 } from 'services/simple-signal-calculations/panel-view-models';
 import type { SimpleCalculationViewModel } from 'services/simple-signal-calculations/simple-calculation-view-model';
+import { kDataViewExtension as kSimpleDataViewExtension } from 'services/simple-signal-calculations/simple-signal-calculations-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { kBuilderExtension, kDataViewExtension } from './builder-interfaces';
+import { kBuilderExtension } from './builder-interfaces';
 import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
 import { makeCustomCalculationBuilderViewModel } from './custom-calculation-builder-view-model';
 
@@ -203,7 +204,7 @@ test.each([1, 2, 3, 4, 5, 6])(
       await engine.settle();
     };
     const edit = async (panel: ReturnType<typeof makeAddCalculationViewModel>) => {
-      const editor = panel.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+      const editor = panel.accessExtension(kSimpleDataViewExtension);
       const { definition } = editor;
       if (below(2) === 0) editor.selectCalculationType(pick([...Object.keys(kFunctions), 'No calculation']));
       for (const { state } of below(2) === 0 ? definition.graph.sourceNodes : []) {

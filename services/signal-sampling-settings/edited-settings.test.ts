@@ -5,7 +5,7 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { isDeviceUISignalPreview } from 'libs/varn-devices-ui/device-ui-elements';
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';

@@ -11,7 +11,6 @@ import type { ReactNode } from 'react';
 import type { DeleteCalculationModel } from './delete-calculation-model';
 import type { CalculationPanelViewModel } from './panel-view-models';
 import { SimpleCalculationView, type SimpleCalculationViewOptions } from './simple-calculation-view';
-import type { SimpleCalculationViewModel } from './simple-calculation-view-model';
 import {
   kAddCalculation,
   kDataViewExtension,
@@ -36,7 +35,7 @@ const CalculationPanel = observer(function CalculationPanel({
   confirmLabel,
   children,
 }: PanelProps & { confirmLabel: string; children?: ReactNode }) {
-  const editor = model.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+  const editor = model.accessExtension(kDataViewExtension);
   return (
     <Column>
       <SimpleCalculationView model={editor} options={kViewOptions} />
@@ -61,10 +60,7 @@ export const AddCalculationView = ({ model }: PanelProps) => (
 
 export const EditCalculationView = ({ model }: PanelProps) => (
   <CalculationPanel model={model} confirmLabel={kUpdateCalculation}>
-    <DeleteCalculation
-      model={model.accessExtension<DeleteCalculationModel>(kDeleteCalculationExtension)}
-      cancelPanel={() => model.cancel()}
-    />
+    <DeleteCalculation model={model.accessExtension(kDeleteCalculationExtension)} cancelPanel={() => model.cancel()} />
   </CalculationPanel>
 );
 

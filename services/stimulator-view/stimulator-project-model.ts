@@ -10,6 +10,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { ProjectView } from 'libs/varn-project/views';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { action } from 'mobx';
@@ -41,7 +42,7 @@ export class StimulatorViewModel implements ProjectView {
   constructor(readonly project: FullProject) {}
 
   get recording(): Recording | undefined {
-    return this.project.getActiveRecording() as Recording | undefined;
+    return getActiveRecording(this.project);
   }
   get layout(): ResizablePanelBase | undefined {
     return this.project.views.getLayoutById(kStimulatorViewIdentifier);

@@ -20,7 +20,7 @@ import { getStimulatorViewAccess } from './util/stimulator-model-access';
 import { kStimulatorWaveformType, makeWaveformFeature } from './util/stimulator-script-accessors';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
-const accessModel = (project?: FullProject) => project && getStimulatorViewAccess<StimulatorProjectModel>(project);
+const accessModel = (project?: FullProject) => project && getStimulatorViewAccess(project);
 
 const StimulatorViewControls = ({ project }: { project?: FullProject }) => (
   <ToggleViewToolbarButton

@@ -1,14 +1,7 @@
-import { kScheduledRecordingsModelId } from 'libs/varn-project/actions/recording-blocks';
+import { kScheduledRecordingsModelId, type ScheduledRecordings } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { SamplingState } from 'libs/varn-recordings/sampling-state';
-
-interface ScheduledRecordings {
-  readonly sampler?: {
-    readonly state: { readonly enabled: boolean };
-    readonly sourceRecording?: { readonly id: string };
-  };
-}
 
 /** What the sampling button reads of a recording. It holds nothing else, so a new one may be made whenever one is needed. */
 export class SamplingButtonVM {
@@ -21,7 +14,7 @@ export class SamplingButtonVM {
     return this.recording.sessionRecording.samplingState;
   }
   get schedulerModel(): ScheduledRecordings | undefined {
-    return getProject()?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
+    return getProject()?.getProjectModelById(kScheduledRecordingsModelId);
   }
   /** The schedule is on, and for this recording. */
   get scheduleEnabled(): boolean {

@@ -1,4 +1,5 @@
 /** Exports that the engine carries out: of a part of a recording, of a whole one, and of all regions of the project. */
+
 import { SaveAsAspect } from 'engine/protocol/enums';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { makeTickPosition } from 'libs/chart-dataset/types';
@@ -10,6 +11,7 @@ import { requireExists } from 'libs/utility/assert';
 import { handlesErrorsAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { getTaskManager, type VarnTask } from 'libs/varn-tasks/varn-task-manager';
@@ -42,7 +44,7 @@ export class SelectionExporters implements FileExporter {
       console.warn("Can not export selection without access to 'fullProject'");
       return;
     }
-    const recording = options?.recording ?? (project.getActiveRecording() as Recording | undefined);
+    const recording = options?.recording ?? getActiveRecording(project);
     if (!recording) {
       console.warn('Tried to export a recording when no recording is active.');
       return;

@@ -57,7 +57,7 @@ export class NotesRecording extends Notebook implements ProjectRecording {
   writeSettings = () => ({});
   clone = async () => this;
   hasExtension = () => false;
-  accessExtension = () => undefined;
+  accessExtension = <T>(): T => undefined as T;
   async dispose(): Promise<void> {
     this.zorbelRecording?.release();
   }

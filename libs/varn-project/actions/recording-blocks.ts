@@ -1,21 +1,11 @@
 /** What keeps a recording in the project for now, and what the schedule of recordings must know. */
 import { localise } from 'libs/localisation/localise';
+import { kScheduledRecordingsModelId } from '../known-models';
 import { getProject } from '../project-access';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
 
-export const kScheduledRecordingsModelId = 'Scheduled Recordings Model';
-
 export const blockUndoRedoText = localise('undo-history.disabled-while-sampling', 'Action is disabled while sampling');
-
-interface ScheduledRecordings {
-  readonly state: { readonly sourceRecordingId: string };
-  readonly sampler: { readonly state: { readonly enabled: boolean } };
-  setSourceRecordingId(recordingId: string): void;
-}
-
-const getSchedule = (project: FullProject | undefined): ScheduledRecordings | undefined =>
-  project?.getProjectModelById(kScheduledRecordingsModelId) as ScheduledRecordings | undefined;
 
 /** The reason why the recording can neither leave nor come back. */
 export const whyRecordingMustStay = (
@@ -25,12 +15,12 @@ export const whyRecordingMustStay = (
 
 /** A running schedule makes its recordings with the settings of this one. */
 export function isScheduleSourceRecording(recordingId: string | undefined): string | undefined {
-  const schedule = getSchedule(getProject());
+  const schedule = getProject()?.getProjectModelById(kScheduledRecordingsModelId);
   if (!schedule?.sampler.state.enabled || schedule.state.sourceRecordingId !== recordingId) return undefined;
   return localise('project-actions.schedule.template.warning', 'Cannot delete the source recording');
 }
 
 export function renameSchedulerSourceRecording(project: FullProject, oldId: string, newId: string): void {
-  const schedule = getSchedule(project);
+  const schedule = project.getProjectModelById(kScheduledRecordingsModelId);
   if (schedule?.state.sourceRecordingId === oldId) schedule.setSourceRecordingId(newId);
 }

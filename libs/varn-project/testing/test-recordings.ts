@@ -155,7 +155,7 @@ function makeRecording(id: string, calls: string[]): TestRecording {
     writeSettings: () => ({}),
     clone: async () => makeRecording(id, calls),
     hasExtension: () => false,
-    accessExtension: () => undefined,
+    accessExtension: <T>() => undefined as T,
     dispose: async () => {
       if (recording.isDisposed) throw new Error(`${id} is disposed twice`);
       recording.isDisposed = true;

@@ -14,6 +14,7 @@ import {
 } from 'libs/varn-annotations/annotation-signal-options';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
@@ -26,7 +27,7 @@ const kAddText = localise('add-annotation-control.add', 'Add');
 const kAnnotationActionButtonWidth = '64px';
 
 export function getSignalDropDownList(): AnnotationSignalOption[] {
-  const recording = (getProject() as FullProject | undefined)?.getActiveRecording();
+  const recording = getActiveRecording(getProject());
   const dataset = recording?.dataset as Dataset | undefined;
   return dataset ? getAnnotationSignalDropdownOptions(dataset) : [];
 }

@@ -5,7 +5,7 @@ import { is } from 'libs/factory/index';
 import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { observer } from 'mobx-react-lite';
 import { ISamplingControlWidget } from '../sampling-control-widget';
 import { AddAnnotationsControlPanel } from './add-annotations-control-panel';
@@ -30,7 +30,7 @@ export const QuickAnnotationsWidget = observer(function QuickAnnotationsWidget()
         <PresetAnnotationControlPanel />
         <Separator />
         <AddAnnotationsControlPanel />
-        <EditAnnotationControlPanel recording={project.getActiveRecording() as Recording | undefined} />
+        <EditAnnotationControlPanel recording={getActiveRecording(project)} />
       </div>
     </SamplingControlWidget>
   );

@@ -5,8 +5,7 @@ import { textInk } from 'libs/components/readable-colors';
 import { is } from 'libs/factory/index';
 import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { IAnnotationsListMessage } from 'services/annotation/annotation-interfaces';
@@ -16,7 +15,7 @@ const title = localise('sampling-control-message.title', 'Open or close the samp
 
 /** Stands above the list of annotations while they can be added faster than there. */
 const Message = observer(function SamplingControlMessage() {
-  const recording = (getProject() as FullProject | undefined)?.getActiveRecording() as Recording | undefined;
+  const recording = getActiveRecording(getProject());
   const window = getSamplingControlWindow();
   if (!window || !recording?.isSampling || recording.deviceManager.recordMode !== RecordMode.kRecord) return null;
   return (

@@ -39,7 +39,7 @@ const kSamplingControlButtonHelp = (
 /** The project's model is made when the window is first opened. */
 function getModel(): SamplingControlModel {
   const project = requireExists(getProject(), 'The sampling control window belongs to a project') as FullProject;
-  const existing = project.getProjectModelById(kSamplingControlTypeId) as SamplingControlModel | undefined;
+  const existing = project.getProjectModelById(kSamplingControlTypeId);
   if (existing) return existing;
   const model = SamplingControlModel.create(project);
   project.addProjectModel(kSamplingControlTypeId, model);

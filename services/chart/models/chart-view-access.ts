@@ -8,4 +8,4 @@ export { getChartView, requireChartView } from 'libs/varn-channels/chart-view-ac
 /** Steers the chart. Nothing while the project has none, as one that is still being made. */
 export const getChartViewAccess = (
   project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): ChartProjectModel | undefined => project?.getProjectModelById(kChartViewId) as ChartProjectModel | undefined;
+): ChartProjectModel | undefined => project?.getProjectModelById(kChartViewId);

@@ -1,7 +1,7 @@
 import type { FlatListModel } from 'libs/components/list/components/list-models';
 import { type DataCalculationGroup, getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { kMaxEnabledCalcs } from 'libs/varn-project/recording-operations';
+import { kMaxEnabledCalcs } from 'libs/varn-project/project-state';
 
 interface OfferedCalculation {
   className: string;

@@ -1,8 +1,10 @@
 /** Puts the settings of recorded signals, and what went wrong with them, into the toolbar of the chart. */
+
 import { IChartViewToolbarComponent } from 'libs/chart-pane/chart-view-toolbar-component';
 import { ControlRowBetweenItemSpacer } from 'libs/components/control-row';
 import { is } from 'libs/factory/index';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { observer } from 'mobx-react-lite';
 import { SamplingErrorPopupButton } from './sampling-error-popup-button';
@@ -12,8 +14,7 @@ interface ToolProps {
   project?: FullProject;
 }
 
-const getRecording = ({ project }: ToolProps): Recording | undefined =>
-  project?.anyActiveChartView?.recording as Recording | undefined;
+const getRecording = ({ project }: ToolProps): Recording | undefined => getShownRecording(project);
 
 /** Never folded away: the menu opens its popup as well. */
 @is(IChartViewToolbarComponent)

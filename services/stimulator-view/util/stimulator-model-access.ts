@@ -1,11 +1,14 @@
 import { localise } from 'libs/localisation/localise';
 import { isExtensible } from 'libs/service-api/api-base';
 import { isUnreadExtension } from 'libs/service-api/extension-records';
+import type { IdOf } from 'libs/utility/id-of';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { StimulatorModel } from '../stimulator-model';
+import type { StimulatorProjectModel } from '../stimulator-project-model';
 import { kStimulatorViewIdentifier } from './stimulator-types-and-utilities';
 
 /** Stored: a recording carries its stimulator model under it. */
-export const kStimulatorModelExtensionId = 'StimulatorModel';
+export const kStimulatorModelExtensionId = 'StimulatorModel' as IdOf<StimulatorModel>;
 
 export const kUnreadableStimulator = localise(
   'stimulator-model.unreadable',
@@ -28,7 +31,7 @@ export function getStimulatorModel(recording: object): StimulatorModel {
   return recording.accessExtension(kStimulatorModelExtensionId);
 }
 
-/** The project model of the stimulator's view. The caller vouches for its type. */
-export const getStimulatorViewAccess = <ViewAccess>(project: {
-  getProjectModelById(id: string): unknown;
-}): ViewAccess | undefined => project.getProjectModelById(kStimulatorViewIdentifier) as ViewAccess | undefined;
+/** The project model of the stimulator's view. */
+export const getStimulatorViewAccess = (
+  project: Pick<FullProject, 'getProjectModelById'>,
+): StimulatorProjectModel | undefined => project.getProjectModelById(kStimulatorViewIdentifier);

@@ -1,13 +1,16 @@
 /** Names, choices and texts that the stimulator's models and views share, and how its output ranges compare. */
+
 import { StimulatorStartMode } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
 import { localise } from 'libs/localisation/localise';
+import type { IdOf } from 'libs/utility/id-of';
 import { AddAnnotationsType } from '../stimulator-enums';
+import type { StimulatorProjectModel } from '../stimulator-project-model';
 
 export { StimulatorStartMode } from 'engine/protocol/enums';
 
 /** Stored: the name of the view, its service, its project model and its place in the layout. */
-export const kStimulatorViewIdentifier = 'Stimulator View';
+export const kStimulatorViewIdentifier = 'Stimulator View' as IdOf<StimulatorProjectModel>;
 export const kStimulatorViewKey = 'StimulatorViewProperties';
 
 export const kStartModes: Readonly<Record<StimulatorStartMode, string>> = {

@@ -1,4 +1,5 @@
 /** The part of the sampling control window that steers the enabled protocols while they are used. */
+
 import { InlineTip } from 'libs/components/inline-tip';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
@@ -6,7 +7,7 @@ import { is } from 'libs/factory/index';
 import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import {
@@ -21,14 +22,14 @@ import type { StimulatorModel } from '../../stimulator-model';
 import { getStimulatorViewAccess, kUnreadableStimulator } from '../../util/stimulator-model-access';
 import { sortProtocols } from '../sort-protocols';
 import { AlertsContent, getAlerts } from '../stimulator-alerts';
-import { type HoldsStimulatorModels, useStimulatorModel } from '../use-stimulator-model';
+import { useStimulatorModel } from '../use-stimulator-model';
 import { ProtocolGlobalControls } from './global-controls';
 import { ProtocolTile } from './protocol-tile';
 
 export const StimulatorControlWidget = observer(function StimulatorControlWidget() {
   const project = getProject() as FullProject | undefined;
-  const recording = project?.getActiveRecording() as Recording | undefined;
-  const model = useStimulatorModel(project && getStimulatorViewAccess<HoldsStimulatorModels>(project), recording);
+  const recording = getActiveRecording(project);
+  const model = useStimulatorModel(project && getStimulatorViewAccess(project), recording);
   if (!model || !recording) return null;
   return model === 'unreadable' ? <UnreadableWidget /> : <Widget key={recording.id} model={model} />;
 });
