@@ -61,7 +61,8 @@ export function encodeFrame(message: ToService | ToPage | AskAnswer): Uint8Array
 }
 
 export function decodeFrame<Message extends ToService | ToPage | AskAnswer>(bytes: Uint8Array): Message {
-  const frame = bytes.byteOffset % 8 === 0 ? bytes : bytes.slice();
+  // A Buffer of Node.js is not copied by its `slice`.
+  const frame = bytes.byteOffset % 8 === 0 ? bytes : new Uint8Array(bytes);
   const header = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
   const textLength = header.getUint32(0, true);
   const text = new TextDecoder().decode(frame.subarray(8, 8 + textLength));

@@ -70,7 +70,7 @@ export function makeTabPanelForPropertiesView(
     () => {
       viewModel.onDidFirstShow?.(host);
       // A model of the project lives on when another view takes the place of this one.
-      const isOfProject = getProject()?.models.some(other => other === viewModel) ?? false;
+      const isOfProject = getProject()?.models?.some(other => other === viewModel) ?? false;
       const wasMadeForView = viewModel !== model && !isOfProject;
       return new TabPanelModel(viewModelId, title || 'Untitled', component, viewModel, 1, true, wasMadeForView);
     },
