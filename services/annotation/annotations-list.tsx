@@ -74,7 +74,10 @@ const Rows = observer(function Rows({ model }: { model: AnnotationsListModel }) 
         <StyledText styleName="Paragraph" overrides={{ leftIndent: 8, intent: 'muted' }}>
           {model.search.search
             ? localise('annotations-list.nothing-found', 'No annotation matches the search.')
-            : localise('annotations-list.empty', 'There are no annotations in this project.')}
+            : localise(
+                'annotations-list.empty',
+                'There are no annotations in this project. Double click on data in the chart to add one.',
+              )}
         </StyledText>
       )}
       <VirtualRows

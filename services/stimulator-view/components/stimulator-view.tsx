@@ -222,7 +222,7 @@ const Note = styled(Text)`
 
 const Group = styled.div`
   display: flex;
-  flex: none;
+  flex-wrap: wrap;
   align-items: center;
-  gap: 8px;
+  gap: 6px 8px;
 `;
