@@ -130,9 +130,9 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
   const isFixed = !region.editable;
   return (
     <Rows {...hoverHelp(timeInputHelp)} title={isFixed ? kGeneratedText : undefined}>
-      <Row>
+      <TimeRow>
         <RowLabel as="span">Start:</RowLabel>
-        <RowInlineValues>
+        <TimeAndBlock>
           <TimeInput
             ariaLabel="Start"
             disabled={isFixed}
@@ -142,11 +142,11 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             onChange={seconds => model.setStartTime(seconds)}
           />
           <Block>Block {leftTickPos.blockIndex + 1}</Block>
-        </RowInlineValues>
-      </Row>
-      <Row>
+        </TimeAndBlock>
+      </TimeRow>
+      <TimeRow>
         <RowLabel as="span">End:</RowLabel>
-        <RowInlineValues>
+        <TimeAndBlock>
           <TimeInput
             ariaLabel="End"
             disabled={isFixed}
@@ -156,10 +156,10 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             onChange={seconds => model.setEndTime(seconds)}
           />
           <Block>Block {rightTickPos.blockIndex + 1}</Block>
-        </RowInlineValues>
-      </Row>
+        </TimeAndBlock>
+      </TimeRow>
       {leftTickPos.blockIndex === rightTickPos.blockIndex && (
-        <Row>
+        <TimeRow>
           <RowLabel as="span">Length:</RowLabel>
           <TimeInput
             ariaLabel="Length"
@@ -169,7 +169,7 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             error={end.message}
             onChange={seconds => model.setLength(seconds)}
           />
-        </Row>
+        </TimeRow>
       )}
     </Rows>
   );
@@ -253,6 +253,23 @@ const Signals = styled.div`
   gap: 4px 0;
   min-width: 0;
   min-height: 26px;
+`;
+
+/** Times don't get narrower: without room beside its label a time goes below it, and the block below the time. */
+const TimeRow = styled(Row)`
+  flex-wrap: wrap;
+
+  & > :last-child {
+    flex-basis: auto;
+  }
+`;
+
+const TimeAndBlock = styled(RowInlineValues)`
+  flex-wrap: wrap;
+
+  & > :first-child {
+    flex-basis: auto;
+  }
 `;
 
 const Block = styled.span`

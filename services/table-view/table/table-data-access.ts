@@ -213,6 +213,20 @@ export class TableDataAccess implements RangeDataAccess {
   getRegionsOfType(regionType: string): readonly ReadonlyRegion[] {
     return this.regionsByType.get(regionType) ?? [];
   }
+  /** By type and recording: each column asks for those of each recording. */
+  @computed private get regionsByDataset(): ReadonlyMap<string, ReadonlyMap<Dataset, readonly ReadonlyRegion[]>> {
+    const byType = new Map<string, Map<Dataset, ReadonlyRegion[]>>();
+    for (const [type, regions] of this.regionsByType) {
+      const byDataset = new Map<Dataset, ReadonlyRegion[]>();
+      for (const region of regions) {
+        const ofDataset = byDataset.get(region.dataset);
+        if (ofDataset) ofDataset.push(region);
+        else byDataset.set(region.dataset, [region]);
+      }
+      byType.set(type, byDataset);
+    }
+    return byType;
+  }
   /** Copies of a recording have regions of the same ids. */
   getRegion(regionId: string, recordingId?: string): ReadonlyRegion | undefined {
     return this.allRegions.find(
@@ -330,9 +344,8 @@ export class TableDataAccess implements RangeDataAccess {
     isSuitable: (region: ReadonlyRegion) => boolean = () => true,
   ): ReadonlyRegion | undefined {
     const isOfColumn = this.makeColumnTest(group, title, unit);
-    return this.getRegionsOfType(regionType).find(
-      region => (!dataset || region.dataset === dataset) && isOfColumn(region) && isSuitable(region),
-    );
+    const regions = dataset ? this.regionsByDataset.get(regionType)?.get(dataset) : this.getRegionsOfType(regionType);
+    return regions?.find(region => isOfColumn(region) && isSuitable(region));
   }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
     const subjects = this.getSubjectsInGroup(group);
