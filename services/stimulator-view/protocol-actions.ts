@@ -43,6 +43,12 @@ const given = <Inputs extends object>({ recording, id: protocolId }: StimulatorP
   recording,
   inputs: { protocolId, ...inputs },
 });
+/**
+ * What was so already when the action began, as after two quick clicks: its undo leaves it so. Otherwise it would do what nobody has
+ * asked for, and not what is done again after a crash.
+ */
+const kWasSo = { wasSo: z.boolean().optional() };
+
 const whileSampling = ({ recording }: OnProtocol): string | undefined =>
   recording.isSampling ? kDisabledWhileSampling : undefined;
 
@@ -294,23 +300,30 @@ export const enableAction = recordingActionAsync({
   ...kStimulator,
   actionUuid: '748f7ba2-1a21-46eb-8b2a-8728895d3b80',
   actionName: 'EnableProtocol',
-  schema: z.object({ ...kProtocolId, resolutionStrategy: z.enum(Strategy), outputsChanged: ChangedOutputsSchema }),
+  schema: z.object({
+    ...kProtocolId,
+    ...kWasSo,
+    resolutionStrategy: z.enum(Strategy),
+    outputsChanged: ChangedOutputsSchema,
+  }),
   store(this: StimulatorProtocol, resolutionStrategy: Strategy = Strategy.Cancel) {
+    const { isEnabled: wasSo } = this;
     const outputsChanged = this.protocolOutputs
       .getConflictingOutputsToUpdate(resolutionStrategy)
       .map(({ output, enabledProtocol }) => ({ output: writeInfo(output), activeProtocolId: enabledProtocol.id }));
-    return given(this, { resolutionStrategy, outputsChanged });
+    return given(this, { wasSo, resolutionStrategy, outputsChanged });
   },
   do: async ({ target, resolutionStrategy }) => {
     const isEnabled = await target.protocolOutputs.enable(resolutionStrategy);
     if (!isEnabled) throw new Error('Attempted to perform enable output action and failed.');
   },
-  undo: ({ target, recording, resolutionStrategy, outputsChanged }) => {
+  undo: async ({ target, recording, wasSo, resolutionStrategy, outputsChanged }) => {
+    if (wasSo) return;
     const changed = outputsChanged.map(({ output, activeProtocolId }) => ({
       outputInfo: readInfo(output),
       activeProtocol: getStimulatorModel(recording).getProtocolOrThrow(activeProtocolId),
     }));
-    return target.protocolOutputs.undoEnable(changed, resolutionStrategy);
+    await target.protocolOutputs.undoEnable(changed, resolutionStrategy);
   },
   getDescriptions: ({ target }) => ({
     short: localise('protocol.enable-protocol-action.short-description', 'Enable protocol'),
@@ -336,13 +349,13 @@ export const disableAction = recordingActionAsync({
   ...kStimulator,
   actionUuid: '543dcb4f-b188-4478-a03f-2c4621bfe331',
   actionName: 'Disable Protocol',
-  schema: z.object(kProtocolId),
+  schema: z.object({ ...kProtocolId, ...kWasSo }),
   store(this: StimulatorProtocol) {
-    return given(this, {});
+    return given(this, { wasSo: !this.isEnabled });
   },
   do: ({ target }) => target.protocolOutputs.disable(),
-  undo: async ({ target }) => {
-    if (!(await target.protocolOutputs.enable())) {
+  undo: async ({ target, wasSo }) => {
+    if (!wasSo && !(await target.protocolOutputs.enable())) {
       throw new Error('The protocol cannot be enabled, since another enabled protocol uses one of its outputs.');
     }
   },
@@ -362,19 +375,22 @@ export const tieOutputAction = recordingActionAsync({
     outputProxy: OutputProxySchema,
     resolutionStrategy: z.enum(Strategy),
     ...kProtocolId,
+    ...kWasSo,
     otherProtocolChanged: z.string().optional(),
   }),
   store(this: StimulatorProtocol, output: OutputProxyInfo, resolutionStrategy: Strategy = Strategy.Cancel) {
     const other = this.protocolOutputs.getOtherProtocolsThatWouldChangeWhileTyingOutput(output, resolutionStrategy);
-    return given(this, { outputProxy: writeInfo(output), resolutionStrategy, otherProtocolChanged: other?.id });
+    const wasSo = this.protocolOutputs.hasOutput(output);
+    return given(this, { wasSo, outputProxy: writeInfo(output), resolutionStrategy, otherProtocolChanged: other?.id });
   },
   do: async ({ target, outputProxy, resolutionStrategy }) => {
     const isTied = await target.protocolOutputs.tieOutput(readInfo(outputProxy), resolutionStrategy);
     if (!isTied) throw new Error('Attempted to perform tie output action and failed.');
   },
-  undo: ({ target, recording, outputProxy, resolutionStrategy, otherProtocolChanged: otherId }) => {
+  undo: async ({ target, recording, wasSo, outputProxy, resolutionStrategy, otherProtocolChanged: otherId }) => {
+    if (wasSo) return;
     const other = otherId === undefined ? undefined : getStimulatorModel(recording).getProtocolOrThrow(otherId);
-    return target.protocolOutputs.undoTieOutput(readInfo(outputProxy), other, resolutionStrategy);
+    await target.protocolOutputs.undoTieOutput(readInfo(outputProxy), other, resolutionStrategy);
   },
   getDescriptions: ({ target, outputProxy }) => ({
     short: localise('protocol.tie-output-action.short-description', 'Add output to protocol'),

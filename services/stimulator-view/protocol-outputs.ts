@@ -92,6 +92,9 @@ export function findRangeIndexInOutput(range: OutputRange, output: OutputProxyIn
 /**
  * The outputs of a protocol, whether it is enabled, and the range and mode that the user chose for them. An output is used by
  * one enabled protocol at most: enabling a protocol and adding an output to it ask what is to become of the other one.
+ *
+ * All protocols concerned change in the same turn, and the hardware follows: what the user does meanwhile finds the new state, as it
+ * does when it is done again after a crash.
  */
 export class StimulatorProtocolOutputs {
   @observable accessor isEnabled = false;
@@ -327,8 +330,9 @@ export class StimulatorProtocolOutputs {
     if (this.isEnabled) return true;
     const conflicts = this.outputsInConflict;
     if (conflicts.length > 0 && strategy === Strategy.Cancel) return false;
-    for (const conflict of conflicts) await yieldOutput(conflict, strategy);
+    const yielded = conflicts.map(conflict => yieldOutput(conflict, strategy));
     this.setIsEnabled(true);
+    await Promise.all(yielded);
     await this.syncWithDeviceAfterEnableChange();
     return true;
   }
@@ -346,8 +350,9 @@ export class StimulatorProtocolOutputs {
     return strategy === Strategy.Cancel ? [] : this.outputsInConflict;
   }
   async undoEnable(outputsChanged: readonly ChangedOutput[], strategy: Strategy): Promise<void> {
-    await this.disable();
-    for (const { outputInfo, activeProtocol } of outputsChanged) await giveBack(outputInfo, activeProtocol, strategy);
+    const disabled = this.disable();
+    const givenBack = outputsChanged.map(one => giveBack(one.outputInfo, one.activeProtocol, strategy));
+    await Promise.all([disabled, ...givenBack]);
   }
 
   async syncWithDeviceAfterEnableChange(): Promise<void> {
@@ -414,11 +419,11 @@ export class StimulatorProtocolOutputs {
   async tieOutput(info: OutputProxyInfo, strategy = Strategy.Cancel): Promise<boolean> {
     if (this.hasOutput(info)) return true;
     const state = this.canTieOutput(info);
-    if (!state.possible) {
-      if (strategy === Strategy.Cancel) return false;
-      await yieldOutput({ output: state.output, enabledProtocol: state.activeProtocol }, strategy);
-    }
+    if (!state.possible && strategy === Strategy.Cancel) return false;
+    const yielded =
+      !state.possible && yieldOutput({ output: state.output, enabledProtocol: state.activeProtocol }, strategy);
     this.addOutputProxy(info);
+    await yielded;
     try {
       // Also with one that is not there, the others may have another range, and other values in it.
       if (this.connectedOutputProxies.length > 0) await this.synchroniseWithDevices();
@@ -433,8 +438,9 @@ export class StimulatorProtocolOutputs {
     otherProtocolChanged: StimulatorProtocol | undefined,
     strategy: Strategy,
   ): Promise<void> {
-    await this.untieOutput(info);
+    const untied = this.untieOutput(info);
     if (otherProtocolChanged) await giveBack(info, otherProtocolChanged, strategy);
+    await untied;
   }
   getOtherProtocolsThatWouldChangeWhileTyingOutput(
     info: OutputProxyInfo,
@@ -571,13 +577,20 @@ export class StimulatorProtocolOutputs {
     log(['[Stimulator]', what, this.protocol.getContext().protocolName, ...details].join(' '));
   }
 
+  /** In the order of the hardware: one that is taken away and given back must not leave another one first. */
   @action private setOutputs(outputs: readonly OutputProxy[]): void {
-    this.outputs = outputs;
+    this.outputs = outputs.toSorted(compareOutputs);
   }
   @action private setSelectedRange(range: OutputRange | undefined): void {
     this.selectedOutputRange = range;
   }
 }
+
+const compareOutputs = (
+  { deviceProxyId: a, outputIndex }: OutputId,
+  { deviceProxyId: b, ...other }: OutputId,
+): number =>
+  a.classGuid.localeCompare(b.classGuid) || a.indexInClass - b.indexInClass || outputIndex - other.outputIndex;
 
 async function yieldOutput({ output, enabledProtocol }: OutputInUse, strategy: Strategy): Promise<void> {
   if (strategy === Strategy.Disable) await enabledProtocol.disableForConflict();

@@ -1,5 +1,6 @@
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
+import { AbsentWaveform } from './absent-waveform';
 import { setStageNameAction, setWaveformCalculationAction } from './protocol-stage-actions';
 import type { ProtocolVariables } from './protocol-variables';
 import type { ProtocolContext, StageContext, WaveformContext } from './stimulator-context';
@@ -76,6 +77,8 @@ export class ProtocolStage implements WaveformProvider {
   @observable accessor selectedWaveformId: string;
   private readonly waveformSettings = observable.map<string, WaveformSettings>(undefined, { deep: false });
   @observableRef accessor unloadedWaveformSettings: StoredProtocolStage['waveformSettings'] = {};
+  /** Those of them that an action has reached. */
+  private readonly absentWaveforms = new Map<string, AbsentWaveform>();
   readonly storeAllOtherWaveformValues: StoreAllOperation = {
     doDry: () => this.parametersToStore.map(({ name }) => name),
     getValues: () => valuesToStore(this.activeWaveformSettings),
@@ -107,10 +110,11 @@ export class ProtocolStage implements WaveformProvider {
         [...settings].map(([name, parameter]): [string, StoredWaveformParameter] => [name, parameter.write()]),
       ),
     ]);
+    const absent = [...this.absentWaveforms].map(([waveformId, waveform]) => [waveformId, waveform.write()]);
     return {
       id: this.id,
       name: this.name,
-      waveformSettings: { ...this.unloadedWaveformSettings, ...Object.fromEntries(loaded) },
+      waveformSettings: { ...this.unloadedWaveformSettings, ...Object.fromEntries([...absent, ...loaded]) },
       selectedWaveformId: this.selectedWaveformId,
       version: ProtocolStageVersions.First,
     };
@@ -203,11 +207,31 @@ export class ProtocolStage implements WaveformProvider {
     return this.waveformSettings.get(waveformId) ?? this.createWaveformSettings(waveformId);
   }
 
+  /** For actions: of a waveform that is not installed, it is the stored one. */
+  findParameter(waveformId: string, name: string): WaveformParameter | undefined {
+    const settings = this.getWaveformSettings(waveformId);
+    if (settings) return settings.get(name);
+    const absent = this.absentWaveforms.get(waveformId) ?? this.makeAbsentWaveform(waveformId);
+    return absent.getParameter(name);
+  }
+  private makeAbsentWaveform(waveformId: string): AbsentWaveform {
+    const { outputState, variableManager } = this.links;
+    const getParentContext = () => ({ ...this.context, waveformId, waveformDisplayName: waveformId });
+    const stored = this.unloadedWaveformSettings[waveformId] ?? {};
+    const waveform = new AbsentWaveform(stored, { outputState, getParentContext }, variableManager);
+    this.absentWaveforms.set(waveformId, waveform);
+    return waveform;
+  }
+
   /** One parameter for each input, whatever was stored: a waveform may have got another since. */
   @action createWaveformSettings(waveformId: string): WaveformSettings | undefined {
     const waveform = getScriptWaveform(waveformId);
     if (!waveform) return undefined;
-    const { [waveformId]: stored = {}, ...unloaded } = this.unloadedWaveformSettings;
+    const { [waveformId]: unchanged = {}, ...unloaded } = this.unloadedWaveformSettings;
+    const absent = this.absentWaveforms.get(waveformId);
+    const stored = absent?.write() ?? unchanged;
+    absent?.dispose();
+    this.absentWaveforms.delete(waveformId);
     const settings: WaveformSettings = new Map();
     const links = this.makeParameterLinks(waveform, settings);
     waveform.inputs.forEach((input, index) => {
@@ -280,6 +304,7 @@ export class ProtocolStage implements WaveformProvider {
 
   /** Variables must not go on driving a stage that is gone. */
   dispose(): void {
+    for (const waveform of this.absentWaveforms.values()) waveform.dispose();
     for (const settings of this.waveformSettings.values()) {
       for (const parameter of settings.values()) this.links.variableManager.disconnectConsumer(parameter);
     }

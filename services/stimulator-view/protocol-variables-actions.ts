@@ -156,9 +156,8 @@ export const deleteVariableAction = recordingAction({
   undo: ({ target, variable: record, linkedParameters, index, ...given }) => {
     const protocol = getProtocol(given);
     const parameters = linkedParameters.map(({ stageId, waveformId, parameterId }) => {
-      const settings = protocol.getStageOrThrow(stageId).allWaveformSettings.get(waveformId);
-      const waveform = requireExists(settings, `Cannot find waveform with id ${waveformId}`);
-      return requireExists(waveform.get(parameterId), `Cannot find parameter with id ${parameterId}`);
+      const parameter = protocol.getStageOrThrow(stageId).findParameter(waveformId, parameterId);
+      return requireExists(parameter, `Cannot find parameter ${parameterId} of waveform ${waveformId}`);
     });
     const variable = target.readVariable(record);
     target.insert(variable, index);

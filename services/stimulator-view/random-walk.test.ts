@@ -105,7 +105,7 @@ afterEach(async () => {
   await engine.stop();
 });
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, length: number): Promise<void> {
   const { below, pick } = makeRandom(seed);
   folder = `${getHost().facts.documents}/Walk ${seed}`;
   await open(true);
@@ -227,7 +227,7 @@ async function walk(seed: number): Promise<void> {
     });
   }
 
-  for (let i = 0; i < 60; i++) {
+  for (let i = 0; i < length; i++) {
     const isEvent = below(12) === 0;
     const name = pick(Object.keys(isEvent ? events : steps));
     done.push(name);
@@ -243,4 +243,5 @@ async function walk(seed: number): Promise<void> {
   }
 }
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8, 106])('walk %d', walk);
+test.each([1, 2, 3, 4, 5, 6, 7, 8, 106])('walk %d', seed => walk(seed, 60));
+test('a long walk', () => walk(18, 200));

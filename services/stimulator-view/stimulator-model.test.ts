@@ -1,6 +1,7 @@
 import { simulation } from 'engine/objects/devices/simulation';
 import { InhibitFlags, TStimAction } from 'engine/protocol/enums';
 import { getUserActionReadWrite } from 'libs/undohistory/user-action-registry';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { outputRangeToInputRangeText, outputRangeToString } from './output-range-text';
@@ -14,6 +15,7 @@ import { StimulatorModel, StimulatorModelVersions } from './stimulator-model';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { StimulatorProtocolVersions } from './stimulator-protocol-record';
 import { openStimulator, type TestStimulator } from './testing/protocols';
+import { kStimulatorModelExtensionId } from './util/stimulator-model-access';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -50,7 +52,7 @@ test('an output belongs to one enabled protocol, and undo gives it back', async 
   await second.uaEnable(Strategy.Remove);
   expect(look()).toEqual(['on 1', 'on 0']);
   await history.undo();
-  expect(look()).toEqual(['on 1,0', 'off 0']);
+  expect(look()).toEqual(['on 0,1', 'off 0']);
   await history.redo();
   expect(second.canTieOutput(outputs[1]!)).toMatchObject({ possible: false, activeProtocol: first });
   await second.uaTieOutput(outputs[1]!, Strategy.Disable);
@@ -60,9 +62,9 @@ test('an output belongs to one enabled protocol, and undo gives it back', async 
   await history.undo();
 
   await second.uaEnable(Strategy.Disable);
-  expect(look()).toEqual(['off 1,0', 'on 0']);
+  expect(look()).toEqual(['off 0,1', 'on 0']);
   await history.undo();
-  expect(look()).toEqual(['on 1,0', 'off 0']);
+  expect(look()).toEqual(['on 0,1', 'off 0']);
 });
 
 test('stages are made, deleted and chosen, each as it was after undo', async () => {
@@ -238,6 +240,72 @@ test('the first protocol gets its output also when the program was killed before
   expect(models.map(({ protocols }) => protocols.map(state))).toEqual([['off 0'], ['off ']]);
   expect(JSON.stringify(models.map(model => model.write()))).not.toContain('awaitsDevices');
   for (const model of [created, ...models]) model.dispose();
+});
+
+test('undo of what was so already changes nothing', async () => {
+  const { history, outputs } = here;
+  const protocol = await addProtocol(0);
+  await protocol.uaDisable();
+  await history.undo();
+  await protocol.uaTieOutput(outputs[0]!);
+  await history.undo();
+  expect(state(protocol)).toBe('off 0');
+  const clicked = protocol.uaEnable();
+  await new Promise(resolve => setTimeout(resolve, 0));
+  await Promise.all([clicked, protocol.uaEnable()]);
+  await history.undo();
+  expect(state(protocol)).toBe('on 0');
+  await history.undo();
+  expect(state(protocol)).toBe('off 0');
+});
+
+test('protocols trade their outputs in one turn: what is done meanwhile finds them traded', async () => {
+  const [first, second] = [await addProtocol(0), await addProtocol(0)];
+  const look = () => [state(first), state(second)];
+  await first.uaEnable();
+  const { protocolOutputs } = second;
+  const [conflict] = protocolOutputs.outputsInConflict;
+  const enabled = protocolOutputs.enable(Strategy.Disable);
+  expect(look()).toEqual(['off 0', 'on 0']);
+  await enabled;
+  const undone = protocolOutputs.undoEnable(
+    [{ outputInfo: conflict!.output, activeProtocol: first }],
+    Strategy.Disable,
+  );
+  expect(look()).toEqual(['on 0', 'off 0']);
+  await undone;
+});
+
+test('actions reach the stored values of a waveform that is not there yet', async () => {
+  const { history, recording } = here;
+  const protocol = await addProtocol(0);
+  const { activeStage: stage } = protocol;
+  await stage.uaSetWaveformCalculation('Sine');
+  const stored = here.model.write();
+  const amplitude = () => stage.activeWaveformSettings!.get('amplitude')!;
+  amplitude().uaSetValue(2);
+  stage.activeWaveformSettings!.get('frequency')!.uaSetUsePeriod(true);
+  amplitude().uaSetAmountToIncrementBy(0.5);
+  const expected = stage.write().waveformSettings;
+
+  // As after a crash, with a plug-in that has to be authorised again.
+  const isThere = vi.spyOn(getFeaturesStore(), 'get').mockReturnValue(undefined);
+  const model = StimulatorModel.read(recording, stored);
+  recording.removeExtension(kStimulatorModelExtensionId);
+  recording.addExtension(kStimulatorModelExtensionId, model);
+  for (const action of history.actions.slice(-3)) await action.performDo(true);
+  const [again] = model.mostRecentProtocol!.stages;
+  expect(again!.activeWaveformSettings).toBeUndefined();
+  // It may be saved, and opened again, before somebody authorises the plug-in.
+  const reopened = StimulatorModel.read(recording, JSON.parse(JSON.stringify(model.write())));
+  isThere.mockRestore();
+  for (const { mostRecentProtocol } of [model, reopened]) {
+    const [found] = mostRecentProtocol!.stages;
+    expect(found!.activeWaveformSettings!.get('amplitude')).toMatchObject({ displayValue: 2, error: undefined });
+    expect(found!.write().waveformSettings.Sine).toEqual(expected.Sine);
+  }
+  reopened.dispose();
+  model.dispose();
 });
 
 test('earlier records are read', async () => {

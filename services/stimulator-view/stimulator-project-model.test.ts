@@ -4,8 +4,15 @@ import {
   makePropertiesAreaViewDescriptor,
   makeTabPanelForPropertiesView,
 } from 'libs/varn-properties/models/view-descriptor';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { makeProxyModel } from 'libs/window-manager/child-window/proxy-models';
+import { ProxyState } from 'libs/window-manager/proxy-state';
+import { TestShell } from 'libs/window-manager/testing/test-shell';
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
+import { useStimulatorModel } from './components/use-stimulator-model';
 import { StimulatorModel } from './stimulator-model';
 import { StimulatorProjectModel } from './stimulator-project-model';
 import { ServiceImpl } from './stimulator-view-service';
@@ -83,6 +90,32 @@ test.each([
   stimulators.onAction({ type, recording: clone }, { type: 'do' });
   expect(hasUnreadableStimulator(clone)).toBe(stay);
   stimulators.disposeStimulatorModel(clone);
+  await clone.dispose();
+  rootStorage?.release();
+  await dispose();
+});
+
+function Shown({ host, of }: { host: StimulatorProjectModel; of: Recording }) {
+  const found = useStimulatorModel(host, of);
+  return typeof found === 'string' ? found : `${found?.protocols.length} protocols`;
+}
+
+test('a child window, which has only stand-ins, learns that protocols cannot be read', async () => {
+  const { recording, model, dispose } = await openStimulator();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const stored = model.write();
+  vi.spyOn(model, 'write').mockReturnValue({ ...stored, protocolMap: { 0: { version: 9999 } } } as never);
+  const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
+  const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
+  await clone.completeEffects();
+  new TestShell();
+  const host = new StimulatorProjectModel(partialImpl<FullProject>({}));
+  const root = { host, clone, recording };
+  const state = new ProxyState('2', root);
+  const proxy = makeProxyModel<typeof root>();
+  const look = (of: Recording) => renderToStaticMarkup(createElement(Shown, { host: proxy.host, of }));
+  expect([look(proxy.clone), look(proxy.recording)]).toEqual(['unreadable', '0 protocols']);
+  state.dispose();
   await clone.dispose();
   rootStorage?.release();
   await dispose();

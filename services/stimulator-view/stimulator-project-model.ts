@@ -110,6 +110,9 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (this.isProjectReady) model.devices.begin();
     return model;
   }
+  hasUnreadableStimulator(recording: Recording): boolean {
+    return hasUnreadableStimulator(recording);
+  }
   findStimulatorModel(recording: Recording): StimulatorModel | undefined {
     const isThere = recording.hasExtension(kStimulatorModelExtensionId) && !hasUnreadableStimulator(recording);
     return isThere ? getStimulatorModel(recording) : undefined;

@@ -28,7 +28,7 @@ const findParameter =
   (actionName: string, leadIn = 'Tried to run set action') =>
   ({ recording, protocolId, stageId, waveformId, parameterName }: Where): WaveformParameter => {
     const stage = getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
-    const parameter = stage.allWaveformSettings.get(waveformId)?.get(parameterName);
+    const parameter = stage.findParameter(waveformId, parameterName);
     if (!parameter) throw new Error(`${leadIn} "${actionName}" but could not find parameter to modify`);
     return parameter;
   };
