@@ -285,6 +285,7 @@ export class RenameSignalAction extends RecordingUserActionV2<RecordingOfDataset
       updateToLatestState: ({ newRequestedName, newSignalId }: RenameSignalAction) => {
         this.newRequestedName = newRequestedName;
         this.newSignalId = newSignalId;
+        this.names = this.names.goOn();
       },
     };
   }

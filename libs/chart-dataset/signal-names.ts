@@ -38,14 +38,19 @@ export class NamesAroundAction {
   constructor(private names: z.infer<typeof NamesAroundActionSchema> = {}) {}
 
   async do(dataset: NamedDataset, change: () => unknown): Promise<void> {
-    this.names.before = dataset.names;
-    await dataset.changeWithNames(this.names.after, change);
+    const { before, after } = this.names;
+    if (!before || after) this.names.before = dataset.names;
+    await dataset.changeWithNames(after, change);
     // A history that is read after a crash may have it undone already.
     this.names.after = dataset.names;
   }
   undo(dataset: NamedDataset, change: () => unknown): Promise<void> {
     this.names.after = dataset.names;
     return dataset.changeWithNames(this.names.before, change);
+  }
+  /** For an action that goes on from its own result: its undo still leads back to where it began. */
+  goOn(): NamesAroundAction {
+    return new NamesAroundAction({ before: this.names.before });
   }
   write(): z.infer<typeof NamesAroundActionSchema> {
     return { ...this.names };

@@ -167,6 +167,25 @@ test('undo and redo give every signal its name back, whatever it is made from an
   expect(channels.all[0]!.signals(dataset).at(-1)?.calculation).toBeDefined();
 });
 
+test('the undo of several new names on end gives all signals the names back that they had before the first', async () => {
+  const { dataset, history, names } = await openWithFilter();
+  const [source] = dataset.signals.recorded;
+  const [filtered] = dataset.signals.calculated;
+  const settle = async (step: unknown) => {
+    await step;
+    await engine.settle();
+    return names()[0];
+  };
+  await settle(source!.uaSetSignalName('Mine'));
+  const before = await settle(filtered!.uaSetSignalName('Mine'));
+  expect(before).toEqual(['Mine', 'Mine (1)']);
+  await settle(source!.uaSetSignalName('A'));
+  const after = await settle(source!.uaSetSignalName('B'));
+  expect(await settle(history.undo())).toEqual(before);
+  expect(await settle(history.redo())).toEqual(after);
+  expect(await settle(history.undo())).toEqual(before);
+});
+
 test('steps of the history find their calculation, also when another has had its id since', async () => {
   const { dataset, history, applied, apply, calculation } = await openWithFilter();
   const { id } = calculation;
