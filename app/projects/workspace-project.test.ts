@@ -171,6 +171,17 @@ test('a project whose making was cut off gets its recording when it is opened', 
   await workspaceProject.close();
 });
 
+test('closing waits for a save that is under way', async () => {
+  const { workspaceProject, recordings } = await open(true);
+  recordings.openedRecordings[0]!.uaAdd('kept');
+  const saving = workspaceProject.saveDuringSession();
+  await workspaceProject.close();
+  await expect(saving).resolves.toBeUndefined();
+  const again = await open();
+  expect(again.recordings.openedRecordings[0]?.notes).toEqual(['kept']);
+  await again.workspaceProject.close();
+});
+
 test('a new project has a recording, and comes back as it was saved', async () => {
   const { workspaceProject, isOpen, project, recordings } = await open(true);
   expect(uiStore.anyAppError).toBeUndefined();

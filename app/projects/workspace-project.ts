@@ -142,15 +142,16 @@ export class WorkspaceProject {
   async close({ isSaved = false }: { isSaved?: boolean } = {}): Promise<void> {
     const { projectModel, projectStorage } = this;
     try {
-      this.actionsHistory?.commitAnyUnfinishedAction(true);
       this.changesWithoutActions?.dispose();
+      await this.lastSave;
+      this.projectStorage = undefined; // a later one would write what is left of the project
+      this.actionsHistory?.commitAnyUnfinishedAction(true);
       if (isSaved) await projectModel?.commitRecordingDeletions();
       await projectModel?.close();
     } finally {
       try {
         this.recordingStorages.clear();
       } finally {
-        this.projectStorage = undefined;
         setGlobalProjectInstance(undefined);
         setProjectUndoHistory(undefined);
         projectStorage?.release();

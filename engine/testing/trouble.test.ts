@@ -177,6 +177,35 @@ test('a file that is lost together with the service does not keep the others clo
   warn.mockRestore();
 });
 
+test('a file that is away since services died is not taken for one that is made meanwhile', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const create = async () => {
+    const { id, storage } = await createRecording();
+    return { id, storage, stream: storage.openStream('incremental') };
+  };
+  const away = await create();
+  const file = path.join(engine.folder, away.id);
+  fs.renameSync(file, `${file}.away`);
+  for (const _ of ['the first', 'its successor']) {
+    engine.service.die();
+    engine.connection.hurry();
+    await engine.settle();
+  }
+  fs.writeFileSync(file, ''); // the new one gets another name
+  const made = await create();
+  fs.renameSync(`${file}.away`, file);
+  for (const { id, storage, stream } of [made, away]) {
+    await new Promise(done => stream.write(id, null, done));
+    storage.commit();
+  }
+  engine.reloadPage();
+  for (const { id } of [made, away]) {
+    const { rootStorage } = new ProjectSys(engine.folder).openRecordingSync(id);
+    expect(rootStorage!.openStream('incremental').readFileSync('utf8')).toBe(id);
+  }
+  warn.mockRestore();
+});
+
 test('a recording can be closed while exact levels of its cut blocks are still being made', async () => {
   const made = await createRecording();
   await recordBlock(engine, made.dataset, kRamp, 500_000);

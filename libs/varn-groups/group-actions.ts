@@ -127,8 +127,11 @@ export class AddSubjectToGroupAction extends GroupMemberAction {
   do(): void {
     this.group.addSubject(this.member);
   }
+  /** One that was a member before stays one. */
   undo(): void {
-    this.group.removeSubject(this.member);
+    const { group, member } = this;
+    const added = group.subjects.findLast(subject => subject.equals(member));
+    group.subjects = group.subjects.filter(subject => subject !== added);
   }
 }
 

@@ -56,6 +56,9 @@ test('members are known by name', () => {
   const [b, a] = subjects('Beta', 'Alpha');
   for (const subject of [b, a, b]) if (subject) group.uaAddSubjectToGroup(subject);
   expect([members(group), group.hasSubject('ALPHA')]).toEqual([['beta', 'alpha', 'beta'], true]);
+  history.undo();
+  expect(members(group)).toEqual(['beta', 'alpha']);
+  history.redo();
   expect([group.hasCandidateSubjects(subjects('', 'ALPHA')), group.hasCandidateSubjects(subjects('c'))]).toEqual([
     false,
     true,

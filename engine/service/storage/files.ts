@@ -69,6 +69,11 @@ export class Files {
     return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
   }
 
+  /** The page knows a file by it since a service that died. No other file gets it, also while that one cannot be opened. */
+  keepNumber(number: number): void {
+    this.lastNumber = Math.max(this.lastNumber, number);
+  }
+
   /** The first failure is raised when all are closed. */
   close(numbers: readonly number[]): void {
     const failures: unknown[] = [];
@@ -301,8 +306,7 @@ export class Files {
   }
 
   private add(database: DatabaseFile, wantedNumber?: number): OpenedFile {
-    const number = wantedNumber ?? this.lastNumber + 1;
-    this.lastNumber = Math.max(this.lastNumber, number);
+    const number = wantedNumber ?? ++this.lastNumber;
     try {
       const file = new OpenFile(number, database);
       const blocks = new FileBlocks(database, this.cache);

@@ -25,6 +25,7 @@ import { resolveRecording } from './project-paths';
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
   service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode }) => {
+    if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
     if (inode !== undefined && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
       throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
