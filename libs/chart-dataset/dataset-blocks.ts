@@ -1,10 +1,21 @@
+import { SamplingRecordFlags } from 'engine/protocol/enums';
+import { requireExists } from 'libs/utility/assert';
 import { computed, observable, observableRef, observableShallow } from 'mobx';
 import { Block } from './block';
 import type { BlockChannel } from './block-channel';
 import { BlockHeaderType, scaleChanged } from './block-header-type';
 import { kPrototypeBlock } from './dataset-interfaces';
+import { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSysHolder } from './dataset-sys-holder';
 import type { SignalId } from './signal-id';
+import type { TickPositionRecord } from './types';
+
+export interface RecordStart {
+  recordFlags: number;
+  blockIndex: number;
+  blockLengthTicks: number;
+  blockSecsPerTick: number;
+}
 
 /**
  * The blocks of a dataset as the engine had them when it was last asked, with their lengths and headers, so that drawing never
@@ -16,6 +27,10 @@ export class DatasetBlocks {
   @observableRef accessor filling: Block | undefined;
   /** What is only monitored is gone with its end. */
   @observable private accessor keepsFilling = true;
+  /** The filling block for those who show how it grows. Stays until sampling stops. */
+  @observableRef accessor sampled: DatasetSamplingState | undefined;
+  /** Since the recording was opened; also when it is over, or was only monitored. */
+  @observableRef accessor latestSampled: DatasetSamplingState | undefined;
   @observableShallow accessor finished: Block[] = [];
   /** In ticks, with that of the filling block. */
   readonly lengths = observable.array<number>([], { deep: false });
@@ -34,6 +49,10 @@ export class DatasetBlocks {
     return this.keepsFilling ? this.all : this.finished;
   }
 
+  get finishedLengths(): readonly number[] {
+    return this.lengths.slice(0, this.finished.length);
+  }
+
   get(index: number): Block | undefined {
     if (index === kPrototypeBlock) return this.prototype;
     return this.finished[index] ?? (index === this.finished.length ? this.filling : undefined);
@@ -41,6 +60,19 @@ export class DatasetBlocks {
 
   getChannel(index: number, signalId: SignalId): BlockChannel | undefined {
     return this.get(index)?.getBlockChannel(undefined, signalId);
+  }
+
+  /** In ticks from the start of the first block. */
+  placeOf({ blockIndex, offsetInBlock }: TickPositionRecord): number {
+    return (this.cumulativeLengths[blockIndex - 1] ?? 0) + offsetInBlock;
+  }
+
+  /** From the first to the last block, both included. */
+  haveData(signalId: SignalId, first: number, last: number, onlyFinished: boolean): boolean {
+    const blocks = onlyFinished ? this.finished : this.recorded;
+    return blocks
+      .slice(first, last + 1)
+      .some(block => (block.getBlockChannel(undefined, signalId)?.numberOfSamples ?? 0) > 0);
   }
 
   /** All blocks and, when there is one, the prototype. */
@@ -78,22 +110,66 @@ export class DatasetBlocks {
     else totals.push(latest + (totals.at(-1) ?? 0));
   }
 
-  // Sampling
+  // The signals' channels, in the prototype too
 
-  begin(block: Block, length: number, isRecorded: boolean): void {
-    this.filling = block;
-    this.keepsFilling = isRecorded;
-    block.setIsFilling();
-    this.headerTypes.push(this.headerOf(block));
-    this.lengths.push(length);
-    this.updateCumulativeBlockLengths(length);
+  /** Makes those that are missing, as far as the engine has them. */
+  addChannels(signalIds: readonly SignalId[]): void {
+    const holder = this.getHolder();
+    for (const signalId of signalIds) {
+      for (const block of this.withPrototype()) block.appendChannelIfMissing(holder, signalId);
+    }
+  }
+  removeChannels(signalId: SignalId): void {
+    for (const block of this.withPrototype()) block.removeChannel(signalId);
+  }
+  /** What was fetched of them is void. */
+  refreshChannels(signalId: SignalId): void {
+    for (const block of this.withPrototype()) {
+      const channel = block.getBlockChannel(undefined, signalId);
+      channel?.clearAllCaches();
+      channel?.refresh();
+    }
   }
 
-  /** A word on a block that is not the last one any more comes too late. */
-  setLatestLength(blockIndex: number, length: number): void {
-    if (blockIndex !== this.lengths.length - 1) return;
-    this.lengths[blockIndex] = length;
-    this.updateCumulativeBlockLengths(length, true);
+  // Sampling
+
+  /** The new block has the channels of the prototype. */
+  begin(
+    { recordFlags, blockIndex, blockLengthTicks, blockSecsPerTick }: RecordStart,
+    signalIdOf: (zorbelId: string) => SignalId | undefined,
+  ): void {
+    const holder = this.getHolder();
+    if (!this.prototype) throw new Error(`Sampling into ${holder.id} began before its dataset was set up`);
+    const block = this.prototype.cloneForSampling(holder, this.all.length, signalIdOf);
+    this.filling = block;
+    this.keepsFilling = (recordFlags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
+    block.setIsFilling();
+    this.headerTypes.push(this.headerOf(block));
+    this.lengths.push(blockLengthTicks);
+    this.updateCumulativeBlockLengths(blockLengthTicks);
+    this.sampled = new DatasetSamplingState(blockIndex, blockSecsPerTick, blockLengthTicks);
+    this.latestSampled = this.sampled;
+  }
+
+  updateLatestLength(): void {
+    const { sampled, lengths } = this;
+    if (!sampled) {
+      console.error('Dataset sampling update arrived without getting into sampling state');
+      return;
+    }
+    try {
+      const { sys } = this.getHolder();
+      const length = requireExists(sys, 'The dataset is gone').getBlockLengthTicks(sampled.block);
+      sampled.blockLength = length;
+      // A word on a block that is not the last one any more comes too late.
+      if (sampled.block !== lengths.length - 1) return;
+      lengths[sampled.block] = length;
+      this.updateCumulativeBlockLengths(length, true);
+    } catch (error) {
+      console.error(
+        `Dataset sampling update arrived after dataset disposed. This is likely a bug caused by failing to wait for sampling to complete before disposing the dataset. Error: ${error}`,
+      );
+    }
   }
 
   /** Answers whether the block stays. One that was only monitored goes, and the time with it. */
@@ -111,6 +187,10 @@ export class DatasetBlocks {
     this.headerTypes.pop();
     filling.release();
     return false;
+  }
+
+  stop(): void {
+    this.sampled = undefined;
   }
 
   release(): void {

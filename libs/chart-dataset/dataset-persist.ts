@@ -2,11 +2,13 @@
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import { z } from 'zod';
-import type { DatasetMetadata } from './dataset-metadata';
+import { DatasetMetadata } from './dataset-metadata';
 import {
   type DatasetAnnotations,
   type DatasetRegions,
   type DeltaStart,
+  getAnnotationMaker,
+  makeCalculations,
   makeDeltaStart,
   makeRegions,
   readAnnotations,
@@ -69,6 +71,18 @@ export class DatasetPersistState {
     public sysHolder: DatasetSysHolder,
   ) {}
 }
+
+export const newState = (sysHolder = new DatasetSysHolder()): DatasetPersistState =>
+  new DatasetPersistState(
+    new DatasetMetadata(),
+    new DatasetSubjects(),
+    new Signals(),
+    makeCalculations(),
+    makeRegions(),
+    getAnnotationMaker()?.create(),
+    makeDeltaStart(),
+    sysHolder,
+  );
 
 export function readState(record: StoredDataset, deserialize: Deserialize): DatasetPersistState {
   const stored = 'state' in record ? record.state : record;

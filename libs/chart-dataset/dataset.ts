@@ -1,30 +1,46 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
-import { SamplingRecordFlags, SysEventType, SysOnAllQueuedEventsFlags } from 'engine/protocol/enums';
-import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
+import {
+  BlockSecondsToQelPositionSysFlags,
+  SysEventType,
+  SysOnAllQueuedEventsFlags,
+  SysTimeMode,
+} from 'engine/protocol/enums';
+import type { DatasetSys, DeviceManagerSys, RootStorageSys } from 'engine/protocol/types';
+import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { NotifyEvents } from 'libs/event-listeners/with-events';
+import type { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { localise } from 'libs/localisation/localise';
 import type { Deserialize } from 'libs/persistence/load';
 import type { MetadataKeyCache } from 'libs/persistence/metadata-key-cache';
 import type { Serialize } from 'libs/persistence/save';
-import { maybe } from 'libs/utility/maybe';
+import { announceName } from 'libs/undohistory/name-keepers';
+import { type Maybe, maybe } from 'libs/utility/maybe';
 import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { EventAwaiter } from 'libs/varn-effects/event-awaiter';
 import { doHandleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { disposable } from 'libs/varn-mixins/disposable';
+import type { SignalsData } from 'libs/zorbel-sys/zorbel-types';
 import { DateTime } from 'luxon';
-import { runInAction } from 'mobx';
+import { createAtom, observableRef, runInAction } from 'mobx';
 import type { Block } from './block';
+import type { BlockChannel } from './block-channel';
+import { BlockHeaderType, scaleChanged } from './block-header-type';
 import { DatasetDataAccess } from './data-access';
-import { DatasetContents, type DatasetEvent } from './dataset-contents';
-import { requireSignalsCloneable } from './dataset-interfaces';
-import { DatasetMetadata } from './dataset-metadata';
+import { DatasetBlocks, type RecordStart } from './dataset-blocks';
+import { IDataset, requireSignalsCloneable } from './dataset-interfaces';
+import type { DatasetMetadata } from './dataset-metadata';
 import {
   type CloneCalculations,
+  type DatasetAnnotations,
+  type DatasetRegions,
+  type DeltaStart,
   getAnnotationMaker,
-  makeCalculations,
-  makeDeltaStart,
   makeRegions,
+  type SignalCalculations,
 } from './dataset-parts';
 import {
   DatasetPersistState,
+  newState,
   readSettingsState,
   readState,
   type StoredDataset,
@@ -32,31 +48,41 @@ import {
   writeSettingsState,
   writeState,
 } from './dataset-persist';
-import { DatasetSamplingState } from './dataset-sampling-state';
-import { DatasetSubjects } from './dataset-subjects';
+import type { DatasetSamplingState } from './dataset-sampling-state';
+import type { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
+import type { Signal } from './signal';
+import type { SignalId } from './signal-id';
+import type { SignalNames } from './signal-names';
+import type { SignalSet } from './signal-set';
 import { Signals } from './signals';
 import { SubjectDescriptor } from './subject-descriptor';
-import type { TickPositionRecord } from './types';
+import { TickPosition, type TickPositionRecord } from './types';
+import type { Unit } from './unit';
+
+/** After a deletion or its undo other data lie from here on than before. */
+interface MovedData {
+  movedFrom?: TickPositionRecord;
+}
+
+export type DatasetEvent =
+  | { type: 'init sys complete' }
+  | ({ type: 'data changed'; ids: readonly SignalId[] } & MovedData)
+  | ({ type: 'data deleted' } & MovedData)
+  | { type: 'recorded signals changed'; added: readonly SignalId[]; removed: readonly SignalId[] }
+  | { type: 'zorbel id arrived'; id: SignalId }
+  | { type: 'signal renamed'; id: SignalId; formerName: string }
+  /** Also of a calculated signal, which follows its sources. */
+  | { type: 'signal subject changed'; id: SignalId; formerSubject: string };
+
+const DisposableEventSource = disposable<{ release(): void }>(dataset => dataset.release())(
+  NotifyEvents<DatasetEvent>(),
+);
 
 /** Lets annotations enter their metadata keys in the recording's cache. */
 export type MetadataAccess = Pick<MetadataKeyCache, 'addKey'>;
-
-interface RecordStart {
-  recordFlags: number;
-  blockIndex: number;
-  blockLengthTicks: number;
-  blockSecsPerTick: number;
-}
-
-interface SignalsData {
-  type: 'signals data';
-  channelIds: readonly string[];
-  /** More was computed; what there was holds. */
-  appended?: boolean;
-}
 
 export interface CloneDatasetOptions {
   copyData?: boolean;
@@ -70,14 +96,25 @@ export interface CloneDatasetOptions {
  * The data of one recording. It follows the engine event by event: whoever observes the events through it finds it as it is
  * after each. Before the engine has opened a stored recording there are only its stored parts ("uninitialized").
  */
-export class Dataset extends DatasetContents {
+export class Dataset extends DisposableEventSource {
   status: 'uninitialized' | 'ready' = 'uninitialized';
+  disposed = false;
+  /** True for a preview, which goes by the id of its origin. */
+  idSetByClone = false;
+  @observableRef accessor deviceManagerRef: RecordingDeviceManager | undefined;
   /** Wait until the devices can sample. */
   readonly changes = new ChangesQueue(() => this.deviceManagerRef?.isSamplingAvailable ?? false);
+  /** While an undo or a redo runs. Whoever names a signal meanwhile looks here first. */
+  namesToRestore: SignalNames | undefined;
+  private readonly state: DatasetPersistState;
+  private readonly blockList = new DatasetBlocks(() => this.sysHolder);
+  private access: DatasetDataAccess | undefined;
+  private deviceManagerSys: DeviceManagerSys | undefined;
+  private delayedEvents: DatasetEvent[] = [];
   private readonly sysEventsAwaiter = new EventAwaiter<object>();
   private sysEventObservers: { callback: SysEventObserver; order: SysEventOrder }[] = [];
-  private delayedEvents: DatasetEvent[] = [];
-  private access: DatasetDataAccess | undefined;
+  /** The engine does not tell observers which signals will be sampled: its events do. */
+  private readonly inputsAtom = createAtom('inputs of a dataset');
   private readonly engineAnnotations = new EngineAnnotations(this, (error, info) =>
     this.tellObservers(error, SysEventType.kOnAnnotationEvent, info),
   );
@@ -88,7 +125,8 @@ export class Dataset extends DatasetContents {
     cloned?: { signals: Signals },
     readonly metadataAccess?: MetadataAccess,
   ) {
-    super(from instanceof DatasetPersistState ? from : emptyState(from));
+    super();
+    this.state = from instanceof DatasetPersistState ? from : newState(from);
     if (from instanceof DatasetSysHolder) this.create(cloned);
     if (getUserPreferencesStore().getUserPreference('recordPerformanceMetrics')) {
       performance.mark('start-loading-recording');
@@ -164,7 +202,8 @@ export class Dataset extends DatasetContents {
   /** The engine's channels may have subjects already, as those of an imported recording. */
   private takeSubjectsFromSys(): void {
     const { datasetSys, subjects } = this;
-    const names = new Set(this.inputIndices().map(index => datasetSys.getSubjectOnChannel(String(index))));
+    const inputs = Array.from({ length: Signals.countInputs(datasetSys) }, (_, index) => String(index));
+    const names = new Set(inputs.map(input => datasetSys.getSubjectOnChannel(input)));
     const [name = ''] = names;
     if (names.size > 1) subjects.multiSubject = true;
     else subjects.allChannelsSubject = new SubjectDescriptor(name);
@@ -248,6 +287,178 @@ export class Dataset extends DatasetContents {
     this.changes.tryApply();
   }
 
+  /** All that the dataset holds of the engine. */
+  release(): void {
+    if (this.disposed) return;
+    this.blockList.release();
+    for (const signal of this.signals.items) signal.dispose();
+    this.sysHolder.dispose();
+    this.signalCalculations.dispose();
+    this.regions.dispose();
+    this.releaseDeviceManagerSys();
+    this.deltaStart.dispose();
+    this.disposed = true;
+  }
+
+  // Parts
+
+  get id(): string {
+    return this.sysHolder.id;
+  }
+  set id(id: string) {
+    this.sysHolder.id = id;
+  }
+  get metadata(): DatasetMetadata {
+    return this.state.metadata;
+  }
+  get subjects(): DatasetSubjects {
+    return this.state.subjects;
+  }
+  get signals(): Signals {
+    return this.state.signals;
+  }
+  get signalCalculations(): SignalCalculations {
+    return this.state.signalCalculations;
+  }
+  get annotations(): Maybe<DatasetAnnotations> {
+    return maybe(this.state.annotations);
+  }
+  set annotations(annotations: DatasetAnnotations | undefined) {
+    this.state.annotations = annotations;
+  }
+  get regions(): DatasetRegions {
+    return this.state.regions;
+  }
+  set regions(regions: DatasetRegions) {
+    this.state.regions = regions;
+  }
+  get deltaStart(): DeltaStart {
+    return this.state.deltaStart;
+  }
+  set deltaStart(deltaStart: DeltaStart) {
+    this.state.deltaStart = deltaStart;
+  }
+  get sysHolder(): DatasetSysHolder {
+    return this.state.sysHolder;
+  }
+  set sysHolder(sysHolder: DatasetSysHolder) {
+    this.state.sysHolder = sysHolder;
+  }
+
+  // The engine
+
+  /** Fails before the engine has opened the recording. Not there any more once the dataset is disposed. */
+  get datasetSys(): DatasetSys {
+    return this.sysHolder.sys as DatasetSys;
+  }
+  get datasetSysSafe(): DatasetSys | undefined {
+    return this.sysHolder.setupCompleted ? this.sysHolder.sys : undefined;
+  }
+  /** Stays the dataset's. */
+  getDeviceManagerSys(): DeviceManagerSys | undefined {
+    this.deviceManagerSys ??= this.datasetSysSafe?.getDeviceManagerSys();
+    return this.deviceManagerSys;
+  }
+  private releaseDeviceManagerSys(): void {
+    this.deviceManagerSys?.release();
+    this.deviceManagerSys = undefined;
+  }
+  get zorbelCalculations() {
+    return this.datasetSys.getCalculationsSys();
+  }
+
+  queryInterface(iid: string): this | undefined {
+    return iid === IDataset.iid ? this : undefined;
+  }
+  notifyCAF(eventId: DatasetCAFEventIds, data?: unknown): void {
+    getCAFEventMap().notifyCAF(this, eventId, data);
+  }
+
+  // Blocks. The one being sampled is the last.
+
+  get blocks(): readonly Block[] {
+    return this.blockList.all;
+  }
+  /** Those that are kept: what is only monitored is no data of the recording. */
+  get recordedBlocks(): readonly Block[] {
+    return this.blockList.recorded;
+  }
+  /** The block that is being sampled, and how far. Whoever shows it as it grows asks here, and keeps no answer. */
+  get fillingBlock(): DatasetSamplingState | undefined {
+    return this.blockList.filling && this.samplingState;
+  }
+  get blockLengths(): readonly number[] {
+    return this.blockList.lengths;
+  }
+  get nonSamplingBlockLengths(): readonly number[] {
+    return this.blockList.finishedLengths;
+  }
+  get cumulativeBlockLengths(): readonly number[] {
+    return this.blockList.cumulativeLengths;
+  }
+  get blockHeaderTypes(): readonly BlockHeaderType[] {
+    return this.blockList.headerTypes;
+  }
+  getNumberOfBlocks(): number {
+    return this.blocks.length;
+  }
+  getBlock(index: number): Block | undefined {
+    return this.blockList.get(index);
+  }
+  getBlockChannel(blockIndex: number, signalId: SignalId): BlockChannel | undefined {
+    return this.getBlock(blockIndex)?.getBlockChannel(undefined, signalId);
+  }
+  getFinishedBlockChannel(blockIndex: number, signalId: SignalId): BlockChannel | undefined {
+    return this.blockList.finished[blockIndex]?.getBlockChannel(undefined, signalId);
+  }
+
+  getBlockHeaderForBlock(block: Block, signals?: readonly { id: SignalId }[]): BlockHeaderType {
+    return this.blockList.headerOf(
+      block,
+      signals?.map(({ id }) => id),
+    );
+  }
+  getBlockHeaderForBlockChannel(channel: BlockChannel, previous: BlockChannel | undefined): BlockHeaderType {
+    if (channel.blockIndex === 0) return BlockHeaderType.FirstBlockInDataset;
+    return scaleChanged(channel, previous) ? BlockHeaderType.ScaleChanged : BlockHeaderType.Default;
+  }
+  scaleChangedWithBlock({ blockIndex }: Block, signalId: SignalId): boolean {
+    if (blockIndex === 0) return false;
+    return scaleChanged(this.getBlockChannel(blockIndex, signalId), this.getBlockChannel(blockIndex - 1, signalId));
+  }
+  scaleChangedWithBlockChannel(channel: BlockChannel | undefined, previous: BlockChannel | undefined): boolean {
+    return scaleChanged(channel, previous);
+  }
+
+  /** What is only monitored is no data of the signal. */
+  channelHasData(
+    signalId: SignalId,
+    leftBlockIndex = 0,
+    rightBlockIndex = this.getNumberOfBlocks() - 1,
+    onlyFinishedRecordingData = false,
+  ): boolean {
+    return this.blockList.haveData(signalId, leftBlockIndex, rightBlockIndex, onlyFinishedRecordingData);
+  }
+
+  // Times and places
+
+  getCumulativePosition(position: TickPositionRecord): number {
+    return this.blockList.placeOf(position);
+  }
+  /** May lie outside the block. */
+  blockSecondsToQelPosition(blockIndex: number, seconds: number): TickPosition {
+    const { kNoLimiting } = BlockSecondsToQelPositionSysFlags;
+    return TickPosition.from(this.datasetSys.BlockSecondsToQelPositionSys(kNoLimiting, blockIndex, seconds));
+  }
+  getDateOfCreationOrLastRecording(): Date {
+    const last = this.getNumberOfBlocks() - 1;
+    if (last < 0) return this.metadata.createdDate.toJSDate();
+    const end = this.datasetSys.getBlockLengthTicks(last);
+    // In UTC, as a date turns local when it is shown.
+    const mode = SysTimeMode.kTimeOfDay | SysTimeMode.kAsUTC;
+    return new Date(this.datasetSys.QelPositionToSeconds(last, end, mode) * 1000 + 0.5);
+  }
+
   // Signals
 
   /** What came and went is told at once, or held back until whoever changes the devices has finished. */
@@ -281,8 +492,129 @@ export class Dataset extends DatasetContents {
     }
   }
 
-  private inputIndices(): number[] {
-    return Array.from({ length: Signals.countInputs(this.datasetSys) }, (_, index) => index);
+  // Names and subjects
+
+  /**
+   * Takes names and subjects over as the engine has settled them. To be called after every step that may change some. This is
+   * the one place that tells of them, when all signals have theirs: to listeners of the dataset, and to whoever keeps something
+   * under the names of a recording's signals.
+   */
+  followNames(): void {
+    if (this.namesToRestore) this.datasetSysSafe?.setNameOrder(this.namesToRestore.order);
+    const changes = runInAction(() => this.signals.items.flatMap(signal => signal.follow() ?? []));
+    if (!this.idSetByClone) {
+      for (const { id, from, to } of changes) {
+        announceName({ of: 'signal', recordingId: this.id, id: id.localId, from, to });
+      }
+    }
+    for (const { id, from, to } of changes) {
+      if (from.name !== to.name) void this.emit({ type: 'signal renamed', id, formerName: from.name });
+      if (from.subject !== to.subject) {
+        void this.emit({ type: 'signal subject changed', id, formerSubject: from.subject });
+      }
+    }
+  }
+  get names(): SignalNames {
+    return { order: this.datasetSysSafe?.getNameOrder() ?? {}, calculated: this.signalCalculations.names };
+  }
+  /** Given names, all signals are called so when it is done. */
+  async changeWithNames(names: SignalNames | undefined, change: () => unknown): Promise<void> {
+    this.namesToRestore = names;
+    try {
+      await change();
+      await this.signalCalculations.completeEffects();
+      if (names) await this.signalCalculations.restoreNames(names.calculated);
+      this.followNames();
+    } finally {
+      this.namesToRestore = undefined;
+    }
+  }
+  refreshCalculatedSignalSubjects(): void {
+    this.followNames();
+  }
+  /** Signals that change together are named together: among themselves nobody gives way to others. */
+  setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor): void {
+    const sys = this.datasetSysSafe;
+    const nameOrder = sys?.getNameOrder();
+    for (const signal of this.signals.recorded) signal.putSubject(subjectOf(signal));
+    if (nameOrder) sys?.setNameOrder(nameOrder);
+    this.followNames();
+  }
+
+  // Signals as the engine has them
+
+  /** Of the stored samples; 0 when there are none. */
+  getBlockDataType(): number {
+    return this.datasetSys.getBlockDataTypeSys();
+  }
+  signalWillSample({ zorbelId }: SignalId): boolean {
+    this.inputsAtom.reportObserved();
+    return zorbelId !== undefined && (this.datasetSysSafe?.signalWillSampleSys(zorbelId) ?? false);
+  }
+  /** From the first block to the last one, both included; the prototype stands for data to come. */
+  setUnit({ zorbelId }: SignalId, firstBlockIndex: number, lastBlockIndexInclusive: number, unit: Unit): void {
+    if (zorbelId === undefined) return;
+    this.datasetSys.setUnitSys(zorbelId, firstBlockIndex, lastBlockIndexInclusive, unit.createUnitSys());
+  }
+  copySelectionIntoClipboardAsText(selection: {
+    leftTickPos: TickPositionRecord;
+    rightTickPos: TickPositionRecord;
+    signalSet: Pick<SignalSet, 'ids'>;
+  }): Promise<void> {
+    const { leftTickPos: left, rightTickPos: right, signalSet } = selection;
+    return this.datasetSys.copySelectionIntoClipboardAsText(
+      left.blockIndex,
+      left.offsetInBlock,
+      right.blockIndex,
+      right.offsetInBlock,
+      signalSet.ids.flatMap(({ zorbelId }) => zorbelId ?? []),
+    );
+  }
+
+  // The signals' channels in the blocks
+
+  addStorageForChannel(signalId: SignalId): void {
+    const { zorbelId } = signalId;
+    if (zorbelId !== undefined && this.datasetSysSafe?.channelExists(zorbelId)) this.blockList.addChannels([signalId]);
+  }
+  removeStorageForChannel(signalId: SignalId): void {
+    this.blockList.removeChannels(signalId);
+  }
+  addChannel(signalId: SignalId, subject: SubjectDescriptor | undefined, internal: boolean) {
+    this.blockList.addChannels([signalId]);
+    return this.signals.addSignal(signalId, subject, internal);
+  }
+
+  /** Makes the block channels that are missing, or removes those there are. */
+  refreshSignalData(ids: readonly SignalId[], kind: 'added' | 'removed' = 'added'): void {
+    if (kind === 'removed') {
+      for (const id of ids) this.removeStorageForChannel(id);
+      return;
+    }
+    this.blockList.addChannels(ids);
+    void this.emit({ type: 'data changed', ids });
+  }
+
+  /** Values or units have changed: what was fetched is void. */
+  refreshBlockChannels(ids: readonly SignalId[]): void {
+    const calculated: SignalId[] = [];
+    for (const id of ids) {
+      const signal = this.signals.get(id);
+      if (!signal?.isCalculated) {
+        this.blockList.refreshChannels(id);
+        continue;
+      }
+      this.removeStorageForChannel(id);
+      // Those who observe the calculation draw the signal again.
+      const { calculation } = signal;
+      signal.setCalculation(undefined);
+      signal.setCalculation(calculation);
+      calculated.push(id);
+    }
+    this.blockList.addChannels(calculated);
+    // Those who hear of the change ask for the headers at once.
+    this.blockList.refreshHeaderTypes();
+    void this.emit({ type: 'data changed', ids: calculated });
   }
 
   // The engine's events
@@ -340,7 +672,7 @@ export class Dataset extends DatasetContents {
         this.onRecordEnd();
         break;
       case SysEventType.kOnSamplingStopped:
-        this.samplingState = undefined;
+        runInAction(() => this.blockList.stop());
         break;
       case SysEventType.kOnSetupChannels:
         this.updateSignalsFromSys(true, channelIds);
@@ -370,62 +702,33 @@ export class Dataset extends DatasetContents {
 
   // Sampling. A run may have several blocks.
 
+  get samplingState(): DatasetSamplingState | undefined {
+    return this.blockList.sampled;
+  }
+  get latestSampledBlock(): DatasetSamplingState | undefined {
+    return this.blockList.latestSampled;
+  }
   /** From the start of a block until sampling stops. */
   get samplingTickSource() {
     return maybe(this.samplingState);
   }
 
-  onRecordStart({ recordFlags, blockIndex, blockLengthTicks, blockSecsPerTick }: RecordStart): void {
+  onRecordStart(start: RecordStart): void {
     runInAction(() => {
-      const block = this.appendBlockForRecording();
-      const isRecorded = (recordFlags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
-      this.blockList.begin(block, blockLengthTicks, isRecorded);
-      this.samplingState = new DatasetSamplingState(blockIndex, blockSecsPerTick, blockLengthTicks);
-      this.latestSampledBlock = this.samplingState;
+      this.blockList.begin(start, zorbelId => this.signals.findByZorbelId(zorbelId)?.id);
       this.signals.updateNumberOfNonEmptyChannels();
     });
   }
-
-  private appendBlockForRecording(): Block {
-    const { prototype } = this.blockList;
-    if (!prototype) throw new Error(`Sampling into ${this.id} began before its dataset was set up`);
-    return prototype.cloneForSampling(
-      this.sysHolder,
-      this.getNumberOfBlocks(),
-      zorbelId => this.signals.findByZorbelId(zorbelId)?.id,
-    );
-  }
-
   onSamplingUpdate(): void {
-    this.updateLatestBlockLength();
+    runInAction(() => this.blockList.updateLatestLength());
   }
-
-  private updateLatestBlockLength(): void {
-    const { samplingState } = this;
-    if (!samplingState) {
-      console.error('Dataset sampling update arrived without getting into sampling state');
-      return;
-    }
-    try {
-      const length = this.datasetSys.getBlockLengthTicks(samplingState.block);
-      runInAction(() => {
-        this.blockList.setLatestLength(samplingState.block, length);
-        samplingState.blockLength = length;
-      });
-    } catch (error) {
-      console.error(
-        `Dataset sampling update arrived after dataset disposed. This is likely a bug caused by failing to wait for sampling to complete before disposing the dataset. Error: ${error}`,
-      );
-    }
-  }
-
   onRecordEnd(): void {
     if (this.getNumberOfBlocks() === 0) {
       console.warn('On record end notification occurred before any sampled data was added');
       return;
     }
     runInAction(() => {
-      if (this.blockList.end()) this.updateLatestBlockLength();
+      if (this.blockList.end()) this.blockList.updateLatestLength();
       else this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
     });
   }
@@ -456,18 +759,6 @@ export class Dataset extends DatasetContents {
     void this.emit(cause);
   }
 }
-
-const emptyState = (sysHolder = new DatasetSysHolder()): DatasetPersistState =>
-  new DatasetPersistState(
-    new DatasetMetadata(),
-    new DatasetSubjects(),
-    new Signals(),
-    makeCalculations(),
-    makeRegions(),
-    getAnnotationMaker()?.create(),
-    makeDeltaStart(),
-    sysHolder,
-  );
 
 /** Once, however many signals and blocks lack something for the same reason. */
 const tellOfMissingValues = (error: Error): void =>

@@ -1,5 +1,4 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
+import type { Dataset, DatasetEvent } from 'libs/chart-dataset/dataset';
 import type {
   CloneCalculations,
   SignalCalculations as DatasetSignalCalculations,

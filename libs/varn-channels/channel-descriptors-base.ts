@@ -1,5 +1,4 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
+import type { Dataset, DatasetEvent } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { action, observableRef } from 'mobx';
 import { ChannelDescriptor } from './channel-descriptor';

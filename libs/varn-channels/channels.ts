@@ -1,8 +1,7 @@
 import { SysEventType } from 'engine/protocol/enums';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
-import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
+import type { Dataset, DatasetEvent } from 'libs/chart-dataset/dataset';
 import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
 import type { DatasetAnnotations } from 'libs/chart-dataset/dataset-parts';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
@@ -14,6 +13,7 @@ import { partitionRange } from 'libs/varn-algorithms/partition-range';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Selection } from 'libs/varn-selection/selection';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
+import { isSignalsData } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable, observableRef, untracked } from 'mobx';
 import { AllLanesAutoscale } from './all-lanes-autoscale';
 import type { ChannelDescriptor } from './channel-descriptor';
@@ -404,11 +404,11 @@ class ChannelsModel extends ChannelsPersistable {
 
   /** A lane with mixed units has no scale by which to compare new values, so it is fitted to them. */
   private readonly onSysEvent = (_error: unknown, type: SysEventType, data?: object): void => {
-    const { type: kind, channelIds, appended } = (data ?? {}) as Partial<SignalsData>;
-    if (type !== SysEventType.kOnUpdateChannels || kind !== 'signals data') return;
+    if (type !== SysEventType.kOnUpdateChannels || !isSignalsData(data)) return;
+    const { channelIds = [], appended } = data;
     // While sampling, the lanes must not be set in motion again and again.
     if (appended && this.dataset.blocks.at(-1)?.isFilling) return;
-    const signals = (channelIds ?? []).flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
+    const signals = channelIds.flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
     for (const lane of this.lanes) {
       const isConcerned = signals.some(({ id }) => lane.hasSignal(id));
       if (!isConcerned || lane.scale.getUnitName(kWholeChannel) !== kMixedUnits) continue;
@@ -419,12 +419,6 @@ class ChannelsModel extends ChannelsPersistable {
 }
 
 const kFittingMs = 1000;
-
-interface SignalsData {
-  type: string;
-  channelIds: readonly string[];
-  appended: boolean;
-}
 
 /**
  * A stack of lanes over one time axis, as in the chart, its overview and previews. Concrete models make the parts: a collection,

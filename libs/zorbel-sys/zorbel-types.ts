@@ -13,6 +13,17 @@ export type { DeviceProxyId, OutputCapabilities, PhysicalDeviceInfo, TickPositio
 /** A stored position. */
 export const TickPositionSchema = z.object({ blockIndex: z.number(), offsetInBlock: z.number() });
 
+/** What an event says that is about signals. Without channels it concerns all of them. */
+export interface SignalsData {
+  type: 'signals data';
+  channelIds?: readonly string[];
+  /** More was computed; what there was holds. */
+  appended?: boolean;
+}
+
+export const isSignalsData = (data: object | undefined): data is SignalsData =>
+  (data as Partial<SignalsData> | undefined)?.type === 'signals data';
+
 export interface SysDeviceEvent {
   type: 'device event' | 'device manager event';
   /** TMessageFlags */
@@ -33,9 +44,9 @@ export const isSysEventDeviceEvent = (data: object | undefined): data is SysDevi
   (data as Partial<SysDeviceEvent> | undefined)?.type === 'device event';
 
 /** An output of a stimulator warns, or has stopped. */
-export function isSysEventOutputAlertEvent(
-  data: object,
-): data is SysDeviceEvent & { alertFlags: number; streamInDevice: { outputIndex: number } } {
+export type OutputAlertEvent = SysDeviceEvent & { alertFlags: number; streamInDevice: { outputIndex: number } };
+
+export function isSysEventOutputAlertEvent(data: object): data is OutputAlertEvent {
   const { flags, alertFlags, streamInDevice } = data as Partial<SysDeviceEvent>;
   return (
     ((flags ?? 0) & TMessageFlags.kMessageOutputWarning) !== 0 &&

@@ -1,6 +1,5 @@
 import { QelDataFlags, TTickIndexConsts } from 'engine/protocol/enums';
-import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { DatasetEvent } from 'libs/chart-dataset/dataset-contents';
+import type { Dataset, DatasetEvent } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
