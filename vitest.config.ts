@@ -39,6 +39,8 @@ export default defineConfig({
           expect: { poll: { timeout: 30_000 } },
           include: ['{app,engine,shell,libs,services,modules,plugins}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test-setup.ts'],
+          // What a test has built (engine/testing/build-thread.ts) is loaded as it is.
+          server: { deps: { external: [/\/dist\/[a-z-]+-\d+\//] } },
           // As in the built program. Otherwise every new style has the test page read all of them again.
           env: { SC_DISABLE_SPEEDY: 'false' },
         },

@@ -57,7 +57,7 @@ test('the function and the waveform compute what the page says', () => {
     const [{ feature }] = load(name) as unknown as [{ feature: CalculationPluginFeature }];
     const [result] = Object.values(feature.apply(params, calculations) as Record<string, never>);
     const samples = new Float32Array(4);
-    start(result as never, { samplesPerSec: 10 }).read(samples);
+    start(result, { samplesPerSec: 10 }).read(samples);
     return [...samples];
   };
   expectClose(expect, apply('Blip', 0.2), [1, 1, 0, 0]);

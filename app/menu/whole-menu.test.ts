@@ -1,23 +1,9 @@
 // @vitest-environment jsdom
-import { openWindowWith } from 'app/projects/testing/main-window';
-import { WorkspaceProject } from 'app/projects/workspace-project';
-import { featureFlags, toggleFeatureFlag } from 'libs/feature-flags/feature-flags';
+import { buildThread } from 'engine/testing/build-thread';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
-import { getServicesAccess } from 'libs/service-api/services';
-import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
-import { setProjectManager } from 'libs/varn-projects/project-manager-access';
-import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
-import { cast } from 'libs/varn-testing/partial-impl';
-import { runInAction } from 'mobx';
 import { getHost } from 'shell/host/current-host';
-import { setShell } from 'shell/page/current-shell';
-import type { Shell } from 'shell/page/shell';
-import { expect, it, vi } from 'vitest';
-import { buildMenuTemplate } from './build-menu-template';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { plainLabel } from './merge-templates';
-import { menuContributions } from './setup-menu-updates';
-
-vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 /** As "View/Sampling Control". */
 const itemsWithKey = (items: readonly MenuItemTemplate[], parent = ''): string[] =>
@@ -27,18 +13,12 @@ const itemsWithKey = (items: readonly MenuItemTemplate[], parent = ''): string[]
   });
 
 it('no item of the whole menu loses its key to another', async () => {
-  setShell(cast<Shell>({ messages: { on: () => () => {}, send: () => {}, request: async () => ({}) } }));
-  await import('app/main/services');
-  const services = [...getServicesAccess().services];
-  openWindowWith();
-  runInAction(() => getServicesAccess().services.replace(services));
-  toggleFeatureFlag(featureFlags['For Developers Menu']);
-  await startEngineWithDevices();
-  const folder = `${getHost().facts.documents}/Menu`;
-  getHost().makeFolder(folder, 'make');
-  const workspaceProject = new WorkspaceProject(makeProjectFilePath(folder, 'Menu'), true);
-  setProjectManager({ workspaceProject, showProjectDialog: () => {} });
-  void workspaceProject.init();
+  vi.spyOn(console, 'log').mockImplementation(() => {}); // the program keeps a log
+  // Loaded one by one, the modules of the whole program would take ten times as long.
+  const { script, remove } = await buildThread('app/menu/testing/open-program.ts');
+  onTestFinished(remove);
+  const { openProgram }: typeof import('./testing/open-program') = await import(script.href);
+  const { menuContributions, buildMenuTemplate } = await openProgram(getHost());
 
   // Items that need a project are there before its first recording is, which waits for the engine's clock.
   const wanted = () => menuContributions().flatMap(items => itemsWithKey(items));

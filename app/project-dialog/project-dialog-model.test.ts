@@ -6,6 +6,7 @@ import { openMainWindow } from 'app/projects/testing/main-window';
 import { startEngine } from 'engine/testing/start-engine';
 import { getAppDataProjectsPath, getDefaultProjectsPath } from 'libs/varn-projects/projects-util';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost, setHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
@@ -17,7 +18,7 @@ afterAll(() => engine.stop());
 const host = getHost();
 const { uiStore, getReports } = openMainWindow();
 const errorBox = vi.fn(async () => {});
-setShell({ dialogs: { errorBox }, messages: { on: () => () => {}, send: () => {} } } as unknown as Shell);
+setShell(partialImpl<Shell>({ dialogs: { errorBox }, messages: { on: () => () => {}, send: () => {} } }));
 
 let manager: ProjectManager;
 let model: ProjectDialogModel;

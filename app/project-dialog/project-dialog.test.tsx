@@ -12,7 +12,7 @@ import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { act } from 'react';
 import { getHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
@@ -25,7 +25,9 @@ preparePageForPopups();
 
 const found: FoundRuns = { runs: [], lostSchedule: null };
 const request = (_message: unknown, _body: unknown, done: (error: null, found: FoundRuns) => void) => done(null, found);
-setConnection(cast<Connection>({ on() {}, onReopened() {}, onClosed() {}, request: request as Connection['request'] }));
+setConnection(
+  partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, request: request as Connection['request'] }),
+);
 
 test('without a project there is no way out but a project; one that is gone can be forgotten', async () => {
   const uiStore = new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) });
@@ -34,8 +36,8 @@ test('without a project there is no way out but a project; one that is gone can 
   const there = `${getHost().facts.documents}/Rat.vtxproj`;
   getHost().writeText(there, '');
   const recentProjects = RecentProjects._initialise({ version: 2, paths: ['/gone/Lost.vtxproj', there] });
-  const loadProject = vi.fn(async () => {});
-  const model = new ProjectDialogModel(cast<ProjectManager>({ recentProjects, loadProject }));
+  const loadProject = vi.fn(async () => undefined);
+  const model = new ProjectDialogModel(partialImpl<ProjectManager>({ recentProjects, loadProject }));
   renderInTheme(<ProjectDialog show model={model} />);
   expect(screen.getByRole('button', { name: 'Close' })).toBeTruthy();
   act(() => uiStore.setAppStatus(AppStatus.NoProject));
@@ -55,13 +57,13 @@ test('without a project there is no way out but a project; one that is gone can 
 test('a recording that goes on in another project is named in the list, and the program asks before it ends it', async () => {
   const path = '/rats/Class/Rats.vtxproj';
   const recentProjects = RecentProjects._initialise({ version: 2, paths: [path] });
-  const manager = cast<ProjectManager>({ recentProjects });
+  const manager = partialImpl<ProjectManager>({ recentProjects });
   found.runs = [{ file: '/rats/Class/Recordings/Night.vtxrec', endUtc: null }];
   renderInTheme(<ProjectDialog show model={new ProjectDialogModel(manager)} />);
   expect(screen.getByText('“Night” of the project “Rats” is being recorded.')).toBeTruthy();
 
   const messageBox = vi.fn(async (_box: MessageBox) => 0);
-  setShell({ dialogs: { messageBox } } as unknown as Shell);
+  setShell(partialImpl<Shell>({ dialogs: { messageBox } }));
   expect(await confirmEndOfOtherRuns(manager)).toBe(false);
   expect(messageBox.mock.lastCall?.[0].message).toContain('“Night”');
   const openProjectInfo = { fullPath: path, name: 'Rats' };

@@ -9,6 +9,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import { getAppDataProjectsPath, getDefaultProjectsPath, makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { readWorkspace, writeWorkspace } from 'libs/varn-workspace/workspace-storage';
 import { getHost, setHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
@@ -27,7 +28,7 @@ const { uiStore } = openMainWindow({
   onEvent: (event: ServiceEvents, project) => void events.push(`${event} ${Boolean(project)}`),
 });
 const messageBox = vi.fn(async (_box: MessageBox) => 0);
-setShell({ dialogs: { messageBox }, messages: { on: () => () => {}, send: () => {} } } as unknown as Shell);
+setShell(partialImpl<Shell>({ dialogs: { messageBox }, messages: { on: () => () => {}, send: () => {} } }));
 
 let manager: ProjectManager;
 beforeEach(async () => {

@@ -8,7 +8,7 @@ import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotat
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Condition } from './conditions/annotation-conditions';
 import { defaultGenerator, type RegionGenerator } from './region-generator';
@@ -27,7 +27,7 @@ beforeEach(async () => {
   engine = startEngine();
   chart = await openChartWithRegions(engine);
   list = new RegionGeneratorList();
-  list.initialize(cast<FullProject>({ register: () => {}, unregister: () => {} }));
+  list.initialize(partialImpl<FullProject>({ register: () => {}, unregister: () => {} }));
 });
 afterEach(async () => {
   chart.regions.dispose();

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'vite';
 import { aliases } from '../../aliases';
 
-/** Threads run in plain Node.js, which takes no TypeScript. `remove` is for the end of the tests. */
+/** For what runs in plain Node.js, which takes no TypeScript. `remove` is for the end of the tests. */
 export async function buildThread(entry: string): Promise<{ script: URL; remove(): void }> {
   const { name } = path.parse(entry);
   const outDir = path.resolve('dist', `${name}-${process.pid}`);
@@ -13,6 +13,7 @@ export async function buildThread(entry: string): Promise<{ script: URL; remove(
     logLevel: 'error',
     resolve: { alias: aliases },
     oxc: { target: 'es2022' },
+    ssr: { noExternal: ['styled-components'] }, // its own form for Node.js has other exports
     build: { ssr: entry, outDir, target: 'es2022' },
   });
   return {

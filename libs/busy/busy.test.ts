@@ -1,4 +1,5 @@
 import { instances } from 'libs/factory';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { setShell } from 'shell/page/current-shell';
 import type { MessageBox, Shell } from 'shell/page/shell';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -30,7 +31,7 @@ test('the first busy activity is named, whatever the others do', () => {
 
 test('only the closing button closes', async () => {
   const messageBox = vi.fn(async (_box: MessageBox) => 1);
-  setShell({ dialogs: { messageBox } } as unknown as Shell);
+  setShell(partialImpl<Shell>({ dialogs: { messageBox } }));
   expect(await promptClose({ message: 'Sampling', title: '' })).toBe(true);
   expect(messageBox.mock.calls[0][0]).toMatchObject({
     title: '',

@@ -1,7 +1,7 @@
 import type { ChannelIdRecord } from 'engine/protocol/types';
 import { beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { CalculationsSysImpl, SysEventType } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NUMBER_OF_ITEMS_PER_CHUNK } from './chunk';
@@ -143,7 +143,9 @@ test('finds the range of values, and refuses what is no range of time', async ()
   expect(await dataAccess.getAutoscaledRangeImpl(rising, 0, 100, -1, 200)).toEqual({ min: 100, max: 199 });
   expect(() => dataAccess.getAutoscaledRangeImpl(rising, 0, 0, -2, 0)).toThrow('invalid range specified');
   await expect(dataAccess.calculateMeanOfSelection(rising, -1, 0, 0, 0)).rejects.toThrow('invalid range specified');
-  expect(() => dataAccess.getAutoscaledRangeImpl(cast<SignalId>({}), 0, 0, 0, 1)).toThrow('Invalid signal zorbel id');
+  expect(() => dataAccess.getAutoscaledRangeImpl(partialImpl<SignalId>({}), 0, 0, 0, 1)).toThrow(
+    'Invalid signal zorbel id',
+  );
   expect(await dataAccess.getEventDataImpl(rising, -1, 0, 0)).toMatchObject({ events: [] });
 });
 

@@ -1,14 +1,15 @@
 import { type ErrorNotification, setErrorDisplay } from 'libs/varn-errors/error-display';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, it, test, vi } from 'vitest';
+import type { DatasetRegions } from './dataset-parts';
 import { SignalId } from './signal-id';
 import { SignalSet } from './signal-set';
 import { SignalSetSchema } from './signal-set-persist';
 import { SubjectDescriptor } from './subject-descriptor';
 import { SubjectSet, SubjectSetSchema } from './subject-set';
-import { SmallDataset } from './testing/small-dataset';
+import { idsOf, makeSmallDataset } from './testing/small-dataset';
 
-const dataset = new SmallDataset('ECG/rat', 'Pressure/rat', 'ECG/cow');
-const { typed } = dataset;
+const dataset = makeSmallDataset('ECG/rat', 'Pressure/rat', 'ECG/cow');
 const rat = new SubjectDescriptor('Rat');
 const stranger = SignalId.fromRecorded(9, 'Pulse');
 const indicesOf = (set: SignalSet) => set.ids.map(id => id.recordedIndex);
@@ -16,22 +17,22 @@ const readBack = (set: SignalSet) => SignalSet.read(SignalSetSchema.parse(JSON.p
 
 test.each([
   // set, its signals, engine's text, text for an annotation, has the stranger
-  ['all', SignalSet.create(typed), [0, 1, 2], 'ALL', 'ALL', true],
-  ['a subject', SignalSet.create(typed, rat), [0, 1], 'ALL', 'ALL', false],
-  ['a name that two subjects use', SignalSet.create(typed, 'ECG'), [0, 2], '0', 'ALL', false],
-  ['an engine id', SignalSet.create(typed, '1'), [1], '1', '1', false],
-  ['every signal by name', SignalSet.create(typed, dataset.ids(0, 1, 2)), [0, 1, 2], 'ALL', 'ALL', false],
-  ['no signal', SignalSet.create(typed, []), [], 'ALL', 'ALL', false],
+  ['all', SignalSet.create(dataset), [0, 1, 2], 'ALL', 'ALL', true],
+  ['a subject', SignalSet.create(dataset, rat), [0, 1], 'ALL', 'ALL', false],
+  ['a name that two subjects use', SignalSet.create(dataset, 'ECG'), [0, 2], '0', 'ALL', false],
+  ['an engine id', SignalSet.create(dataset, '1'), [1], '1', '1', false],
+  ['every signal by name', SignalSet.create(dataset, idsOf(dataset, 0, 1, 2)), [0, 1, 2], 'ALL', 'ALL', false],
+  ['no signal', SignalSet.create(dataset, []), [], 'ALL', 'ALL', false],
 ])('%s', (_name, set, indices, channelId, annotationChannelId, hasStranger) => {
   const copies = [set, SignalSet.fromOther(set), readBack(set)];
   for (const copy of copies) {
-    copy.syncWithDataset(typed);
+    copy.syncWithDataset(dataset);
     expect(indicesOf(copy)).toEqual(indices);
     expect([copy.asZorbelChannelId, copy.asZorbelChannelIdForAnnotation]).toEqual([channelId, annotationChannelId]);
     expect(copy.has(stranger)).toBe(hasStranger);
     expect(copy.isEqualTo(set)).toBe(true);
     expect(String(copy)).toBe(String(set));
-    expect(copy.intersects(dataset.ids(1))).toBe(indices.includes(1));
+    expect(copy.intersects(idsOf(dataset, 1))).toBe(indices.includes(1));
     expect(dataset.signals.all.map(({ id }) => copy.has(id))).toEqual([0, 1, 2].map(index => indices.includes(index)));
   }
 });
@@ -46,13 +47,13 @@ it('reads an old empty list as all signals', () => {
 });
 
 it('fails for a text that names nothing, and without a dataset', () => {
-  expect(() => SignalSet.create(typed, 'Pulse')).toThrow('Pulse');
+  expect(() => SignalSet.create(dataset, 'Pulse')).toThrow('Pulse');
   expect(() => SignalSet.create(undefined, 'ECG')).toThrow();
   expect(() => new SignalSet().ids).toThrow('dataset');
 });
 
 it('takes the text of an engine record', () => {
-  const set = SignalSet.create(typed, dataset.ids(0));
+  const set = SignalSet.create(dataset, idsOf(dataset, 0));
   set.setFromZorbelChannelId('2');
   expect(indicesOf(set)).toEqual([2]);
   set.setFromZorbelChannelId('ECG');
@@ -64,20 +65,20 @@ it('takes the text of an engine record', () => {
 });
 
 it('finds signals by name within its own', () => {
-  const ecgs = SignalSet.create(typed, 'ECG');
+  const ecgs = SignalSet.create(dataset, 'ECG');
   expect(ecgs.getSignalForSubject('ECG', 'cow')).toBe(dataset.signals.all[2]);
   expect(ecgs.getSignalForSubject('Pressure', 'rat')).toBeUndefined();
-  expect(SignalSet.create(typed, rat).getSignalForSubject('ECG', 'cow')).toBeUndefined();
+  expect(SignalSet.create(dataset, rat).getSignalForSubject('ECG', 'cow')).toBeUndefined();
   expect([ecgs.hasMatching('ECG'), ecgs.hasMatching('Pressure')]).toEqual([true, false]);
 });
 
 it('loses signals one by one, and stays empty when stored without any', () => {
-  const set = SignalSet.create(typed);
-  set.removeSpecificId(dataset.ids(1)[0]!);
+  const set = SignalSet.create(dataset);
+  set.removeSpecificId(idsOf(dataset, 1)[0]!);
   expect(indicesOf(set)).toEqual([0, 2]);
-  for (const id of dataset.ids(0, 2)) set.removeSpecificId(id);
+  for (const id of idsOf(dataset, 0, 2)) set.removeSpecificId(id);
   const stored = readBack(set);
-  stored.setDependencies(typed);
+  stored.setDependencies(dataset);
   expect([stored.isAll, indicesOf(stored)]).toEqual([false, []]);
 });
 
@@ -85,8 +86,8 @@ it('offers to forget a signal that the dataset lacks', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const shown: ErrorNotification[] = [];
   const restore = setErrorDisplay({ showNotification: (_id, notification) => shown.push(notification) });
-  const set = new SignalSet([dataset.ids(0)[0]!.clone(), stranger]);
-  set.syncWithDataset(typed);
+  const set = new SignalSet([idsOf(dataset, 0)[0]!.clone(), stranger]);
+  set.syncWithDataset(dataset);
   expect(set.specificIds?.[0]).toBe(dataset.signals.all[0]?.id);
   expect(set.names).toEqual(['ECG']);
   expect(shown).toHaveLength(1);
@@ -108,15 +109,16 @@ test('a part of a recording is stored and names its signals and regions', () => 
   const copy = new SubjectSet(v3!);
   v3!.recordingId = 'moved';
   expect(copy.recordingId).toBe(recordingId);
-  expect(indicesOf(copy.getSignalSet(typed))).toEqual([0]);
-  expect(new SubjectSet({ recordingId }).getSignalSet(typed).isAll).toBe(true);
-  expect(copy.getDisplayName(typed)).toBe('Rat 1 - rat - ECG');
+  expect(indicesOf(copy.getSignalSet(dataset))).toEqual([0]);
+  expect(new SubjectSet({ recordingId }).getSignalSet(dataset).isAll).toBe(true);
+  expect(copy.getDisplayName(dataset)).toBe('Rat 1 - rat - ECG');
 
   const region = (index: number, tag: string) => ({
-    signalSet: SignalSet.create(typed, dataset.ids(index)),
+    signalSet: SignalSet.create(dataset, idsOf(dataset, index)),
     tags: [{ name: tag, type: 'REGION' as const }],
   });
-  dataset.regions.allRegions = [region(0, 'rest'), region(0, 'run'), region(2, 'rest')];
+  const allRegions = [region(0, 'rest'), region(0, 'run'), region(2, 'rest')];
+  dataset.regions = partialImpl<DatasetRegions>({ allRegions });
   copy.regions = ['rest'];
-  expect(copy.getAllRegions(typed)).toEqual(dataset.regions.allRegions.slice(0, 1));
+  expect(copy.getAllRegions(dataset)).toEqual(allRegions.slice(0, 1));
 });

@@ -4,13 +4,14 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest';
+import type { Dataset } from './dataset';
 import { DatasetSubjects, DatasetSubjectsSchema } from './dataset-subjects';
-import type { DatasetDeviceManager } from './dataset-types';
+import type { RecordingDeviceManager } from './recording-device-manager';
 import { kMixedSubjectsText, SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 import { SubjectsCollection, SubjectsCollectionSchema } from './subjects-collection';
-import { SmallDataset } from './testing/small-dataset';
+import { makeSmallDataset, recordInto } from './testing/small-dataset';
 
 const throughText = (record: unknown) => JSON.parse(JSON.stringify(record));
 
@@ -39,21 +40,22 @@ it('has one descriptor for each name', () => {
 
 describe('the subjects of a recording', () => {
   let history: UndoHistory;
-  let dataset: SmallDataset;
+  let dataset: Dataset;
   let subjects: DatasetSubjects;
   let restoreLookup: () => void;
   beforeEach(() => {
     history = new UndoHistory();
     setProjectUndoHistory(history);
-    dataset = new SmallDataset('ECG', 'Pressure', 'Pulse');
+    dataset = makeSmallDataset('ECG', 'Pressure', 'Pulse');
     subjects = dataset.subjects;
-    restoreLookup = dataset.record();
+    restoreLookup = recordInto(dataset);
   });
   afterEach(() => {
     setProjectUndoHistory();
     restoreLookup();
   });
   const names = (of: SubjectDescriptor[]) => of.map(({ name }) => name);
+  const subjectNames = () => names(dataset.signals.all.map(({ subject }) => subject));
 
   it('are one for all or one for each signal, as the user likes', () => {
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([[''], []]);
@@ -62,12 +64,12 @@ describe('the subjects of a recording', () => {
     expect(subjects.getSubjectChannels('RAT')).toHaveLength(3);
 
     subjects.uaSetMultiSubject(true);
-    expect(dataset.subjectNames).toEqual(['', '', '']);
+    expect(subjectNames()).toEqual(['', '', '']);
     dataset.signals.all[1]?.setSubject(new SubjectDescriptor('Cow'));
     subjects.uaSetMultiSubject(false);
-    expect(dataset.subjectNames).toEqual(['rat', 'rat', 'rat']);
+    expect(subjectNames()).toEqual(['rat', 'rat', 'rat']);
     history.undo();
-    expect(dataset.subjectNames).toEqual(['', 'cow', '']);
+    expect(subjectNames()).toEqual(['', 'cow', '']);
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([['', 'cow'], ['cow']]);
     expect(subjects.getSubjectChannels('cow')).toEqual([dataset.signals.all[1]]);
     expect([...subjects.signalsBySubject()].map(([name, signals]) => [name, signals.length])).toEqual([
@@ -86,11 +88,11 @@ describe('the subjects of a recording', () => {
         ['Set recording subject', "To 'Rat'"],
       ],
     );
-    expect([subjects.multiSubject, dataset.subjectNames]).toEqual([false, ['rat', 'rat', 'rat']]);
+    expect([subjects.multiSubject, subjectNames()]).toEqual([false, ['rat', 'rat', 'rat']]);
     history.undo();
-    expect([subjects.multiSubject, dataset.subjectNames]).toEqual([true, ['', 'cow', '']]);
+    expect([subjects.multiSubject, subjectNames()]).toEqual([true, ['', 'cow', '']]);
     history.redo();
-    expect(dataset.subjectNames).toEqual(['rat', 'rat', 'rat']);
+    expect(subjectNames()).toEqual(['rat', 'rat', 'rat']);
   });
 
   it('are refused for a dataset without a recording', () => {
@@ -100,14 +102,14 @@ describe('the subjects of a recording', () => {
   });
 
   const deviceId = (indexInClass: number) => ({ className: 'Q', classGuid: 'g', indexInClass });
-  const devices = (...outputCounts: number[]): DatasetDeviceManager => {
+  const devices = (...outputCounts: number[]) => {
     const deviceProxies = outputCounts.map((numAnalogOutputs, index) => ({
       id: deviceId(index),
       displayName: `Quellan ${index}`,
       lastUsedPhysicalDeviceInfo: { numAnalogOutputs },
     }));
     const proxyFromId = ({ indexInClass }: { indexInClass: number }) => deviceProxies[indexInClass];
-    return cast<DatasetDeviceManager>({ deviceProxies, proxyFromId, findProxyFromId: proxyFromId });
+    return partialImpl<RecordingDeviceManager>({ deviceProxies, proxyFromId, findProxyFromId: proxyFromId });
   };
   const outputs = (of = subjects) => of.getAllOutputSubjects().map(({ subject }) => subject.name);
 
@@ -128,7 +130,7 @@ describe('the subjects of a recording', () => {
     dataset.deviceManagerRef = undefined;
     const stored = throughText(subjects.write());
     const loaded = DatasetSubjects.read(DatasetSubjectsSchema.parse(stored));
-    loaded.setDependencies(dataset.typed);
+    loaded.setDependencies(dataset);
     expect(outputs(loaded)).toEqual([]);
     expect(() => loaded.outputSubjects[0]?.deviceProxy).toThrow('No device manager reference found');
     expect(throughText(loaded.write())).toEqual(stored);

@@ -6,7 +6,7 @@ import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { expect, it, test } from 'vitest';
 import type { DatasetMetadata } from './dataset-metadata';
 import { convertFromUITag, convertToUITag, makeTag, tagSetsMatch, tagsAreEqual, tagsContainSubset } from './tags';
-import { SmallDataset } from './testing/small-dataset';
+import { makeSmallDataset, recordInto } from './testing/small-dataset';
 
 const [x, y] = [makeTag('x'), makeTag('y')];
 
@@ -33,8 +33,8 @@ it('keeps the id of a channel through the form that editors show', () => {
 });
 
 it('adds and removes tags of a recording, and undo leaves them as they were', () => {
-  const dataset = new SmallDataset('ECG/rat', 'Pulse');
-  const restoreLookup = dataset.record();
+  const dataset = makeSmallDataset('ECG/rat', 'Pulse');
+  const restoreLookup = recordInto(dataset);
   const history = new UndoHistory();
   setProjectUndoHistory(history);
   const { metadata } = dataset;

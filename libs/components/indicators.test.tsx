@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { setHost } from 'shell/host/current-host';
 import type { Host } from 'shell/host/host';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -96,7 +97,7 @@ test.each([
   ['a'.repeat(41), 1000, `${'a'.repeat(40)}... 1.00kB`],
   ['my file.zip', 1_500_000, 'my\u00a0file.zip 1.50MB'],
 ])('the card of the file %s', (name, size, text) => {
-  setHost({ facts: { system: 'linux' }, status: () => ({ size }) } as unknown as Host);
+  setHost(partialImpl<Host>({ facts: { system: 'linux' }, status: () => ({ size }) }));
   const { container } = renderInTheme(<OpenFileButton filePath={`/data/${name}`} icon="" onClick={() => undefined} />);
   expect(container.textContent).toBe(text);
 });
@@ -108,7 +109,7 @@ test('a file that is not there, or cannot be reached, has no card', () => {
       throw new Error('EACCES');
     },
   ]) {
-    setHost({ facts: { system: 'linux' }, status } as unknown as Host);
+    setHost(partialImpl<Host>({ facts: { system: 'linux' }, status }));
     const { container } = renderInTheme(<OpenFileButton filePath="/gone" icon="" onClick={() => undefined} />);
     expect(container.innerHTML).toBe('');
   }

@@ -5,9 +5,10 @@ import { RecordMode } from 'engine/protocol/enums';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { makeTag, type Tag } from 'libs/chart-dataset/tags';
-import { SmallDataset } from 'libs/chart-dataset/testing/small-dataset';
+import { makeSmallDataset } from 'libs/chart-dataset/testing/small-dataset';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
+import { DeviceManager } from 'libs/device-manager/device-manager';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { Group } from 'libs/varn-groups/group';
@@ -15,8 +16,11 @@ import { Groups } from 'libs/varn-groups/groups';
 import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { SearchesModel } from 'libs/varn-project/searches-model';
-import type { Recording } from 'libs/varn-recordings/recording';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { Recording } from 'libs/varn-recordings/recording';
+import { RecordingPersistState } from 'libs/varn-recordings/recording-base';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { ISetDatasetSamplingFakeSys, requireCast } from 'libs/zorbel-sys/zorbel-interfaces';
+import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { GroupNavigation } from './group-navigation';
 import { GroupsContainer } from './groups-container';
@@ -37,15 +41,16 @@ interface Described {
 }
 
 function makeRecording({ name, signals = ['ECG'], tags = [], daysAgo = 0 }: Described): Recording {
-  const dataset = new SmallDataset(...signals);
+  const dataset = makeSmallDataset(...signals);
   dataset.id = `Recordings/${name}.vtxrec`;
   for (const tag of tags) dataset.metadata.addTag(tag);
-  Object.assign(dataset.signals, {
-    hasChannelsCorrespondingToRegions: (searched: readonly Tag[]) => !searched.some(({ type }) => type === 'REGION'),
-  });
+  // One block.
+  const sampling = requireCast(ISetDatasetSamplingFakeSys, dataset.datasetSys);
+  sampling.startSampling(100);
+  sampling.stopSampling();
   const date = new Date(Date.now() - daysAgo * 86_400_000);
-  Object.assign(dataset, { getDateOfCreationOrLastRecording: () => date });
-  return cast<Recording>({ id: dataset.id, name, dataset: dataset.typed, isSampling: false });
+  vi.spyOn(dataset, 'getDateOfCreationOrLastRecording').mockReturnValue(date);
+  return new Recording(new RecordingPersistState(dataset, new DeviceManager()));
 }
 
 const navigated: SubjectSet[] = [];
@@ -65,7 +70,7 @@ beforeEach(() => {
 function makeList(described: Described[], persistState = true): RecordingsListModel {
   const all = described.map(one => ({ ...one, recording: makeRecording(one) }));
   const open = all.filter(({ isOpen = true }) => isOpen).map(({ recording }) => recording);
-  const recordings = cast<ListedRecordings>({
+  const recordings: ListedRecordings = {
     recordingHolders: all.map(({ name, recording, isOpen = true }) => ({
       recordingId: recording.id,
       name,
@@ -78,7 +83,7 @@ function makeList(described: Described[], persistState = true): RecordingsListMo
     allSubjects: open.flatMap(({ dataset }) => dataset.subjects.items),
     getAllTags: () => open.flatMap(({ dataset }) => dataset.metadata.getTags(undefined, true)),
     get: (id: string) => open.find(recording => recording.id === id),
-  });
+  };
   const chart = {
     chartView: { recording: { id: 'Recordings/ant.vtxrec' } },
     uaNavigateToSubjectSet: (subjectSet: SubjectSet) => void navigated.push(subjectSet),
@@ -166,7 +171,7 @@ test('a list of its own leaves the search of the project alone', () => {
 test('in a project without a chart, choosing a recording selects it', () => {
   const selected: SubjectSet[] = [];
   const chart = { isMissing: true, uaNavigateToSubjectSet: () => expect.unreachable() };
-  const recordings = cast<ListedRecordings>({});
+  const recordings = partialImpl<ListedRecordings>({});
   const options = makeRecordingsListOptions(one => selected.push(one), recordings, groups, chart, undefined);
   const chosen = new SubjectSet({ recordingId: 'a' });
   options.onNavigateToSubjectSet(chosen);
@@ -205,10 +210,10 @@ test.each([
   [1, true, 1, 'No data'],
   [3, false, 0, '3 blocks'],
 ])('%i blocks, monitoring %s, %i signals: %s', (blocks, isMonitoring, signals, text) => {
-  const recording = {
-    isSampling: isMonitoring,
-    deviceManager: { recordMode: RecordMode.kMonitor },
-    dataset: { blocks: Array(blocks).fill({}), signals: { recorded: Array(signals).fill({}) } },
-  };
-  expect(describeData(cast<Recording>(recording), new SubjectSet({ recordingId: 'a' }))).toBe(text);
+  const recording = new MockRecording();
+  void recording.setSampling(isMonitoring);
+  vi.spyOn(recording.deviceManager, 'recordMode', 'get').mockReturnValue(RecordMode.kMonitor);
+  vi.spyOn(recording.dataset, 'blocks', 'get').mockReturnValue(Array(blocks).fill({}));
+  vi.spyOn(recording.dataset.signals, 'recorded', 'get').mockReturnValue(Array(signals).fill({}));
+  expect(describeData(recording, new SubjectSet({ recordingId: 'a' }))).toBe(text);
 });

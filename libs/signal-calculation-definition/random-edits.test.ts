@@ -122,7 +122,7 @@ test.each(Array.from({ length: 8 }, (_, seed) => seed))('walk %i', seed => {
     definition.restoreContent(changed);
     expect(stateOf(definition), `redo of ${what}`).toEqual(after);
 
-    const stored = JSON.parse(JSON.stringify(definition.write(() => null as never)));
+    const stored = JSON.parse(JSON.stringify(definition.write(() => null)));
     const read = CalculationDefinition.read(stored, () => undefined as never, new CalculationDefinition({ functions }));
     read.defaultSource = kSignals[0];
     expect(stateOf(read), `${what}, read again`).toEqual(after);

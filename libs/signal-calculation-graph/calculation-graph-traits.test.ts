@@ -23,7 +23,7 @@ function makeNodes(...names: string[]): GraphNode[] {
 
 test('connections join what fits: signals to signals, numbers to numbers', () => {
   const nodes = makeNodes('LowPass', 'Add');
-  const node = (name: string) => nodes.find(({ state }) => state.displayName === name) as object as DiagramNode;
+  const node = (name: string) => nodes.find(({ state }) => state.displayName === name) as DiagramNode;
   const fits = (from: string, to: string, input = 0) => {
     const connection = new DiagramConnection(node(from), 0, node(to), input);
     return traits.connectionTypesMatch(

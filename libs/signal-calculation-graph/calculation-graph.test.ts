@@ -1,3 +1,4 @@
+import { SignalId } from 'libs/chart-dataset/signal-id';
 import { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import type { CalculationFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import { makeCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
@@ -123,7 +124,7 @@ describe('edits', () => {
   });
 
   it('keep the sources parallel to their signals', () => {
-    const ids = ['a', 'b', 'c'].map(id => ({ localId: id, zorbelId: id }) as never);
+    const ids = ['a', 'b', 'c'].map(id => new SignalId(id));
     for (const id of ids) definition.addSource('', id);
     expect(definition.graph.sourceNodes.map(({ state }) => state.displayName)).toEqual([
       'Source',

@@ -101,7 +101,7 @@ it('steps that take their time are followed when they end, and undone from their
   await rename({ 0: 'max' }, true);
   expect(kennel.diets).toEqual({ max: 'fish', ada: 'meat' });
 
-  const record = JSON.parse(JSON.stringify((history.nextUndo as RenameDogs).doWrite(() => undefined as never)));
+  const record = JSON.parse(JSON.stringify((history.nextUndo as RenameDogs).doWrite(() => undefined)));
   const read = new RenameDogs({ type: 'read', data: record });
   read.setActionSubject(kennel);
   read.performUndo();

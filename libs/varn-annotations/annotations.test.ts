@@ -12,6 +12,7 @@ import type { RecordingUserActionV2 } from 'libs/undohistory/index';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Annotation } from './annotation';
 import {
@@ -66,7 +67,7 @@ describe('a user', () => {
         () => annotation.uaSetTickPos(makeTickPosition(1, 9999)),
         '"offsetInBlock":1999',
         'Adjust annotation position',
-        expect.stringMatching(/^[\d.]+ seconds into block 2$/) as unknown as string,
+        expect.stringMatching(/^[\d.]+ seconds into block 2$/) as string,
       ],
       [
         () => annotation.uaSetSeconds(0, 0.25),
@@ -257,10 +258,10 @@ it('what is marked on a block that is only monitored goes with it, and is no ste
 
 it('a stored deletion is read back, also of one that a device made without a colour', async () => {
   const annotation = add('Grip', 40, 0, signals(1));
-  annotation.initSys({ ...annotation.sys, flags: 0, properties: { tags: [] } as never });
+  annotation.initSys({ ...annotation.sys, flags: 0, properties: partialImpl({ tags: [] }) });
   annotations.uaDelete(annotation);
   const action = chart.history.nextUndo as RecordingUserActionV2;
-  const record = JSON.parse(JSON.stringify(writeUserAction(action as never, new PersistenceContextImpl())));
+  const record = JSON.parse(JSON.stringify(writeUserAction(action, new PersistenceContextImpl())));
   const read = readSimpleUserAction(record, new PersistenceContextImpl()) as RecordingUserActionV2;
   read.setActionSubject(chart.recording);
   read.performUndo();

@@ -3,7 +3,7 @@ import { LinearScaling, type ValueRange } from 'libs/chart-dataset/linear-scalin
 import { SignalId } from 'libs/chart-dataset/signal-id';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { maybe } from 'libs/utility/maybe';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, it } from 'vitest';
 import {
   autoscaleChannel,
@@ -19,7 +19,7 @@ const kPrefixes: Record<string, number> = { V: 1, mV: 1e-3, mmHg: 1 };
 
 /** Its unit and the size of its default range, which is symmetric, in each block; none where it has no data. */
 const signal = (...blocks: ([unit: string, size: number] | undefined)[]): ScaledSignal =>
-  cast<ScaledSignal>({
+  partialImpl<ScaledSignal>({
     id: new SignalId('0'),
     getUnit: (block: number) => {
       const unprefixedUnitName = blocks[block]?.[0].replace('mV', 'V');

@@ -140,7 +140,7 @@ it('is where it was when a monitored block ends on which it was moved, also in t
 it('moves with its data when others are deleted, goes with its own, and comes back with them', async () => {
   const remove = async (...[from, to]: [number, number]) => {
     const selection = new Selection(chart.dataset, undefined, makeTickPosition(0, from), makeTickPosition(0, to));
-    const recording = chart.recording as object as Recording;
+    const recording = chart.recording as Recording;
     await chart.history.execute(new DeleteSelectionUserAction({ recording, inputs: { selection } }));
   };
   delta.setPosition({ blockIndex: 0, offsetInBlock: 500 }, channel(1));

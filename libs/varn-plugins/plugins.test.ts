@@ -160,7 +160,7 @@ test('functions of plug-ins answer their failures, but for those with "__" in th
   }
   class Derived extends Base {}
   const offered = new Derived();
-  const result = readPlugin(makePluginDescriptor('Mine.js'), Object.freeze({ features: () => [offered] }) as never);
+  const result = readPlugin(makePluginDescriptor('Mine.js'), Object.freeze({ features: () => [offered] }));
   expect(result).toMatchObject({
     type: 'plugin loaded',
     plugin: { features: [{ name: 'Mine', displayName: 'Mine' }] },

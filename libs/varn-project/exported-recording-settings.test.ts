@@ -13,10 +13,8 @@ const ids = ['0', undefined, '2', '3'].map(id => new SignalId(id));
 const volts = new UnitSysImpl();
 volts.setUnitsName('V', 0, true);
 const recording = partialImpl<ProjectRecording>({
-  dataset: partialImpl<ProjectDataset>({ signals: { ids, all: [] } }),
-  deviceManager: partialImpl<NonNullable<ProjectRecording['deviceManager']>>({
-    sys: { getUnit: id => (id === '3' ? undefined : volts) },
-  }),
+  dataset: { signals: { ids, all: [] } },
+  deviceManager: { sys: { getUnit: id => (id === '3' ? undefined : volts) } },
   preSerialize: vi.fn(async () => {}),
   writeSettings: () => ({ state: 'as it was set up' }),
 });

@@ -109,7 +109,7 @@ test('what only a later version knows is written back as it was', () => {
 
 test('a model that cannot be written keeps the project in the file as it is', () => {
   const project = new ProjectImpl(path);
-  const cyclic = Object.assign(new Notes(), { text: {} as unknown as string });
+  const cyclic = Object.assign(new Notes(), { text: {} as string });
   project.addProjectModel(
     'Broken',
     Object.defineProperty(cyclic, 'text', {

@@ -3,6 +3,7 @@ import { invokeAsyncUserAction } from 'libs/undohistory';
 import { readUserAction } from 'libs/undohistory/stored-actions';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { useMockProjectSys as runWithoutEngine } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -77,7 +78,7 @@ test('an import that fails gives no other recording in place of its own', async 
 });
 
 test('files go to the service that takes them; the user learns of those that nobody takes', () => {
-  const importFileAsync = vi.spyOn(project, 'importFileAsync').mockResolvedValue({} as never);
+  const importFileAsync = vi.spyOn(project, 'importFileAsync').mockResolvedValue(partialImpl({}));
   setServices({
     fileImportHandler: (_project, _path, extension) => (extension === '.Calc' ? 'handled' : 'not handled'),
   });
@@ -122,7 +123,7 @@ test('a recording that is sampling, or is copied by a schedule, stays', async ()
   project.addProjectModel(kScheduledRecordingsModelId, schedule as object);
   expect(history.actions[0]?.blockUndoRedo).toBe('Cannot delete the source recording');
   expect(ids()).toHaveLength(1);
-  await project.uaSetRecordingName(recordings.recordingHolders[0] as never, 'Rat');
+  await project.uaSetRecordingName(recordings.recordingHolders[0], 'Rat');
   expect(state.sourceRecordingId).toBe('Rat.vtxrec');
 });
 
@@ -136,7 +137,7 @@ test('a rename is announced before it is done, whichever way', async () => {
       written.push(`${originalId} to ${recordingId} ${prospective}, now ${ids()}`),
   });
   const [holder] = recordings.recordingHolders;
-  await project.uaSetRecordingName(holder as never, 'Rat');
+  await project.uaSetRecordingName(holder, 'Rat');
   expect([ids(), project.getCurrentRecordingId('Recording 1.vtxrec')]).toEqual([['Rat.vtxrec'], 'Rat.vtxrec']);
   await history.undo();
   await history.redo();
@@ -156,7 +157,7 @@ test('a rename is announced before it is done, whichever way', async () => {
 
 test.each(['../other', '.hidden', 'a/b', ''])('a recording cannot be called "%s"', async name => {
   await project.createSession();
-  expect(() => project.uaSetRecordingName(recordings.recordingHolders[0] as never, name)).toThrow('cannot contain');
+  expect(() => project.uaSetRecordingName(recordings.recordingHolders[0], name)).toThrow('cannot contain');
 });
 
 test.each(['../Study/x.vtxrec', '/etc/passwd', '..', '', 'a/../../b', '.'])('the id "%s" leads nowhere', async id => {
@@ -200,7 +201,7 @@ test('a recording that could not be made leaves no file', async () => {
 
 test('stored actions do in another session what they did in the first', async () => {
   await project.createSession();
-  await project.uaSetRecordingName(recordings.recordingHolders[0] as never, 'Rat');
+  await project.uaSetRecordingName(recordings.recordingHolders[0], 'Rat');
   await project.uaDeleteSession('Rat.vtxrec');
   const records = history.actions.map(action => (action as ProjectUserActionV2).doWrite(value => value));
   expect(records.map(record => Object.keys(record).slice(11))).toEqual([

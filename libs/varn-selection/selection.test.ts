@@ -1,4 +1,4 @@
-import { SmallDataset } from 'libs/chart-dataset/testing/small-dataset';
+import { idsOf, makeSmallDataset } from 'libs/chart-dataset/testing/small-dataset';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { varnDeserialize } from 'libs/persistence/load';
@@ -8,14 +8,14 @@ import { autorun } from 'mobx';
 import { expect, it, vi } from 'vitest';
 import { type SelectableChannel, Selection } from './selection';
 
-const dataset = new SmallDataset('s0', 's1', 's2');
+const dataset = makeSmallDataset('s0', 's1', 's2');
 const [a, b] = [
-  { id: 'A', signalIds: dataset.ids(0, 1) },
-  { id: 'B', signalIds: dataset.ids(1, 2) },
+  { id: 'A', signalIds: idsOf(dataset, 0, 1) },
+  { id: 'B', signalIds: idsOf(dataset, 1, 2) },
 ] as [SelectableChannel, SelectableChannel];
 const channels = { all: [a, b], get: (id: string) => channels.all.find(channel => channel.id === id) };
 const select = (start = at(0, 0), end = at(0, 10), on: 'ALL' | SelectableChannel[] = 'ALL') =>
-  new Selection(dataset.typed, channels, start, end, on);
+  new Selection(dataset, channels, start, end, on);
 const throughText = (value: unknown) => JSON.parse(JSON.stringify(value));
 
 it('knows from where it was dragged', () => {
@@ -78,7 +78,7 @@ it('is stored as data, and read with the channels of its first version', () => {
   };
   for (const record of [json, { ...json, state }]) {
     const read = varnDeserialize(Selection, record, { persistenceContext: new PersistenceContextImpl() });
-    read.setDependencies(dataset.typed, channels);
+    read.setDependencies(dataset, channels);
     expect([read.leftTickPos, read.rightTickPos, read.isAllChannels]).toEqual([at(1, 2.5), at(3, 4), false]);
     expect(read.isSameAs(selection)).toBe(true);
     expect(read.state.version).toBe(2);

@@ -7,6 +7,7 @@ import { createDeserialize, varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { varnSerialize } from 'libs/persistence/save';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { autorun } from 'mobx';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
@@ -33,7 +34,7 @@ const request = vi.fn(async () => undefined);
 let store: UIStore;
 let restoreUIStore: () => void;
 beforeEach(() => {
-  setShell({ messages: { request } } as unknown as Shell);
+  setShell(partialImpl<Shell>({ messages: { request } }));
   store = new UIStore({ getProjectManager: () => ({ showProjectDialog }), getWindowManager: () => window });
   restoreUIStore = setUIStore(store);
   resetNotificationsStore();

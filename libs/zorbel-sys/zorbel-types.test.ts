@@ -1,3 +1,4 @@
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, it, test, vi } from 'vitest';
 import { isLegacyIsoStimFamily, kUnitPrefixes, UnitPrefix } from './zorbel-enums';
 import { IDatasetServices, queryCast, requireCast } from './zorbel-interfaces';
@@ -45,7 +46,7 @@ it('tells output alerts from other events', () => {
 });
 
 it('lists the outputs of a device, each isolated stimulator behind its output', () => {
-  const device = {
+  const device = partialImpl<OutputsOfDevice>({
     id: { classGuid: 'g', className: 'c', indexInClass: 0 },
     lastUsedPhysicalDeviceInfo: { serial: 'Q4-1', numAnalogOutputs: 2 },
     getStimulatorOutputCapabilities: (outputIndex: number, internalIsoStim: boolean) => ({
@@ -53,7 +54,7 @@ it('lists the outputs of a device, each isolated stimulator behind its output', 
       outputIndex,
     }),
     hasInternalIsoStim: (outputIndex: number) => outputIndex === 1,
-  } as unknown as OutputsOfDevice;
+  });
 
   const infos = makeOutputProxyInfos(device);
   expect(infos.map(info => [info.outputIndex, info.internalIsoStim])).toEqual([

@@ -167,7 +167,7 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   };
   const presets = new AnnotationPresetsProjectModel();
   const onEvent = vi.fn();
-  const before = getProject() as unknown as FullProject;
+  const before = getProject() as FullProject;
   setGlobalProjectInstance({
     ...before,
     onEvent,

@@ -6,11 +6,12 @@ import { Signal } from 'libs/chart-dataset/signal';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { autorun } from 'mobx';
 import {
   getAnnotationPresetsModel,
@@ -53,7 +54,7 @@ beforeAll(async () => {
     registerAcceleratorShortcutsAsLocal: () => {},
     unregisterAcceleratorShortcutsAsLocal: () => {},
   };
-  setShell(cast<Shell>({ shortcuts, messages: { on: () => () => {}, send: () => {} } }));
+  setShell(partialImpl<Shell>({ shortcuts, messages: { on: () => () => {}, send: () => {} } }));
 });
 afterAll(() => engine.stop());
 
@@ -279,15 +280,17 @@ test('the preview keeps the annotation in its middle, also when it has moved', a
 });
 
 test('the menu of the lanes makes one at a point, and removes what may be removed', () => {
-  const channels = { dataset: recording().dataset } as never;
-  const point = { leftTickPos: makeTickPosition(0, 1), rightTickPos: makeTickPosition(0, 1) } as never;
-  const range = { leftTickPos: makeTickPosition(0, 1), rightTickPos: makeTickPosition(0, 9) } as never;
-  const labels = (selectionUnderCursor: never, annotationUnderCursor?: object) =>
-    getAnnotationServiceContextMenu({ type: 'channels', channels, selectionUnderCursor, annotationUnderCursor }).map(
-      ({ label }) => label,
-    );
-  expect(labels(point, { canBeDeleted: true })).toEqual(['Create annotation', 'Remove annotation']);
-  expect(labels(range, { canBeDeleted: false })).toEqual([]);
+  const labels = (lastTick: number, canBeDeleted: boolean) =>
+    getAnnotationServiceContextMenu(
+      partialImpl<ChannelsMenuContext>({
+        type: 'channels',
+        channels: { dataset: recording().dataset },
+        selectionUnderCursor: { leftTickPos: makeTickPosition(0, 1), rightTickPos: makeTickPosition(0, lastTick) },
+        annotationUnderCursor: { canBeDeleted },
+      }),
+    ).map(({ label }) => label);
+  expect(labels(1, true)).toEqual(['Create annotation', 'Remove annotation']);
+  expect(labels(9, false)).toEqual([]);
 });
 
 test('rows are headers and the annotations below them', () => {

@@ -9,7 +9,7 @@ import { ServiceImpl } from './channel-functions-service';
 const plugin = makePluginDescriptor('/plugins/Mine.js');
 const type = 'Channel Calculation Function';
 const make = (feature: object) =>
-  instantiatePluginFeature(plugin, { name: 'Mine', type, ...feature } as never) as VarnPluginCalculationFunction;
+  instantiatePluginFeature(plugin, { name: 'Mine', type, ...feature }) as VarnPluginCalculationFunction;
 const inputs = [
   { name: 'Source', type: 'source' },
   { name: 'Gain', type: 'number', default: 2 },

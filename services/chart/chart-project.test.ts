@@ -132,7 +132,7 @@ test('the chart goes from recording to recording as they come and leave', async 
   // Only the one that is shown hears of its recording.
   expect(session.opened.map(({ listeners }) => listeners.length)).toEqual([0, 1]);
 
-  await project.uaSetRecordingName(project.recordings.recordingHolders[1]! as never, 'Rat 3');
+  await project.uaSetRecordingName(project.recordings.recordingHolders[1]!, 'Rat 3');
   expect(chart.activeSubjectSet!.recordingId).toBe(session.opened[1]!.id);
   await project.uaDeleteSession(session.opened[1]!.id);
   expect(session.shown).toBe(first!.name);

@@ -23,7 +23,7 @@ const uaAddRecordingToProject = vi.fn(async () => {});
 const project = partialImpl<FullProject>({
   path: path.join(projectFolder, 'Study.vtxproj'),
   recordings: partialImpl<FullProject['recordings']>({ getRecordingHolder: () => undefined }),
-  uaAddRecordingToProject: uaAddRecordingToProject as never,
+  uaAddRecordingToProject,
 });
 beforeEach(() => setGlobalProjectInstance(project));
 afterEach(() => {

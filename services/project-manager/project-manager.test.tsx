@@ -8,7 +8,7 @@ import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { type getProjectManager, setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { DriveType } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -25,7 +25,7 @@ getHost().writeText(`${folder}/Recordings/${'r'.repeat(130)}.vtxrec`, '');
 
 let manager: { -readonly [Key in keyof ProjectManager]: ProjectManager[Key] };
 beforeEach(() => {
-  manager = cast({
+  manager = partialImpl({
     hasOpenProject: true,
     projectBusy: false,
     projectSampling: false,
@@ -88,7 +88,7 @@ test('the project is renamed in its panel, which says why a name is refused', as
   manager.renameCurrentProject = vi.fn(async () => {
     throw new Error('Project File already exists.');
   });
-  setProjectManager(manager as unknown as ReturnType<typeof getProjectManager>);
+  setProjectManager(manager as ReturnType<typeof getProjectManager>);
   setGlobalProjectInstance({ createSession() {}, path, driveType: DriveType.kNetworkDrive });
   renderInTheme(<ProjectProperties />);
   expect(screen.getByText('External storage detected.').title).toMatch(/network drive/);
@@ -108,7 +108,7 @@ test('the project is renamed in its panel, which says why a name is refused', as
 test('at the end of the program the project closes as soon as it is free', async () => {
   manager.projectBusy = true;
   manager.closeProject = vi.fn(async () => {});
-  setProjectManager(manager as unknown as ReturnType<typeof getProjectManager>);
+  setProjectManager(manager as ReturnType<typeof getProjectManager>);
   const closed = new ServiceImpl('Project Manager').beforeUninitAsync();
   await new Promise(resolve => setTimeout(resolve, 120));
   expect(manager.closeProject).not.toHaveBeenCalled();

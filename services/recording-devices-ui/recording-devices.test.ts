@@ -6,7 +6,7 @@ import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { PhysicalDeviceInfoModel } from 'libs/varn-devices/physical-device-info';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AddDeviceVMState } from './add-device-model';
@@ -29,7 +29,7 @@ beforeEach(async () => {
   recording = await newRecording(engine, devices);
   deviceManager = recording.deviceManager;
   setProjectUndoHistory(new UndoHistory());
-  state = new RecordingDevicesState(cast({ deviceManager, reconnectToDevice() {} }), devices);
+  state = new RecordingDevicesState(partialImpl({ deviceManager, reconnectToDevice() {} }), devices);
   await add('Q8-0001');
 });
 afterEach(async () => {

@@ -4,7 +4,7 @@ import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access'
 import type { Region } from 'libs/varn-regions/region';
 import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
@@ -23,7 +23,7 @@ beforeEach(async () => {
   region = chart.addRegion('a', at(1, 500), at(1, 1500));
   const { regions } = chart;
   model = new RegionPropertiesModel(
-    cast<RegionsProjectModel>({
+    partialImpl<RegionsProjectModel>({
       prototypes: projectModel.prototypes,
       get activeEditRegion() {
         return regions.currentRegion;
@@ -102,7 +102,7 @@ test('in the block that is being recorded an end may lie ahead', async () => {
   await engine.clock.advance(1);
   region = chart.addRegion('b', at(2, 100), at(2, 500));
   const { regions } = chart;
-  model = new RegionPropertiesModel(cast<RegionsProjectModel>({ activeEditRegion: regions.currentRegion }));
+  model = new RegionPropertiesModel(partialImpl<RegionsProjectModel>({ activeEditRegion: regions.currentRegion }));
   model.setEndTime(5);
   expect(ends()).toEqual([100, 5000]);
   await chart.run.sample(false);
@@ -110,7 +110,7 @@ test('in the block that is being recorded an end may lie ahead', async () => {
 
 test('the data of the region are exported as text', () => {
   const saveFile = vi.fn(async () => ({}));
-  setShell(cast<Shell>({ dialogs: { saveFile } }));
+  setShell(partialImpl<Shell>({ dialogs: { saveFile } }));
   cast<{ project: unknown }>(model.regionAccess).project = { ...getProject(), createSession: () => {} };
   model.onExportRegion();
   expect(saveFile.mock.calls).toMatchObject([

@@ -2,7 +2,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RegionSearchModel } from './region-search-model';
 import { RegionsViewModel } from './regions-view-model';
@@ -15,9 +15,9 @@ beforeEach(async () => {
   engine = startEngine();
   chart = await openChartWithRegions(engine);
   const { recording } = chart;
-  search = new RegionSearchModel([], cast({ openedRecordings: [recording] }));
+  search = new RegionSearchModel([], partialImpl({ openedRecordings: [recording] }));
   view = new RegionsViewModel(
-    cast<FullProject>({ views: { getLayoutById: () => ({ dimensions: { w: 600, h: 670 } }) } }),
+    partialImpl<FullProject>({ views: { getLayoutById: () => ({ dimensions: { w: 600, h: 670 } }) } }),
     search,
   );
 });

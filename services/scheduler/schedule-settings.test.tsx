@@ -7,6 +7,7 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { getUndoHistory, setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { DateTime, Duration, Settings } from 'luxon';
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -25,7 +26,7 @@ import { getUpdatedNumberOfDays, willCrossDST } from './util/schedule-times';
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 const at = (text: string) => DateTime.fromISO(text);
-setConnection({ on() {}, onReopened() {}, onClosed() {}, post() {} } as unknown as Connection);
+setConnection(partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, post() {} }));
 let scheduler: SchedulerModel;
 let activeId: string;
 
@@ -35,14 +36,14 @@ beforeEach(() => {
   vi.useFakeTimers({ now: +at('2025-03-04T08:00') });
   activeId = 'a';
   scheduler = new SchedulerModel();
-  const project = {
+  const project = partialImpl<FullProject>({
     getProjectModelById: (id: string) => (id === kScheduledRecordingsModelId ? scheduler : undefined),
     recordings: { get: () => undefined },
     getProjectFolderPath: () => '/Rats',
     get anyActiveChartView() {
       return { recording: { id: activeId } };
     },
-  } as unknown as FullProject;
+  });
   setGlobalProjectInstance(project);
   scheduler.onLoad(project);
   setProjectUndoHistory(new UndoHistory());
@@ -191,7 +192,7 @@ test('what is edited in the dialog is undone there step by step, and afterwards 
 
   expect([getUndoHistory(), project.actions.length, scheduler.write()]).toEqual([project, 1, edited]);
   const [action] = project.actions as [SchedulerCompositeAction];
-  const stored = JSON.parse(JSON.stringify(action.doWrite(() => ({}) as never)));
+  const stored = JSON.parse(JSON.stringify(action.doWrite(() => ({}))));
   expect(new SchedulerCompositeAction({ type: 'read', data: stored }).write()).toEqual(action.write());
   await project.undo();
   expect(scheduler.write()).toMatchObject({

@@ -6,8 +6,10 @@ import { Result } from 'libs/utility/result';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { DateTime, Duration, Settings } from 'luxon';
 import { observable, runInAction } from 'mobx';
+import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -26,53 +28,45 @@ const messages = {
     return () => listeners.delete(name);
   },
 };
-setShell({ messages } as unknown as Shell);
+setShell(partialImpl<Shell>({ messages }));
 
-setConnection({ on() {}, onReopened() {}, onClosed() {}, post() {} } as unknown as Connection);
+setConnection(partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, post() {} }));
 
 /** All recordings share one unit. */
 const unit = observable({ isPresent: true, failsToStart: false, isUnplugged: false });
 
-class FakeRecording {
+class FakeRecording extends MockRecording {
   @observable accessor mode: RecordMode | undefined;
   lastMode = RecordMode.kRecord;
   readonly blocks: [start: DateTime, end?: DateTime][] = [];
 
   constructor(
-    readonly name: string,
+    name: string,
     private readonly others: FakeRecording[],
   ) {
+    super(name);
     others.push(this);
+    const { deviceManager, sessionRecording } = this;
+    vi.spyOn(deviceManager, 'recordMode', 'get').mockImplementation(() => this.lastMode);
+    vi.spyOn(deviceManager, 'refreshSamplingAvailable').mockReturnValue(true);
+    vi.spyOn(sessionRecording, 'disconnectedDeviceError', 'get').mockImplementation(
+      () => this.idle && unit.isUnplugged,
+    );
   }
 
-  readonly deviceManager = {
-    owner: this as FakeRecording,
-    get recordMode() {
-      return this.owner.lastMode;
-    },
-    refreshSamplingAvailable: () => true,
-  };
-  readonly sessionRecording = {
-    owner: this as FakeRecording,
-    failure: undefined,
-    clearSamplingErrors: () => {},
-    get disconnectedDeviceError() {
-      return this.owner.idle && unit.isUnplugged;
-    },
-  };
-  get id() {
-    return this.name;
+  override get name() {
+    return this.id;
   }
-  get idle() {
+  override get idle() {
     return this.mode === undefined;
   }
-  get isRecording() {
+  override get isRecording() {
     return this.mode === RecordMode.kRecord;
   }
-  get canSample() {
+  override get canSample() {
     return unit.isPresent && !unit.isUnplugged && this.others.every(({ idle }) => idle);
   }
-  async setSampling(on: boolean, mode = RecordMode.kRecord) {
+  override async setSampling(on: boolean, mode = RecordMode.kRecord) {
     if (on) this.lastMode = mode;
     await Promise.resolve();
     if (on && (unit.failsToStart || !this.canSample)) return;
@@ -101,14 +95,17 @@ beforeEach(() => {
   recordings = [];
   creationFails = false;
   new FakeRecording('Rat 3', recordings);
-  const project = {
+  const project = partialImpl<FullProject>({
     recordings: { get: (id: string) => recordings.find(recording => recording.id === id) },
-    createSessionFromRecordingAsync: async (_source: FakeRecording, { name }: { name: string }) =>
+    createSessionFromRecordingAsync: async (
+      _source: object,
+      { name }: { name: string },
+    ): Promise<Result<FakeRecording>> =>
       creationFails ? Result.error('full') : Result.ok(new FakeRecording(name, recordings)),
     getProjectModelById: () => undefined,
     getActiveRecording: () => undefined,
     getProjectFolderPath: () => '/Rats',
-  } as unknown as FullProject;
+  });
   setGlobalProjectInstance(project);
   scheduler = new SchedulerModel();
   scheduler.onLoad(project);
@@ -292,7 +289,7 @@ test.each<[string, (go: (time: string) => Promise<void>) => Promise<void>, strin
     'a recording that the user has begun',
     async go => {
       await go('2026-05-04T08:30');
-      await scheduler.sampler.onSamplingButtonClicked(true, recordings[0] as never);
+      await scheduler.sampler.onSamplingButtonClicked(true, recordings[0]!);
     },
     ['4 08:30-4 09:30', '4 10:00-4 10:30'],
   ],
@@ -374,12 +371,12 @@ test('the sampling button during a schedule', async () => {
   const { sampler } = scheduler;
   const [recording] = recordings as [FakeRecording];
   const press = async (button: string) => {
-    const answer = sampler.presentSamplingWarnings(recording.isRecording, recording as never);
+    const answer = sampler.presentSamplingWarnings(recording.isRecording, recording);
     const { details, actions } = getNotificationsStore().notifications[0]?.options ?? {};
-    expect(await sampler.presentSamplingWarnings(recording.isRecording, recording as never)).toBe(false);
+    expect(await sampler.presentSamplingWarnings(recording.isRecording, recording)).toBe(false);
     actions?.find(({ text }) => text === button)?.performAction?.();
     resetNotificationsStore();
-    if (await answer) await sampler.onSamplingButtonClicked(!recording.idle, recording as never);
+    if (await answer) await sampler.onSamplingButtonClicked(!recording.idle, recording);
     return details;
   };
   const run = sampler.runScheduler();
@@ -399,6 +396,6 @@ test('the sampling button during a schedule', async () => {
   await run;
   expect(minutes()).toEqual(['4 09:00-4 09:10', '4 09:20-4 09:30']);
   // Without a schedule the button is its own master.
-  expect(await sampler.presentSamplingWarnings(false, recording as never)).toBe(true);
-  expect(await sampler.onSamplingButtonClicked(false, recording as never)).toBe(false);
+  expect(await sampler.presentSamplingWarnings(false, recording)).toBe(true);
+  expect(await sampler.onSamplingButtonClicked(false, recording)).toBe(false);
 });

@@ -11,6 +11,7 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { readCalculationFile } from 'services/saved-custom-calcs/read-calculation-file';
 import { SavedCustomCalcsProjectModel } from 'services/saved-custom-calcs/saved-custom-calcs-project-model';
 import { getHost } from 'shell/host/current-host';
@@ -40,7 +41,7 @@ async function openBuilder(onApply?: () => void) {
   await engine.clock.advance(2);
   await chart.run.sample(false);
   const library = new SavedCustomCalcsProjectModel();
-  const project = { getProjectModelById: () => library } as object as FullProject;
+  const project = partialImpl<FullProject>({ getProjectModelById: () => library });
   library.onCreate(project);
   setGlobalProjectInstance(project);
   const functions = getCalculationFunctionsCollection();
@@ -175,7 +176,7 @@ test('a copy is saved or exported, and the confirmation gives the calculation wh
   exportCalcPopup.exportToFilePath(file);
   const read = readCalculationFile(file, () => false);
   expect(read.type === 'read' && read.calculations.map(({ name }) => name)).toEqual(['Whole', '_3_phase']);
-  setShell({ dialogs: { saveFile: async () => ({ filePath: `${file}/inside.vtxcalc` }) } } as unknown as Shell);
+  setShell(partialImpl<Shell>({ dialogs: { saveFile: async () => ({ filePath: `${file}/inside.vtxcalc` }) } }));
   await exportCalcPopup.export();
   expect([exportCalcPopup.failure, exportCalcPopup.exportedFileName]).toEqual([expect.any(String), undefined]);
 

@@ -81,7 +81,7 @@ test.each([
   const { recording, model, dispose } = await openStimulator();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const stored = model.write();
-  vi.spyOn(model, 'write').mockReturnValue({ ...stored, protocolMap: { 0: { version: 9999 } } } as never);
+  vi.spyOn(model, 'write').mockReturnValue(partialImpl({ ...stored, protocolMap: { 0: { version: 9999 } } }));
   const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
   const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
   await clone.completeEffects();
@@ -104,7 +104,7 @@ test('a child window, which has only stand-ins, learns that protocols cannot be 
   const { recording, model, dispose } = await openStimulator();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const stored = model.write();
-  vi.spyOn(model, 'write').mockReturnValue({ ...stored, protocolMap: { 0: { version: 9999 } } } as never);
+  vi.spyOn(model, 'write').mockReturnValue(partialImpl({ ...stored, protocolMap: { 0: { version: 9999 } } }));
   const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
   const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
   await clone.completeEffects();
@@ -136,13 +136,13 @@ test('what a recording plays goes on when the panel of the view leaves the sideb
   const models = new Map<string, object>();
   const project = partialImpl<FullProject>({
     getProjectModelById: id => models.get(id) as never,
-    recordings: { openedRecordings: [recording] } as never,
+    recordings: partialImpl({ openedRecordings: [recording] }),
     createSession: vi.fn(),
   });
   models.set(kStimulatorViewIdentifier, new StimulatorProjectModel(project));
   const panels = new ServiceImpl('Stimulator').propertiesPanels;
-  const descriptor = makePropertiesAreaViewDescriptor(project, panels as never, kStimulatorViewKey);
-  makeTabPanelForPropertiesView({} as never, descriptor!)!.dispose();
+  const descriptor = makePropertiesAreaViewDescriptor(project, panels, kStimulatorViewKey);
+  makeTabPanelForPropertiesView(partialImpl({}), descriptor!)!.dispose();
   expect([protocol!.isStimulating, model.devices.isInUse]).toEqual([true, true]);
   recording.setSampling(false);
   await engine.settle();

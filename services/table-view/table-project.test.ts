@@ -551,7 +551,7 @@ test('a recording that gets another name keeps its place in the table', async ()
   const { dataAccess, project } = session;
   (dataAccess.data.world![1]![0] as ValueCell).onSelect();
   void dataAccess.uaSetCellInclusion(dataAccess.subjectsContainingRegions[0]!, 'EMG', false);
-  await project.uaSetRecordingName(project.recordings.recordingHolders[0]! as never, 'Rat 3');
+  await project.uaSetRecordingName(project.recordings.recordingHolders[0]!, 'Rat 3');
   const { id } = session.recording;
   expect([
     dataAccess.cellsAreIncluded(id, '', 'EMG'),

@@ -37,7 +37,7 @@ test.each<[string, Partial<typeof ready>, string, string, string | undefined]>([
   const { hasDevices, isRecording, ...members } = { ...ready, ...state };
   const vm = partialImpl<SamplingButtonVM>({
     ...members,
-    recording: partialImpl<SamplingButtonVM['recording']>({ isRecording }),
+    recording: { isRecording },
     recordingHasAttachedDevices: () => hasDevices,
   });
   const info = texts.getRecordingButtonInfo(vm);

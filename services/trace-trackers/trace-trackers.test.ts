@@ -21,14 +21,13 @@ beforeAll(async () => {
   await engine.settle();
   trackers = new TraceTrackers(chart.main);
   // As the chart fetches it to draw it.
-  vi.spyOn(chart.dataset.dataAccess, 'accessPixelDataValue').mockImplementation(
-    (id, { blockIndex, offsetInBlock }) =>
-      partialImpl({
-        unwrapOrUndefined: () => ({
-          x: Math.floor(offsetInBlock / 5) * 5,
-          y: chart.dataset.datasetSys.getSignalValue(1, id.zorbelId ?? '', blockIndex, offsetInBlock * 10),
-        }),
-      }) as never,
+  vi.spyOn(chart.dataset.dataAccess, 'accessPixelDataValue').mockImplementation((id, { blockIndex, offsetInBlock }) =>
+    partialImpl({
+      unwrapOrUndefined: () => ({
+        x: Math.floor(offsetInBlock / 5) * 5,
+        y: chart.dataset.datasetSys.getSignalValue(1, id.zorbelId ?? '', blockIndex, offsetInBlock * 10),
+      }),
+    }),
   );
 });
 afterAll(() => engine.stop());
@@ -52,7 +51,7 @@ test('each trace has its value under the pointer, in its lane and at the start o
 test('values count from the delta reference in the lane that has it', () => {
   const { deltaStart } = chart.dataset;
   if (!(deltaStart instanceof DeltaStart)) throw new Error('The dataset has no delta reference');
-  deltaStart.registerChannel(chart.recording as never);
+  deltaStart.registerChannel(chart.recording);
   deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 1030 }, chart.channelDescriptors.all[1]);
   pointAt(104);
   expect(trackers.allTrackers.map(({ text }) => text.startsWith('Δ'))).toEqual([false, true, false, false]);

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import fs from 'node:fs';
 import http from 'node:http';
 import { text } from 'node:stream/consumers';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { LocalPort } from './local-port';
@@ -19,7 +20,7 @@ beforeAll(async () => {
     ]),
     admission: async () => {},
     theme: () => ({ scheme: 'light dark', shown: 'light' }),
-    pageStart: () => ({ load: '7', facts: { current: '/</script>' } as never }),
+    pageStart: () => ({ load: '7', facts: partialImpl({ current: '/</script>' }) }),
     offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
     takeLongText: address => (address === '/text/1' ? import.meta.filename : undefined),
     expectsSocket: address => address === '/expected',

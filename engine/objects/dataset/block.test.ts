@@ -1,5 +1,6 @@
 import { SysTimeMode, TTickIndexConsts } from 'engine/protocol/enums';
 import type { RecordedBlock } from 'engine/protocol/records';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, test } from 'vitest';
 import { Annotations } from './annotations';
 import { Block, type BlockSource } from './block';
@@ -10,13 +11,13 @@ import { toSeconds } from './time';
 const kTicks = 2_592_000_000;
 const source = {
   store: 1,
-  recorded: {
+  recorded: partialImpl<RecordedBlock>({
     ticks: kTicks,
     isFilling: false,
     secsPerTick: 0.001,
     channels: [],
     number: 1,
-  } as unknown as RecordedBlock,
+  }),
   newest: undefined,
 } satisfies BlockSource;
 

@@ -56,10 +56,7 @@ test('a waveform is shown in the unit of its protocol, and replaced after cleari
   const query = <T>(iid: string) => dataset.queryInterface(iid) as T;
   const fake = query<ISetDatasetSamplingFakeSys>('1264718c-7031-11ed-a1eb-0242ac120002');
   const calcs = query<IChannelCalcs>('eea3465c-9c4e-11ed-a8fc-0242ac120002');
-  const { Ramp, BadResult } = new CalculationsSysImpl() as unknown as Record<
-    string,
-    (...args: number[]) => CalcSymbolSys
-  >;
+  const { Ramp, BadResult } = new CalculationsSysImpl() as Record<string, (...args: number[]) => CalcSymbolSys>;
   calcs.setChannelCalc('0', Ramp!(0, 0.01, 0.01), '', 0);
   const unit = new UnitSysImpl();
   unit.setUnitsName('', UnitPrefix.kNoPrefix, false);

@@ -30,7 +30,7 @@ afterEach(async () => {
 
 /** Inputs of the unit that read its first output back. */
 const [kVoltage, kCurrent] = ['4', '5'];
-const { Segment, Train, BadResult, ...others } = new CalculationsSysImpl() as unknown as Record<
+const { Segment, Train, BadResult, ...others } = new CalculationsSysImpl() as Record<
   string,
   (...args: unknown[]) => CalcSymbolSys
 >;

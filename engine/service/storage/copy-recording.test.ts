@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 afterEach(() => fs.rmSync(folder, { recursive: true }));
 
-const channels = [{ id: '0', samplesPerTick: 1 }] as unknown as ChannelSetup[];
+const channels = [{ id: '0', samplesPerTick: 1 }] as ChannelSetup[];
 const kSetup: BlockSetup = { secsPerTick: 0.001, startUtc: 0, zoneMinutes: 0, flags: 0, channels };
 const ramp = (from: number, to: number) => Float32Array.from({ length: to - from }, (_, i) => from + i);
 

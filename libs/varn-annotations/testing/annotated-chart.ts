@@ -6,7 +6,7 @@ import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ActiveProperties } from 'libs/varn-state/active-properties';
 import { kAnnotationPropertiesId, type UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import type { StandardAnnotations } from '../standard-annotations';
 
 export interface AnnotatedChart extends SmallChart {
@@ -20,7 +20,7 @@ export async function openAnnotatedChart(engine: TestEngine): Promise<AnnotatedC
   cast<{ window: unknown }>(globalThis).window ??= globalThis;
   const activeProperties = new ActiveProperties();
   setUIStore(
-    cast<UIStore>({
+    partialImpl<UIStore>({
       persistentStore: { activeProperties },
       get idOfActiveProperties() {
         return activeProperties.id;

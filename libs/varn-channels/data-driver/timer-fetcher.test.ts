@@ -27,7 +27,7 @@ class Chunks {
   }
 }
 
-const plan = (...chunks: number[]) => chunks.values() as unknown as Iterator<ChunkDescriptor>;
+const plan = (...chunks: number[]) => chunks.values() as Iterator<ChunkDescriptor>;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
@@ -100,7 +100,7 @@ test('a plan that has all there is waits without frames until something arrives'
   const chunks = new Chunks();
   const channel = { getIsFilling: () => true, blockChannelSys: { numberOfSamples: () => samples } };
   const fetched = { isEmpty: () => false, lengthUsedAsFloats: () => 5 };
-  const descriptor = { samplesPerItem: 1, rangeStartItem: 0, chunk: fetched } as unknown as ChunkDescriptor;
+  const descriptor = { samplesPerItem: 1, rangeStartItem: 0, chunk: fetched } as ChunkDescriptor;
   const endless = { next: () => ({ done: false, value: descriptor }) } as Iterator<ChunkDescriptor>;
   const fetcher = new TimerFetcher({ ...chunks, getBlockChannel: () => channel as never });
   fetcher.reset(endless, 0, 1);

@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import type { ComponentProps } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { LanesSelection } from './lanes-selection';
@@ -12,7 +12,7 @@ afterEach(cleanup);
 
 /** Lanes of 100 pixels with a border, over 1000 pixels that begin at a tick; a tick is a pixel and a millisecond. */
 function draw(from: number, to: number, channels: string[], more = {}, leftEdge = 0) {
-  const lanes = cast<ComponentProps<typeof LanesSelection>['lanes']>({
+  const lanes = partialImpl<ComponentProps<typeof LanesSelection>['lanes']>({
     widthPixels: 1000,
     blocksView: {
       width: 1000,

@@ -3,6 +3,7 @@ import { ObjectFactory, overrideObjectFactory } from 'libs/persistence/object-fa
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { readUserAction } from 'libs/undohistory/stored-actions';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, test, vi } from 'vitest';
 import type { FullProject } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
@@ -21,7 +22,7 @@ test('the devices of a new recording are stored with its action', async () => {
   const onBeforeSerializeAsync = vi.fn(async () => {});
   const deviceManager = { addAnyDefaultDevices: async () => [added], onBeforeSerializeAsync };
   const action = new CreateRecordingDefaultSettingsAction({ project: {} as FullProject, inputs: {} });
-  action.addedDeviceHolders = await addDefaultDevices({ deviceManager } as unknown as ProjectRecording);
+  action.addedDeviceHolders = await addDefaultDevices(partialImpl<ProjectRecording>({ deviceManager }));
   expect(onBeforeSerializeAsync).toHaveBeenCalledOnce();
 
   const record = JSON.parse(JSON.stringify(action.doWrite(createSerialize(new PersistenceContextImpl()))));
@@ -36,15 +37,15 @@ test('a recording is connected to the engine once, and nothing of the engine is 
   const resume = vi.fn();
   const recording = {
     id: 'a',
-    status: 'uninitialized',
+    status: 'uninitialized' as 'uninitialized' | 'ready',
     dataset: { onZorbelLoadComplete: vi.fn() },
     initForLoad: (zorbelRecording: object) => Object.assign(recording, { zorbelRecording }),
     resume,
     deviceManager: { onZorbelLoadComplete: () => false },
   };
-  const holder = { recording, storage: {} } as unknown as RecordingHolder;
+  const holder = partialImpl<RecordingHolder>({ recording, storage: {} });
   const getZorbelRecording = vi.fn((): object | undefined => ({ getDeviceManagerSys: () => ({ releaseRef }) }));
-  const project = { datasetPaths: { getZorbelRecording } } as unknown as FullProject;
+  const project = partialImpl<FullProject>({ datasetPaths: { getZorbelRecording } });
   initSys(project, holder);
   expect([resume.mock.calls.length, releaseRef.mock.calls.length]).toEqual([1, 0]);
   initSys(project, holder);

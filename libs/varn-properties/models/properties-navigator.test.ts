@@ -2,6 +2,7 @@
 import { setErrorDisplay } from 'libs/varn-errors/error-display';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { closeTabOnDispose } from './close-tab-on-dispose';
 import { HierarchicalPanelAreaModel } from './panel-area-model';
@@ -84,7 +85,7 @@ function navigate() {
       return id ? { viewModel, title: id, model: metadata, viewModelId: id, component: View } : undefined;
     },
     undefined,
-    () => ({ setActivePopup }) as unknown as AnyUIStore,
+    () => partialImpl<AnyUIStore>({ setActivePopup }),
   );
   navigator.init(area);
   return { area, navigator, disposed, setActivePopup, go: (id: string) => navigator.navigateTo({}, id) };
@@ -215,7 +216,7 @@ function openPath(...ids: string[]) {
       return { viewModel, title: id, model: metadata, viewModelId: id, component: View };
     },
     undefined,
-    () => ({ setActivePopup }) as unknown as AnyUIStore,
+    () => partialImpl<AnyUIStore>({ setActivePopup }),
   );
   navigator.init(area);
   for (const id of ids) navigator.navigateTo({}, id);

@@ -3,6 +3,7 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import { setShell } from 'shell/page/current-shell';
 import type { MessageBox, Shell } from 'shell/page/shell';
@@ -30,7 +31,7 @@ export function openTestShell(): TestShell {
     shell.boxes.push(box);
     return shell.answer();
   };
-  setShell({ messages, dialogs: { messageBox } } as unknown as Shell);
+  setShell(partialImpl<Shell>({ messages, dialogs: { messageBox } }));
   return shell;
 }
 

@@ -12,7 +12,7 @@ import { Selection } from 'libs/varn-selection/selection';
 import { ActiveProperties } from 'libs/varn-state/active-properties';
 import { kRegionPropertiesId, type UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import type { DatasetRegions } from '../dataset-regions';
 import { getDatasetRegions } from '../dataset-regions-access';
 import type { ChannelsRegions } from '../lanes-regions';
@@ -34,7 +34,7 @@ export async function openChartWithRegions(
 ): Promise<ChartWithRegions> {
   const activeProperties = new ActiveProperties();
   setUIStore(
-    cast<UIStore>({
+    partialImpl<UIStore>({
       persistentStore: { activeProperties },
       get idOfActiveProperties() {
         return activeProperties.id;

@@ -8,7 +8,7 @@ import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { Selection } from 'libs/varn-selection/selection';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { observable, observableRef, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { validateValues } from './chart-properties-model';
@@ -49,7 +49,7 @@ afterEach(() => engine.stop());
 
 test('the table follows the selection and the chosen calculations', async () => {
   const chosen = observable.array(['Mean', 'Maximum']);
-  const project = cast<FullProject>({ selectionCalculationClassNames: chosen });
+  const project = partialImpl<FullProject>({ selectionCalculationClassNames: chosen });
   const model = new SelectionPropertiesConfigurableModel(() => lanes, project);
   const shown = async () => {
     await engine.settle();
@@ -128,7 +128,7 @@ test('the means of a selection are kept while it gains signals, and say only aft
 test('a calculation asks again once for a burst of changes, and settles whoever waits when it is released', async () => {
   const setRange = vi.fn();
   const release = vi.fn();
-  const sys = cast<ConstructorParameters<typeof SelectionCalculation>[0]>({
+  const sys = partialImpl<ConstructorParameters<typeof SelectionCalculation>[0]>({
     createRangeCalculation: () => ({ setRange, release }),
   });
   const range = new TickPositionRange(new TickPosition(0, 1), new TickPosition(0, 2));

@@ -11,7 +11,7 @@ import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getDisabledStates } from './disabled-states';
 import {
@@ -103,7 +103,7 @@ it.each([
   ['that reads a stimulator back', {}, {}, 14, ['', '', 'Readback']],
   ['in use', {}, {}, 0, ['', '', '']],
 ])('a signal %s says why it cannot be set', (_what, manager, device, inputHWType, reasons) => {
-  const deviceManager = cast<Parameters<typeof getDisabledStates>[3]>({
+  const deviceManager = partialImpl<Parameters<typeof getDisabledStates>[3]>({
     isSampling: false,
     isStreamEnabled: () => true,
     willStreamSampleIfEnabled: () => true,
@@ -215,7 +215,7 @@ it('a failed start keeps its reasons behind a button', () => {
       { message, suggestedFix: '' },
     ],
   };
-  const draw = (more = {}) => <SamplingErrorPopupButton vm={cast({ ...vm, ...more })} canSample={() => true} />;
+  const draw = (more = {}) => <SamplingErrorPopupButton vm={partialImpl({ ...vm, ...more })} canSample={() => true} />;
   const { rerender } = renderInTheme(draw());
   expect(vm.setSamplingSettingsPopupOpen.mock.calls).toEqual([[false]]);
   expect(screen.getByTitle('Multiple Errors')).toBeTruthy();

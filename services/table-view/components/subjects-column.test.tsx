@@ -4,7 +4,7 @@ import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-p
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, test } from 'vitest';
 import type { TableDataAccess } from '../table/table-data-access';
 import { kTableRowHeightPixels as kRow } from '../table/table-layout';
@@ -18,7 +18,7 @@ test('the name of a subject stays beside those of its rows that are in sight', (
   const rows: Record<string, number> = { Ines: 30, Jonas: 20 };
   const subjects = Object.keys(rows).map(name => ({ recordingId: 'a', name, displayName: name, hasSubject: true }));
   const table = new TableModel(
-    cast<TableDataAccess>({
+    partialImpl<TableDataAccess>({
       regionTypeInfos: [{ visibleChannelsList: [] }],
       enabledGroups: [{ id: 'g', name: 'Runners' }],
       subjectsContainingRegions: subjects,

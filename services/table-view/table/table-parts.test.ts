@@ -3,7 +3,7 @@ import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { describe, expect, test } from 'vitest';
 import { CalculatedColumnExpression } from './calculated-column-expression';
 import { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
@@ -115,8 +115,10 @@ describe('what is written on regions', () => {
   const { kMilli } = UnitPrefix;
   const calculate = async (...entries: (object | undefined)[]) => {
     const access = { metadataCategory: 'stimulator', calculationDescriptor: { className: 'Amplitude' } };
-    const calculation = new RegionMetadataRangeCalc(cast<SingleRangeAccess>(access), '');
-    const regions = entries.map(entry => cast<ReadonlyRegion>({ metadata: { stimulator: { Amplitude: entry } } }));
+    const calculation = new RegionMetadataRangeCalc(partialImpl<SingleRangeAccess>(access), '');
+    const regions = entries.map(entry =>
+      partialImpl<ReadonlyRegion>({ metadata: { stimulator: { Amplitude: entry } } }),
+    );
     const answer = await calculation.getValuesForRegions(regions);
     return [answer.success && answer.values, calculation.getUnits()];
   };

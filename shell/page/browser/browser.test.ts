@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { embedPageStart, readPageStart } from 'shell/host/page-start';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createCopyText } from './clipboard';
@@ -9,7 +10,7 @@ afterEach(() => vi.useRealTimers());
 
 it('runs callbacks from a timer when the window gets no frames, but none that was cancelled', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const view = { requestAnimationFrame: () => 1, cancelAnimationFrame: () => {} } as unknown as Window;
+  const view = partialImpl<Window>({ requestAnimationFrame: () => 1, cancelAnimationFrame: () => {} });
   installFrames(view);
   const run = vi.fn();
   const cancelled = vi.fn();

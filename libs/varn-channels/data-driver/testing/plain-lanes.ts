@@ -12,6 +12,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { SignalId } from 'libs/chart-dataset/signal-id';
 import { EventSource } from 'libs/event-listeners/event-listeners';
 import { Some } from 'libs/utility/maybe';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { observable } from 'mobx';
 import type { ChannelDescriptor } from '../../channel-descriptor';
 import type { ChannelView } from '../../channel-view';
@@ -108,7 +109,7 @@ export class PlainLanes implements LanesDataSource {
         this.channels.set(id.zorbelId ?? '', new BlockChannel(channelSys(values), 0, id));
         return { id, color: kColors[i % 2], eventDisplayMode: 3 };
       });
-      return {
+      return partialImpl<ChannelView>({
         data: new ChannelViewData(),
         signals: made,
         signalIds: made.map(({ id }) => id),
@@ -117,10 +118,10 @@ export class PlainLanes implements LanesDataSource {
         dataHeight: laneHeight,
         transformRange: (range: object) => range,
         channelYRangeInPrefixedUnits: () => Some({ min: -1, max: 1, scaleToUnits: 1 }),
-      } as unknown as ChannelView;
+      });
     });
     const all = this.lanes.map(
-      ({ signalIds }) => ({ signalIds, descriptors: { dataset: this.dataset } }) as unknown as ChannelDescriptor,
+      ({ signalIds }) => ({ signalIds, descriptors: { dataset: this.dataset } }) as ChannelDescriptor,
     );
     this.collection = { descriptorsRef: { all } };
     this.blocksView.blockPixelMap = new BlockPixelMap(this.dataset, { ticksPerPixel });
@@ -148,7 +149,7 @@ const channelSys = (values: Float32Array) =>
     getDefaultYRange: () => ({ min: -1, max: 1, scaleToUnits: 1 }),
     hasDataSys: () => true,
     release: () => undefined,
-  }) as unknown as BlockChannelSys;
+  }) as BlockChannelSys;
 
 /** As the engine has them: samples, or the extremes of each run in their order. */
 function readItems(samples: Float32Array, first: number, level: number, items: Float32Array): number {

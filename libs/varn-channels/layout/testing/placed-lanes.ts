@@ -1,6 +1,6 @@
 /** Lanes that have nothing but their places and subjects, for tests of how they are laid out. */
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import { observable, observableRef } from 'mobx';
 import type { ChannelView } from '../../channel-view';
 import type { Channels } from '../../channels';
@@ -40,14 +40,14 @@ export class PlacedLanes extends withStandardLanesResize()(
   /** One lane for each letter, which names its subject; a second list gives heights. */
   static of(subjects: string, heights: readonly number[] = []): PlacedLanes {
     const stack = new PlacedLanes();
-    stack.layoutInteractivity.init(cast<Channels>(stack));
+    stack.layoutInteractivity.init(partialImpl<Channels>(stack));
     [...subjects].forEach((subject, index) => {
       stack.insert(index, subject, heights[index]);
     });
     return stack;
   }
   insert(index: number, subject: string, height?: number): void {
-    const lane = cast<ChannelView>(new PlacedLane(String(this.nextId++), subject, height));
+    const lane = partialImpl<ChannelView>(new PlacedLane(String(this.nextId++), subject, height));
     this.lanes = this.lanes.toSpliced(index, 0, lane);
   }
   remove(index: number): void {

@@ -1,6 +1,6 @@
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import { ScrollOrigin } from 'libs/blocks-view/scroll-origin';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { expect, it, vi } from 'vitest';
 import { getIdealMiddlePortPosition, getPortLeftPosition, getPortWidthPixels } from '../../models/overview-port';
 import { getVirtualPixelOfThumb, getVisibleThumb, makeMapper } from './pane-scrollbar';
@@ -14,7 +14,7 @@ const view = (worldLength: number, width: number, leftEdgeVirtualPixel = 0, isFo
     uaSetLeftEdge: vi.fn(),
     uaDragZoomScrollAboutPoint: vi.fn(),
   };
-  return cast<BlocksView & { scrollable: typeof scrollable }>({ ...scrollable, scrollable, width });
+  return partialImpl<BlocksView & { scrollable: typeof scrollable }>({ ...scrollable, scrollable, width });
 };
 
 it.each([

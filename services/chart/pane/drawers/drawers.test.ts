@@ -43,7 +43,7 @@ class FakeCanvas extends Canvas {
 function open() {
   const gl = new FakeGl();
   const context = new WebGlContextImpl(new FakeCanvas(gl));
-  const drawer = new TraceDrawer({ signals: [] } as never, 0, {} as never, context);
+  const drawer = new TraceDrawer(partialImpl({ signals: [] }), 0, partialImpl({}), context);
   return { gl, context, drawer };
 }
 
@@ -114,9 +114,9 @@ test('a signal that is slower than the pixels is held at its last value, until t
   const gl = new FakeGl();
   const utility = { setUniforms: () => {}, setBuffersAndAttributes: () => {} };
   const drawer = new OpenDrawer(
-    { signals: [] } as never,
+    partialImpl({ signals: [] }),
     0,
-    {} as never,
+    partialImpl({}),
     new WebGlContextImpl(new FakeCanvas(gl), utility as never),
   );
   const format = {
@@ -136,7 +136,10 @@ test('a signal that is slower than the pixels is held at its last value, until t
       areExtremes: false,
       range: { min: 0, max: 1 },
     };
-    drawer.beginBlock({ ...place, ...block, area, format: format as never }, { color: { r: 0, g: 0, b: 0 } } as never);
+    drawer.beginBlock(
+      { ...place, ...block, area, format: format as never },
+      partialImpl({ color: { r: 0, g: 0, b: 0 } }),
+    );
     drawer.drawChunk({ ...item(0, next, true), chunk }, 0, 0, 2);
     return gl.written.splice(0);
   };

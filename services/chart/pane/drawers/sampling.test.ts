@@ -50,7 +50,7 @@ test('a recording is drawn up to its newest data while it goes on, and whole whe
   Object.assign(main.layoutInteractivity, { channelsHeightPixels: 400 });
   const utility = { setUniforms: () => {}, setBuffersAndAttributes: () => {} } as never;
   const context = new WebGlContextImpl(new SilentCanvas(), utility);
-  const data = new LanesDataImpl(main as unknown as LanesDataSource, {
+  const data = new LanesDataImpl(main as LanesDataSource, {
     getInstance: () => context,
     createTraceDrawer: (lane, index, dataAccess) => createTraceDrawer(lane, index, dataAccess, context),
   });

@@ -29,7 +29,7 @@ test('a function of the engine has its own name', () => {
 
 test('only the label at the end of the dragged line shows whether it fits', () => {
   const { graph } = makeWaveformCalculation('Pulse')!.calcDefinition;
-  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name, isFunctionNode) as unknown as DiagramNode);
+  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name, isFunctionNode) as DiagramNode);
   const kPart = 9;
   const drag = {
     dropzoneNotch: new InputNotch(train!, kPart),

@@ -8,6 +8,7 @@ import { SignalId } from 'libs/chart-dataset/signal-id';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ThemeProvider } from 'libs/varn-styled-components';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type EventsModel, EventsRenderer, findEventsAt } from './channel-events';
 import { EventInfoPopup } from './event-info-popup';
@@ -62,7 +63,7 @@ function openModel(offsets: number[]) {
   blocksView.setWidth(200);
   const lanes = [{ topPixel: 0, height: 50, descriptor: channel, signalIds: channel.signalIds }, { topPixel: 50 }];
   const channels = { id: 1, lanes, blocksView, laneIndexAtY: (y: number) => (y > 50 ? 1 : 0) };
-  const model = { channels, dataset, visibleEventSignals: [], closeEventPopup() {} } as unknown as EventsModel;
+  const model = partialImpl<EventsModel>({ channels, dataset, visibleEventSignals: [], closeEventPopup() {} });
   setGlobalProjectInstance({ timeDisplayMode: 0 });
   return { model, blocksView };
 }

@@ -2,11 +2,13 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import type { Signal } from 'libs/chart-dataset/signal';
+import { SignalId } from 'libs/chart-dataset/signal-id';
 import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/recorded-dataset';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
-import { cast } from 'libs/varn-testing/partial-impl';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { Duration } from 'luxon';
+import { MockSignal } from 'services/dev-checks/testing/mock-signals';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getExtraSettings, getNumericSamplingRateInHz, parseSettingsDocument } from './settings-document';
 import {
@@ -60,12 +62,12 @@ it.each([
   [['ECG', 'EMG', 'Pulse'], '3 input signals', 'ECG\nEMG\nPulse'],
   [[], '0 input signals', ''],
 ])('a calculation of %j says so', (calculationSources, text, title) => {
-  expect(getCalculatedSignalSources({ calculationSources } as unknown as SignalInfo)).toEqual({ text, title });
+  expect(getCalculatedSignalSources(partialImpl<SignalInfo>({ calculationSources }))).toEqual({ text, title });
 });
 
 it('a range has three digits', () => {
   const dataset = { getBlockChannel: () => ({ defaultYRange: { min: -0.5, max: 1234 } }) };
-  expect(getRangeLimits(0, cast<Signal>({ dataset }))).toEqual({ lowerRange: '-0.500', upperRange: '1.23e+3' });
+  expect(getRangeLimits(0, partialImpl<Signal>({ dataset }))).toEqual({ lowerRange: '-0.500', upperRange: '1.23e+3' });
 });
 
 it('tabs without room for all show one, and the others in a list', async () => {
@@ -123,12 +125,8 @@ it('tells of a recorded signal, block by block', async () => {
   fireEvent.click(screen.getByTitle('Close this popover'));
   expect(dismiss).toHaveBeenCalledOnce();
 
-  const calculated = cast<Signal>({
-    id: {},
-    dataset,
-    subject: { name: '' },
-    calculation: { definition: {}, sourceSignals: signals },
-  });
+  const calculated = new MockSignal(new SignalId(), dataset);
+  Object.assign(calculated, { calculation: { definition: {}, sourceSignals: signals } });
   expect(getCalculatedSignalInfo(0, calculated)).toMatchObject({ calculationName: 'n/a', hasDataForBlock: false });
   await engine.stop();
 });
