@@ -150,18 +150,17 @@ export const makeDatasetsMetadata = (tags: readonly Tag[]) =>
 /** A dataset all of whose parts are substitutes. */
 export class MockDataset extends Dataset {
   constructor(id = 'Dataset') {
-    super(
-      new DatasetPersistState(
-        new MockDatasetMetadata(id),
-        new MockDatasetSubjects(),
-        new MockSignals(),
-        new MockSignalCalculations(),
-        new MockRegions(),
-        new MockAnnotations(),
-        makeDeltaStart(),
-        new DatasetSysHolder(id, new MockDatasetSys(id)),
-      ),
+    const state = new DatasetPersistState(
+      new MockDatasetMetadata(id),
+      new MockDatasetSubjects(),
+      new MockSignals(),
+      new MockSignalCalculations(),
+      new MockRegions(),
+      new MockAnnotations(),
+      makeDeltaStart(),
+      new DatasetSysHolder(id, new MockDatasetSys(id)),
     );
-    this.state.signals = new MockSignals(undefined, undefined, this);
+    super(state);
+    state.signals = new MockSignals(undefined, undefined, this);
   }
 }
