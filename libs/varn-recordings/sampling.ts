@@ -1,3 +1,4 @@
+import { isLostContact } from 'engine/devices/lost-contact';
 import { type RecordMode, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
@@ -33,12 +34,6 @@ const kStatusOfState: Record<SamplingState, SamplingStatus> = {
 /** In these a request changes nothing. */
 const kStartedStates = [SamplingState.kStartSamplingRequested, SamplingState.kPreparing, SamplingState.kRunning];
 const kStoppedStates = [SamplingState.kIdle, SamplingState.kStopSamplingRequested];
-
-/** Shown against the device, and again when it is connected anew. */
-const kDeviceErrors = [
-  'There is a problem communicating',
-  'Unable to start sampling because a device is not responding',
-];
 
 /** What the session asks of its recording. */
 export interface SessionOwner {
@@ -200,7 +195,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   @action onSetSamplingFailed(answer: { type: string; reason?: string }): void {
     this.setShowSamplingFailedReason(true);
     const { type, reason = '' } = answer;
-    if (type === 'SET_RECORDING_FAILED' && !kDeviceErrors.some(start => reason.startsWith(start))) {
+    if (type === 'SET_RECORDING_FAILED' && !isLostContact(reason)) {
       this.samplingFailed(reason);
     }
     this.recording.reconnectToDevice(true);

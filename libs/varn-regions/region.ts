@@ -46,7 +46,7 @@ const partsOf = (region: RegionState): RegionState & Record<keyof RegionState, u
   signalSet: region.signalSet,
 });
 
-export class RegionPersistState implements RegionState {
+export class RegionPersistState implements RegionState, Record<keyof RegionState, unknown> {
   id!: string;
   readonly leftTickPos: TickPositionRecord;
   readonly rightTickPos: TickPositionRecord;

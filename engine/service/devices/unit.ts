@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type DeviceModel, displayNameOf, type InputModel, pluggedInput } from 'engine/devices/device-model';
+import { communicationProblem, kNotResponding } from 'engine/devices/lost-contact';
 import type { PlannedInput } from 'engine/devices/sampling-plan';
 import type { SampleSource } from 'engine/devices/signals/filtered-signal';
 import { signalCycle } from 'engine/devices/signals/signal-cycles';
@@ -103,7 +104,7 @@ export class Unit {
     if (!state.isPresent) return communicationProblem(name);
     if (this.isHung || state.needsRestart) {
       state.needsRestart = true;
-      return 'Unable to start sampling because a device is not responding. Switch it off and on.';
+      return kNotResponding;
     }
     if (state.inUseByCompatibleApplication) return `${name} is in use by another program. Stop it there first.`;
     // Single samples that a plug-in could not give keep nobody from the next ones.
@@ -192,8 +193,4 @@ export class Unit {
   private inputModel(input: number): InputModel | undefined {
     return this.state.model.inputs[input];
   }
-}
-
-export function communicationProblem(name: string, hint = 'Check its cable and power.'): string {
-  return `There is a problem communicating with ${name}. ${hint}`;
 }

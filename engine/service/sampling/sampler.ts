@@ -1,12 +1,13 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { communicationProblem } from 'engine/devices/lost-contact';
 import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { RecordMode, SysEventType } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { SamplingStore, SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
-import { communicationProblem, type Unit } from '../devices/unit';
+import type { Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
 import { notWritable } from '../storage/database-file';
 import { managerError, nameIn } from './device-events';

@@ -1,3 +1,4 @@
+import { communicationProblem } from 'engine/devices/lost-contact';
 import { kPreparing, kSamplingState, kSuspended, type SamplingStart } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { kOutputsChanged, type OutputStates, type Stimulation } from 'engine/devices/stimulus-messages';
@@ -13,7 +14,7 @@ import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
-import { communicationProblem, type Unit } from '../devices/unit';
+import type { Unit } from '../devices/unit';
 import { RunOutputs } from '../stimulator/run-outputs';
 import { deviceEvent, managerError, nameIn, outputAlert } from './device-events';
 import { InputFeed } from './input-feed';
@@ -153,6 +154,7 @@ export class SamplingRun {
     this.end(message);
   }
 
+  /** It was unplugged, or answers no more. */
   loseContact(unit: Unit): void {
     this.fail(communicationProblem(nameIn(this.plan, unit)), unit);
   }
