@@ -58,9 +58,9 @@ test('a recording that goes on in another project is named in the list, and the 
   const path = '/rats/Class/Rats.vtxproj';
   const recentProjects = RecentProjects._initialise({ version: 2, paths: [path] });
   const manager = partialImpl<ProjectManager>({ recentProjects });
-  found.runs = [{ file: '/rats/Class/Recordings/Night.vtxrec', endUtc: null }];
+  found.runs = [{ file: '/rats/Class/Recordings/Night.vtxrec', endUtc: null, isStimulating: true }];
   renderInTheme(<ProjectDialog show model={new ProjectDialogModel(manager)} />);
-  expect(screen.getByText('“Night” of the project “Rats” is being recorded.')).toBeTruthy();
+  expect(screen.getByText('“Night” of the project “Rats” is being recorded. It stimulates.')).toBeTruthy();
 
   const messageBox = vi.fn(async (_box: MessageBox) => 0);
   setShell(partialImpl<Shell>({ dialogs: { messageBox } }));

@@ -24,7 +24,7 @@ export function describeOtherRuns(
   const open = openProjectInfo && getRecordingsFolderPath(openProjectInfo.fullPath);
   return runs
     .filter(({ file }) => dirname(file) !== open)
-    .map(({ file, endUtc }) => {
+    .map(({ file, endUtc, isStimulating }) => {
       const project = recentProjects.projectPaths.paths.findLast(
         path => getRecordingsFolderPath(path) === dirname(file),
       );
@@ -32,14 +32,16 @@ export function describeOtherRuns(
         basename(file, extname(file)),
         project ? getProjectNameFromPath(project) : basename(dirname(dirname(file))),
       ];
-      return endUtc === null
-        ? localise('other-runs.recording', '“${0}” of the project “${1}” is being recorded.', ...names)
-        : localise(
-            'other-runs.recording-until',
-            '“${0}” of the project “${1}” is being recorded until ${2}.',
-            ...names,
-            DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
-          );
+      const recording =
+        endUtc === null
+          ? localise('other-runs.recording', '“${0}” of the project “${1}” is being recorded.', ...names)
+          : localise(
+              'other-runs.recording-until',
+              '“${0}” of the project “${1}” is being recorded until ${2}.',
+              ...names,
+              DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
+            );
+      return isStimulating ? `${recording} ${localise('other-runs.stimulating', 'It stimulates.')}` : recording;
     });
 }
 

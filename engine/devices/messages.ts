@@ -152,6 +152,7 @@ export interface FoundRun {
   file: string;
   /** When a schedule ends it; null when a user has to. */
   endUtc: number | null;
+  isStimulating: boolean;
 }
 export interface FoundRuns {
   runs: FoundRun[];
@@ -160,6 +161,13 @@ export interface FoundRuns {
 }
 /** What is going on, whoever began it: for a page that was not there. */
 export const kFindRuns = defineCall('sampling.runs', z.object({}), answers<FoundRuns>());
+
+/** What is recorded outside this folder goes on without stimuli, which the page does not show. Answers the files. */
+export const kStopStimuliOutside = defineCall(
+  'sampling.stopStimuli',
+  z.object({ folder: z.string() }),
+  answers<{ files: string[] }>(),
+);
 
 /** Tries the hardware. */
 export const kCanSample = defineCall(

@@ -166,6 +166,8 @@ export interface DeviceManagerSys extends EngineObject {
     cb: (errorMessage: string | undefined, success: boolean) => void,
   ): void;
   /** P */
+  /** Whatever plays at another output of the recording's run, also of a device that it has no more. Answers their numbers. */
+  stopOtherStimuli(outputs: readonly StimOutputRef[]): number[];
   getStimulatorState(output: StimOutputRef, state: TStimState): StimOutputState;
 }
 export interface StimOutputState {

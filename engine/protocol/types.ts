@@ -331,6 +331,8 @@ export interface DatasetSys extends EngineObject {
   updateAnnotation(record: AnnotationRecord): void;
   deleteAnnotation(id: number): void;
   getAnnotation(id: number): AnnotationRecord | undefined;
+  /** In a block that goes on since before this page: event 10 tells of it when the block has come */
+  isAnnotationToCome(id: number): boolean;
   /** By position, then number */
   getAllAnnotations(): AnnotationRecord[];
   /** Same order, both ends included */

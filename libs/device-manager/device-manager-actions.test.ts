@@ -171,14 +171,17 @@ test('devices that cannot be added leave no action, and no reaction waiting', as
   for (const spy of onOutput) spy.mockRestore();
 });
 
-test('nothing is undone while the recording in the chart samples', async () => {
+test('nothing is undone while the recording samples, whichever the chart shows', async () => {
   await add('Q4-0001');
   setGlobalProjectInstance({ anyActiveChartView: { recording } });
   expect(history.nextUndo?.blockUndoRedo).toBeUndefined();
   const start = devices().setSampling(true);
   await engine.clock.advance(1);
   await start;
-  expect(history.nextUndoCandidate?.blockUndoRedo).toBe('Action is disabled while sampling');
+  for (const shown of [{ recording }, undefined]) {
+    setGlobalProjectInstance({ anyActiveChartView: shown });
+    expect(history.nextUndoCandidate?.blockUndoRedo).toBe('Action is disabled while sampling');
+  }
   const stop = devices().setSampling(false);
   await engine.clock.advance(1);
   await stop;

@@ -71,7 +71,7 @@ export class ApplyMultiRateAction extends RecordingUserAction<RecordingOfDevices
     };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -110,7 +110,7 @@ export class ApplyAllChannelSamplingRateAction extends RecordingUserActionV2<Rec
     return { short: 'Apply sampling rate to all signals', long: settingDisplayValue('samplesPerSec', this.newRate) };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -169,7 +169,7 @@ export class ClearAllDevicesAction extends RecordingUserActionV2<RecordingOfDevi
     return { short: 'Clear all devices', long: `from '${this.getRecording().name}'` };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -235,7 +235,7 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
     return { short: 'Add devices to recording', long: this.devicesDescription };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -309,7 +309,7 @@ export class SetDeviceEnabledAction extends RecordingUserAction<
     return { short, long: describePosition(this.getRecording(), this.deviceId) };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -338,7 +338,7 @@ export class SetPrimaryDeviceAction extends RecordingUserActionV2<RecordingOfDev
     return { short: 'Set primary device', long: describePosition(this.getRecording(), this.deviceId) };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {
@@ -375,7 +375,7 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
     return { short: 'Set hardware for device', long: `${device} to ${this.newHardware} for '${recording.name}'` };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay();
+    return whyDevicesMustStay(this.recording);
   }
 
   do(): Promise<void> {

@@ -129,6 +129,9 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
 
   private forgetMissing(records: readonly AnnotationRecord[]): void {
     const known = new Set(records.map(({ id }) => String(id)));
+    for (const id of this.items.keys()) {
+      if (this.datasetInUse.datasetSys.isAnnotationToCome(Number(id))) this.items.delete(id);
+    }
     const missing = [...this.items.keys()].filter(id => !known.has(id));
     if (missing.length === 0) return;
     const details = [

@@ -268,6 +268,13 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
       this.uiStore?.showActiveChartViewPropertiesInSidebar?.();
       event.handled = true;
     } else if (event.type === 'DatasetIdChanged') this.onDatasetIdChanged(event.data);
+    else if (event.type === 'ProjectDidFullyLoad') this.showRunningRecording();
+  }
+  /** One that has outlived its window has to be seen, with its stimuli, and can be stopped then. */
+  private showRunningRecording(): void {
+    const running = this.project.recordings.allRecordings.find(({ isSampling }) => isSampling);
+    if (!running || (this.viewVisible && this.activeSubjectSet?.recordingId === running.id)) return;
+    this.navigateToSubjectSet(new SubjectSet({ recordingId: running.id }));
   }
   @action private onDatasetIdChanged({ oldId, newId }: { oldId: string; newId: string }): void {
     const subjectSets = [this.activeSubjectSet, ...this.openedViews.allChartViews.map(view => view.subjectSetRef)];

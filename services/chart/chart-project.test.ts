@@ -258,3 +258,20 @@ test('the view shows the tools of services by priority, those that can be shown'
   expect(chartView.pluginViews.map(({ location }) => location)).toEqual(['b1', 'a3', 'b3', 'a5']);
   services.splice(-2);
 });
+
+test('a project opens with the recording that samples, whichever was shown', async () => {
+  const { project, opened } = session;
+  const [first] = opened;
+  expect((await project.createSessionFromRecordingAsync(first!, { name: 'Second' })).isOk).toBe(true);
+  await session.workspace.save();
+  expect(session.shown).toBe('Second');
+  const started = first!.setSampling(true);
+  await engine.clock.advance(0.1);
+  await started;
+  // The page dies, and leaves nothing behind but its recording.
+  session.history.restoring = true;
+  engine.reloadPage();
+  session = await Session.open(mainWindow, folder);
+  expect([session.shown, session.opened[0]!.isSampling]).toEqual([first!.name, true]);
+  await session.opened[0]!.setSampling(false);
+});

@@ -2,8 +2,10 @@
  * Whatever is done, in whichever order, and whatever is lost on the way: outputs give what the screen shows, and a stop is silence
  * at once.
  */
+import type { DeviceModel } from 'engine/devices/device-model';
+import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
-import { UnitPrefix } from 'engine/protocol/enums';
+import { LimitType, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
@@ -16,7 +18,7 @@ import { OpenedProject } from 'services/device-recording/testing/opened-project'
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { OutputMode, DeviceOutputConflictResolutionStrategy as Strategy } from './stimulator-enums';
+import { AddAnnotationsType, OutputMode, DeviceOutputConflictResolutionStrategy as Strategy } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
@@ -25,6 +27,11 @@ import { getStimulatorModel } from './util/stimulator-model-access';
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 const kUnit = 'RSER-0002';
+const kSimilarUnit = 'RSER-0003';
+(kSimulatedUnits as DeviceModel[]).push({
+  ...requireExists(kSimulatedUnits.find(({ serial }) => serial === kUnit)),
+  serial: kSimilarUnit,
+});
 /** The inputs that read the current of the two outputs back. */
 const kReadbacks = ['5', '7'];
 const kVoltsPerAmpere = 1000;
@@ -49,32 +56,52 @@ function shownLevel(protocols: readonly StimulatorProtocol[], outputIndex: numbe
   const [amplitude, duration] = ['amplitude', 'duration'].map(name => activeStage.activeWaveformSettings!.get(name));
   if (!amplitude || amplitude.error || duration?.displayValue !== 60) return undefined;
   const amperes = amplitude.calculationGraphValue / (activeOutputRange.units === 'A' ? 1 : kVoltsPerAmpere);
-  return Math.min(kMostAmperes, amperes);
+  return Math.min(kMostAmperes, amperes, activeOutputRange.units === 'A' ? amperes : playing.currentLimit.amperes);
 }
 
 /** What a protocol does with its outputs, as the user has set it. */
 const describeOutputs = (protocols: readonly StimulatorProtocol[]) =>
-  protocols.map(({ name, isEnabled, activeOutputRange, allOutputProxies }) => ({
-    name,
-    isEnabled,
-    range: activeOutputRange.max + activeOutputRange.units,
-    outputs: allOutputProxies.map(({ outputIndex }) => outputIndex),
-  }));
+  protocols
+    .map(({ name, isEnabled, activeOutputRange, allOutputProxies }) => ({
+      name,
+      isEnabled,
+      range: activeOutputRange.max + activeOutputRange.units,
+      outputs: allOutputProxies.map(({ outputIndex }) => outputIndex),
+    }))
+    .toSorted((a, b) => a.name.localeCompare(b.name));
 
 const mainWindow = openProjectWindow(kStimulatorService);
+/** What was played with a wrong value beside it, nobody can show again: it is stopped, and told. */
+const windowWithoutStops = {
+  ...mainWindow,
+  getReports: () => mainWindow.getReports().filter(text => !text.includes('not the one that the protocol shows')),
+};
 let engine: TestEngine;
 let session: OpenedProject;
 let folder = '';
-const recording = (): Recording => requireExists(session.opened[0]);
+/** The one that is shown. */
+let place = 0;
+const recording = (): Recording => requireExists(session.opened[place] ?? session.opened[0]);
 const protocols = (): StimulatorProtocol[] => getStimulatorModel(recording()).protocols;
+/** What samples also when another recording is shown. */
+const sampled = (): Recording | undefined => session.opened.find(({ isSampling }) => isSampling);
+const shownLevels = (): (number | undefined)[] => {
+  const one = sampled();
+  return kReadbacks.map((_, outputIndex) => one && shownLevel(getStimulatorModel(one).protocols, outputIndex));
+};
+/** The numbers of outputs. */
+const getPlaying = (): number[] => {
+  const one = sampled();
+  const all = one ? getStimulatorModel(one).protocols.flatMap(({ allOutputProxies }) => allOutputProxies) : [];
+  return all.filter(({ isStimulating }) => isStimulating).map(({ outputIndex }) => outputIndex);
+};
 const outputs = () => recording().deviceManager.deviceProxies.flatMap(device => makeOutputProxyInfos(device));
 
 async function open(isNew = false): Promise<void> {
   // Those that a former page has shown, such as that of an unplugged device.
   getNotificationsStore().notifications = [];
   const opening = (async () => {
-    session = await OpenedProject.open(mainWindow, folder, isNew);
-
+    session = await OpenedProject.open(windowWithoutStops, folder, isNew);
     recording().resume();
     await recording().completeEffects();
   })();
@@ -87,8 +114,10 @@ async function untilDone(work: Promise<unknown>): Promise<void> {
   const done = work.finally(() => {
     isDone = true;
   });
-  for (let turn = 0; !isDone; turn++) {
-    if (turn === 1200) throw new Error('It takes longer than a minute.');
+  // A file on its way to the trash takes its own time.
+  const latest = Date.now() + 30_000;
+  while (!isDone) {
+    if (Date.now() > latest) throw new Error('It does not end.');
     await engine.clock.advance(0.05);
   }
   await done;
@@ -108,6 +137,7 @@ afterEach(async () => {
 async function walk(seed: number, length: number): Promise<void> {
   const { below, pick } = makeRandom(seed);
   folder = `${getHost().facts.documents}/Walk ${seed}`;
+  place = 0;
   await open(true);
   const { deviceManager } = recording();
   await deviceManager.uaClearAllDevices();
@@ -154,43 +184,75 @@ async function walk(seed: number, length: number): Promise<void> {
     link: one => amplitudeOf(one)?.uaLinkVariable(pick(['Height', ''])),
     stage: one => (one.stages.length < 3 ? one.uaCreateStage() : one.uaSelectActiveStage(below(3))),
     waveform: one => (below(3) === 0 ? one.activeStage.uaSetWaveformCalculation('Sine') : playLevel(one)),
-    mode: one => !isSampling() && one.supportedModes.length > 1 && one.uaSetOutputMode(pick(Object.values(OutputMode))),
-    range: one => !isSampling() && one.uaSetOutputRange(pick(one.compatibleOutputRanges)),
+    mode: one => !sampled() && one.supportedModes.length > 1 && one.uaSetOutputMode(pick(Object.values(OutputMode))),
+    range: one => !sampled() && one.compatibleOutputRanges[0] && one.uaSetOutputRange(pick(one.compatibleOutputRanges)),
     tie: async one => {
       // What was begun before may take the output.
       await engine.settle();
-      const [output] = outputs();
-      return !isSampling() && output && one.canTieOutput(output).possible && one.uaTieOutput(output);
+      const [output] = outputs().slice(below(2));
+      return !sampled() && output && one.uaTieOutput(output, pick([Strategy.Disable, Strategy.Remove]));
     },
+    untie: async one => {
+      await engine.settle();
+      const [output] = one.allOutputProxies;
+      return !sampled() && output && one.uaUntieOutput(output);
+    },
+    pulse: one => one.activeStage.uaSetWaveformCalculation('Pulse'),
     absent: async one => {
       await engine.settle();
       const own = one.allOutputProxies.find(({ deviceProxyId }) => deviceProxyId.indexInClass === kAbsent);
       if (own) return one.uaUntieOutputs([own]);
-      const output = structuredClone(outputs()[1]!);
+      const output = structuredClone(outputs()[1]);
+      if (!output) return;
       output.deviceProxyId.indexInClass = kAbsent;
       output.lastUsedPhysicalOutputDescriptor.outputRanges.splice(below(2), 1);
       return one.canTieOutput(output).possible && one.uaTieOutput(output);
     },
+    limit: one => one.uaSetCurrentLimit({ type: LimitType.kOverCurrentLimit, amperes: pick([0.002, 1]) }),
+    annotations: one => one.uaAddAnnotations(pick([AddAnnotationsType.Off, AddAnnotationsType.OnlyFirstStimulus])),
+    'same stage': one => getStimulatorModel(recording()).uaSelectStageOnEnabledProtocols(one.activeStage.name),
+    'start mode': () =>
+      getStimulatorModel(recording()).devices.uaSetStartMode(
+        pick([StimulatorStartMode.Manually, StimulatorStartMode.WhenSamplingStarts]),
+      ),
+    reconnect: one => {
+      const { disconnectedOutputProxies: disconnected } = one;
+      return !sampled() && disconnected.length > 0 && one.uaReconnectOutputs(disconnected);
+    },
     restartAll: () => isSampling() && getStimulatorModel(recording()).devices.restartStimulus(),
+    startAll: () => isSampling() && getStimulatorModel(recording()).devices.stimulateAll(),
     undo: () => session.history.undo(),
     redo: () => session.history.redo(),
   };
   /** Each waits for what was begun before it, and is waited for. */
   const events: Record<string, () => unknown> = {
+    'new protocol': async () => {
+      const model = getStimulatorModel(recording());
+      if (model.protocols.length > 3) return model.uaDeleteProtocol(pick(model.protocols));
+      return below(2) ? model.uaDuplicateProtocol(pick(model.protocols)) : model.uaCreateNewProtocol();
+    },
     unplug: async () => {
-      simulation.unplug(kUnit);
+      const serial = pick([kUnit, kSimilarUnit]);
+      simulation.unplug(serial);
       await engine.clock.advance(0.1);
-      simulation.replug(kUnit);
+      simulation.replug(serial);
       await engine.clock.advance(0.5);
     },
+    'other unit': async () => {
+      const { deviceManager } = recording();
+      const [device] = deviceManager.deviceProxies;
+      const [other] = deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial.startsWith('RSER-000'));
+      if (!sampled() && device && other) await deviceManager.uaSwitchHardwareForDevice(device.id, other.info);
+    },
     'lose the page': async () => {
-      const [before, wasSampling] = [protocols(), isSampling()];
-      const shown = kReadbacks.map((_, outputIndex) => shownLevel(before, outputIndex));
-      const whatWasShown = describeOutputs(before);
+      // A project opens with the recording that samples.
+      if (sampled()) place = session.opened.indexOf(sampled()!);
+      const [wasSampling, shown, whatWasShown] = [isSampling(), shownLevels(), describeOutputs(protocols())];
       recording().suspend();
       // A page that is gone writes nothing more.
       session.history.commitAnyUnfinishedAction(true);
       session.history.restoring = true;
+      vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
       engine.reloadPage();
       await engine.clock.advance(0.1);
       // As in the program, the project may be open before its devices are found.
@@ -199,7 +261,28 @@ async function walk(seed: number, length: number): Promise<void> {
       await open();
       await untilDone(found);
       expect(describeOutputs(protocols()), `after ${done.join(', ')}`).toEqual(whatWasShown);
-      if (wasSampling) expectOutputs(shown, 'without a page');
+      if (!wasSampling) return;
+      expectOutputs(shown, 'without a page');
+      await engine.settle();
+      const shownAgain = shownLevels().map((level, outputIndex) => shown[outputIndex] && level);
+      expect(shownAgain, `shown again after ${done.join(', ')}`).toEqual(shown);
+    },
+    'other recording': async () => {
+      if (session.opened.length < 2) {
+        const made = await session.project.createSessionFromRecordingAsync(recording(), { name: 'Another' });
+        expect(made.isOk).toBe(true);
+      }
+      place = session.opened.length - 1 - place;
+      recording().resume();
+      await recording().completeEffects();
+    },
+    'lose the engine': async () => {
+      simulation.killService();
+      await engine.settle();
+      engine.connection.hurry();
+      await engine.settle();
+      await untilDone(getDevices().searchForDevices());
+      getNotificationsStore().notifications = [];
     },
     reopen: async () => {
       await untilDone(session.workspace.save());
@@ -210,36 +293,55 @@ async function walk(seed: number, length: number): Promise<void> {
 
   const done: string[] = [];
   /** Of the latest samples, as far as they were looked at. */
-  const seen = { block: 0, ticks: 0 };
+  const seen = { recording: 0, block: 0, ticks: 0 };
   function expectOutputs(shown: readonly (number | undefined)[], when = ''): void {
-    const { blockLengths, datasetSys } = recording().dataset;
+    const { blockLengths, datasetSys } = requireExists(sampled()).dataset;
     const block = blockLengths.length - 1;
     const length = blockLengths[block] ?? 0;
-    const first = seen.block === block ? seen.ticks : 0;
-    Object.assign(seen, { block, ticks: length });
+    const of = session.opened.indexOf(sampled()!);
+    const first = seen.block === block && seen.recording === of ? seen.ticks : 0;
+    Object.assign(seen, { recording: of, block, ticks: length });
     kReadbacks.forEach((signal, outputIndex) => {
       const level = shown[outputIndex];
       if (level === undefined) return;
-      for (let tick = first; tick < length; tick++) {
+      // It may have begun a moment after the samples.
+      let from = first;
+      while (first === 0 && from < 20 && datasetSys.getSignalValue(0, signal, block, from) === 0) from++;
+      for (let tick = from; tick < length; tick++) {
         const given = datasetSys.getSignalValue(0, signal, block, tick);
         expect(given, `output ${outputIndex} ${when} at ${tick} after ${done.join(', ')}`).toBeCloseTo(level, 4);
       }
     });
   }
 
+  /** Nothing else starts what was silent. */
+  const starts = ['sample', 'start', 'startAll'];
+  let playing = getPlaying();
+  let mayStart = false;
+  let begun: Promise<unknown> = Promise.resolve();
   for (let i = 0; i < length; i++) {
     const isEvent = below(12) === 0;
     const name = pick(Object.keys(isEvent ? events : steps));
     done.push(name);
-    if (isEvent) await engine.settle();
+    mayStart ||= starts.includes(name);
+    if (isEvent) {
+      await begun;
+      await engine.settle();
+    }
     const result = Promise.resolve(isEvent ? events[name]!() : steps[name]!(pick(protocols())));
+    begun = Promise.all([begun, result]);
     // Some begin while the one before is still on its way.
     if (!isEvent && below(4) === 0) continue;
     await result;
     await engine.settle();
-    if (!isSampling()) continue;
+    const before = playing;
+    playing = getPlaying();
+    const started = mayStart ? [] : playing.filter(one => !before.includes(one));
+    expect(started, `started by ${done.join(', ')}`).toEqual([]);
+    mayStart = false;
+    if (!sampled()) continue;
     await engine.clock.advance(0.1);
-    expectOutputs(kReadbacks.map((_, outputIndex) => shownLevel(protocols(), outputIndex)));
+    expectOutputs(shownLevels());
   }
 }
 

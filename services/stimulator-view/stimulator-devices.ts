@@ -25,7 +25,7 @@ import {
   outputIdsAreEqual,
   proxyIdsAreEqual,
 } from 'libs/zorbel-sys/zorbel-types';
-import { action, createAtom, observable } from 'mobx';
+import { action, createAtom, observable, reaction } from 'mobx';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
@@ -73,6 +73,7 @@ export class StimulatorDevices {
   private applyWaveformSuppressed = false;
   private readonly waveformChanges = new WaveformChanges();
   private readonly endFollowingClear: () => void;
+  private endFollowingDevices = () => {};
 
   constructor(
     readonly recording: Recording,
@@ -103,6 +104,7 @@ export class StimulatorDevices {
     const { deviceManager, dataset } = this.recording;
     deviceManager.register(this.onDeviceManagerEvent);
     dataset.registerSysEventObserver(this.onSysEvent);
+    this.endFollowingDevices = this.followDevices();
     void this.synchroniseWithDevices();
   }
   /** It leaves its outputs at rest. */
@@ -110,6 +112,7 @@ export class StimulatorDevices {
     this.endFollowingClear();
     if (this.isInUse) {
       if (this.anyProtocolsAreStimulating) this.stopStimulus();
+      this.endFollowingDevices();
       this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
       this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
     }
@@ -181,24 +184,45 @@ export class StimulatorDevices {
     for (const protocol of this.protocols) await protocol.followHardware();
   }
 
-  /** What has outlived a crash of the window, and belongs to no protocol that is enabled now, could be neither seen nor stopped. */
+  /** Also when the user switches a device on. One that he switches off stops. */
+  private followDevices(): () => void {
+    return reaction(
+      () => {
+        const { deviceProxies, deviceProxiesLoading } = this;
+        return JSON.stringify([
+          deviceProxiesLoading,
+          deviceProxies.map(({ maybeId, enabled, isAPrimaryDevice, physicalDevice }) => [
+            maybeId.unwrapOrUndefined(),
+            enabled,
+            isAPrimaryDevice,
+            physicalDevice?.info.serial,
+          ]),
+        ]);
+      },
+      () => {
+        if (this.deviceProxiesLoading) return;
+        const left = reachableOutputsOf(this.protocols).filter(one => one.isStimulating && one.isSwitchedOff);
+        if (left.length > 0) this.stopStimulus(left);
+        this.stopUnseen();
+        for (const protocol of this.protocols) if (protocol.isActive) void protocol.followHardware();
+      },
+    );
+  }
+
+  /** What belongs to no enabled protocol, as after a crash of the window, could be neither seen nor stopped. */
   private stopUnseen(): void {
+    if (this.deviceProxiesLoading) return;
     const { sys } = this.recording.deviceManager;
-    const used = this.enabledProtocols.flatMap(({ allOutputProxies }) => allOutputProxies.map(toEngineOutput));
-    for (const { sys: deviceProxySys, lastUsedPhysicalDeviceInfo } of this.deviceProxies) {
-      for (let outputIndex = 0; outputIndex < lastUsedPhysicalDeviceInfo.numAnalogOutputs; outputIndex++) {
-        if (used.some(one => one.deviceProxySys === deviceProxySys && one.outputIndex === outputIndex)) continue;
-        const { inhibited } = sys.getStimulatorState({ deviceProxySys, outputIndex }, TStimState.kInhibitedState);
-        if (inhibited === InhibitFlags.kInhibited) continue;
-        deviceProxySys.setStimOutputState(outputIndex, TStimOutputStateFlags.kStimOutputStopped);
-        this.reportError(
-          localise(
-            'stimulator.unseen-stimulus',
-            'The stimulus of output ${0} was stopped: after the restart of the window no enabled protocol uses that output.',
-            outputIndex + 1,
-          ),
-        );
-      }
+    const shown = this.enabledProtocols.flatMap(({ allOutputProxies }) => allOutputProxies.map(toEngineOutput));
+    const stopped = handleError(() => sys.stopOtherStimuli(shown), kStimulatorError) ?? [];
+    for (const outputIndex of stopped) {
+      this.reportError(
+        localise(
+          'stimulator.unseen-stimulus',
+          'The stimulus of output ${0} was stopped: no enabled protocol uses that output any more.',
+          outputIndex + 1,
+        ),
+      );
     }
   }
 

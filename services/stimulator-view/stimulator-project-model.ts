@@ -1,7 +1,9 @@
+import { getPath } from 'libs/file-utility/path';
 import { kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import { isExtensible } from 'libs/service-api/api-base';
+import { doHandleError, handleErrorAsync } from 'libs/varn-errors/handle-error';
 import type { LayoutRules } from 'libs/varn-layout/layout-rules';
 import { kStimulatorViewPanelIndex } from 'libs/varn-layout/project-layout';
 import type { ResizablePanelBase } from 'libs/varn-layout/resizable-panel-base';
@@ -10,14 +12,18 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { ProjectView } from 'libs/varn-project/views';
+import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { stopStimuliOutside } from 'libs/zorbel';
+import { settle } from 'libs/zorbel/settle';
 import { action } from 'mobx';
 import { type ComponentType, createElement } from 'react';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { StimulatorView } from './components/stimulator-view-later';
+import { kStimulatorError } from './stimulator-devices';
 import { StimulatorModel } from './stimulator-model';
 import {
   getStimulatorModel,
@@ -146,10 +152,25 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (event.type === 'ProjectDidFullyLoad' || event.type === 'ProjectDidFullyCreate') {
       this.isProjectReady = true;
       for (const recording of this.recordings) this.findStimulatorModel(recording)?.devices.begin();
+      void this.stopStimuliOfOthers();
     }
     if (event.type !== 'ActiveItemDidClose' || event.handled || !this.viewVisible) return;
     showStimulatorProperties();
     event.handled = true;
+  }
+
+  /** After a crash of the window, what goes on in a project that was not opened again could be neither seen nor stopped. */
+  private async stopStimuliOfOthers(): Promise<void> {
+    const folder = getRecordingsFolderPath(this.project.path);
+    const stopped = await handleErrorAsync(
+      () => settle<{ files: string[] }>(done => stopStimuliOutside(folder, done)),
+      kStimulatorError,
+    );
+    for (const file of stopped?.files ?? []) {
+      const text = 'The stimuli of "${0}" were stopped: it is recorded in a project that is not open.';
+      const name = getPath().basename(file, getPath().extname(file));
+      doHandleError(new Error(localise('stimulator.other-project', text, name)), kStimulatorError);
+    }
   }
 
   dispose(): void {

@@ -78,7 +78,6 @@ export class StimulatorProtocol implements Stimulator {
   private endAwaitingDevices: (() => void) | undefined;
   stageIdCounter: number;
   readonly waveform: StimulatorProtocolWaveform;
-  private readonly endListeningForHardware: () => void;
   private readonly endListeningForWaveforms: () => void;
   private endWaitingForSilence: (() => void) | undefined;
 
@@ -96,7 +95,6 @@ export class StimulatorProtocol implements Stimulator {
     this.stageIdCounter = inputs.stageIdCounter;
     this.currentLimit = inputs.currentLimit;
     this.waveform = new StimulatorProtocolWaveform(this, protocolOutputs, outputManager, () => this.metadata);
-    this.endListeningForHardware = this.listenForHardwareChange();
     this.endListeningForWaveforms = reaction(
       () => this.stages[this.selectedStageIndex]?.isWaveformMissing,
       () => void this.waveform.takeMissing(),
@@ -249,9 +247,14 @@ export class StimulatorProtocol implements Stimulator {
       this.stages.map(stage => stage.name),
       { empty: 'emptyStageName', taken: 'stageAlreadyExists' },
     );
+  private get freeStageName(): string {
+    return generateUniqueName(
+      kDefaultStageName,
+      this.stages.map(stage => stage.name),
+    );
+  }
   createStageName(name?: string): string | undefined {
-    const taken = this.stages.map(stage => stage.name);
-    const candidate = name?.trim() ?? generateUniqueName(kDefaultStageName, taken);
+    const candidate = name?.trim() ?? this.freeStageName;
     const check = this.validatePotentialStageName(candidate);
     if (check.success) return candidate;
     console.warn(`Failed to create stage with error: ${check.error}.`);
@@ -265,8 +268,8 @@ export class StimulatorProtocol implements Stimulator {
   }
 
   async createNewStage(stageId: string, name?: string, mostHeight?: number): Promise<void> {
-    const stageName = this.createStageName(name);
-    if (stageName === undefined) return;
+    // Another stage may have got the name since the user asked for this one.
+    const stageName = this.createStageName(name) ?? this.freeStageName;
     const stage = new ProtocolStage(stageId, stageName, this.stageLinks);
     stage.limitHeights(mostHeight);
     this.insertStage(stage);
@@ -572,30 +575,6 @@ export class StimulatorProtocol implements Stimulator {
     );
   }
 
-  /** Also when the user switches a device on. One that he switches off stops. */
-  private listenForHardwareChange(): () => void {
-    return reaction(
-      () => {
-        const { deviceProxies, deviceProxiesLoading } = this.outputManager;
-        return JSON.stringify([
-          deviceProxiesLoading,
-          deviceProxies.map(({ maybeId, enabled, isAPrimaryDevice, physicalDevice }) => [
-            maybeId.unwrapOrUndefined(),
-            enabled,
-            isAPrimaryDevice,
-            physicalDevice?.info.serial,
-          ]),
-        ]);
-      },
-      () => {
-        if (this.outputManager.deviceProxiesLoading) return;
-        const left = this.protocolOutputs.reachableOutputProxies.filter(one => one.isStimulating && one.isSwitchedOff);
-        if (left.length > 0) this.actionFirer.stopStimulus(left);
-        if (this.isActive) void this.followHardware();
-      },
-    );
-  }
-
   /** For the first protocol of a recording, which gets the devices that a new recording gets by itself. */
   private attachInitialDevices(): void {
     const { protocolOutputs } = this;
@@ -635,7 +614,6 @@ export class StimulatorProtocol implements Stimulator {
     this.endAwaitingDevices?.();
     this.endWaitingForSilence?.();
     this.deviceSearchCompleteDisposer?.();
-    this.endListeningForHardware();
     this.endListeningForWaveforms();
   }
 

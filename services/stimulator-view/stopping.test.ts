@@ -411,6 +411,26 @@ test('what plays though no enabled protocol has its output is stopped, and told'
   ]);
 });
 
+test.each<[string, () => unknown]>([
+  ['is removed', () => here.recording.deviceManager.clearAllDevices()],
+  [
+    'gets other hardware',
+    () => {
+      const { deviceManager } = here.recording;
+      const [other] = deviceManager.unusedPhysicalDevices;
+      deviceManager.switchHardwareForDevice(deviceManager.deviceProxies[0]!.id, other!.info);
+    },
+  ],
+])('a stimulus ends when its device %s, whoever did it', async (_what, change) => {
+  await playLevel();
+  await sample();
+  expect(given()).toBeCloseTo(5);
+  await change();
+  await here.engine.settle();
+  await here.engine.clock.advance(0.1);
+  expect([given(), protocol.isStimulating]).toEqual([0, false]);
+});
+
 test('the start of all begins anew what plays, and begins what was stopped', async () => {
   await here.model.uaCreateNewProtocol();
   const other = here.model.mostRecentProtocol!;

@@ -77,6 +77,12 @@ export class Annotations {
     return placed && present(placed);
   }
 
+  /** Its block is still to be announced, and it with the block. */
+  isToCome(id: number): boolean {
+    const { source, block } = this.byId.get(id) ?? {};
+    return source === undefined && block !== undefined;
+  }
+
   /** By position, then number. */
   all(): AnnotationRecord[] {
     return this.inOrder().map(present);

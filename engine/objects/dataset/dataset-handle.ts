@@ -329,6 +329,10 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return this.core.annotations.get(id);
   }
 
+  isAnnotationToCome(id: number): boolean {
+    return this.core.annotations.isToCome(id);
+  }
+
   getAllAnnotations(): AnnotationRecord[] {
     return this.core.annotations.all();
   }

@@ -1,5 +1,12 @@
 /** The engine's functions about hardware as such, without a recording. */
-import { type FoundRun, type FoundRuns, kCheckDeviceFile, kFindRuns, kSetSchedule } from 'engine/devices/messages';
+import {
+  type FoundRun,
+  type FoundRuns,
+  kCheckDeviceFile,
+  kFindRuns,
+  kSetSchedule,
+  kStopStimuliOutside,
+} from 'engine/devices/messages';
 import { TDeviceTestingFlags } from 'engine/protocol/enums';
 import type { Cb, HubEntry, PhysicalDeviceSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
@@ -25,6 +32,11 @@ export function watchRuns(tell: (runs: readonly FoundRun[]) => void): () => void
   const look = () => findRuns((_error, found) => tell(found?.runs ?? []));
   look();
   return Hardware.of(getConnection()).watchRuns(look);
+}
+
+/** Of recordings that are not in this folder. Answers their files. */
+export function stopStimuliOutside(folder: string, cb: Cb<{ files: string[] }>): void {
+  getConnection().request(kStopStimuliOutside, { folder }, cb);
 }
 
 export interface RunningSchedule {

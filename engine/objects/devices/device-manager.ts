@@ -254,6 +254,10 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     this.later(() => cb(failure, isDone));
   }
 
+  stopOtherStimuli(outputs: readonly StimOutputRef[]): number[] {
+    return this.core.stimulator.stopOthers(outputs);
+  }
+
   getStimulatorState(output: StimOutputRef, _state: TStimState): StimOutputState {
     return this.core.stimulator.state(output);
   }

@@ -134,7 +134,7 @@ export class DeviceProxy implements DeviceProxySys {
   }
 
   canSetStimOutputMode(outputIndex: number, mode: TStimOutputMode): boolean {
-    return this.output(outputIndex).mode === mode || !this.isSampling;
+    return this.output(outputIndex).mode === mode || !this.isSampling(outputIndex);
   }
 
   setStimOutputMode(outputIndex: number, mode: TStimOutputMode): void {
@@ -143,7 +143,7 @@ export class DeviceProxy implements DeviceProxySys {
   }
 
   canSetStimOutputRangeIndex(outputIndex: number, rangeIndex: number): boolean {
-    return this.output(outputIndex).rangeIndex === rangeIndex || !this.isSampling;
+    return this.output(outputIndex).rangeIndex === rangeIndex || !this.isSampling(outputIndex);
   }
 
   /** The inputs that read the output back follow its full scale. */
@@ -201,8 +201,11 @@ export class DeviceProxy implements DeviceProxySys {
     return this.manager.hardware.present(this.record.hardware.serial);
   }
 
-  private get isSampling(): boolean {
-    return this.unit?.unit.sampledBy !== undefined;
+  /** A run that has just begun may know the output before the page hears that the unit samples. */
+  private isSampling(outputIndex: number): boolean {
+    const holder = this.manager.devices.find(this.id);
+    const isInRun = holder && this.manager.stimulator.isInRun(holder, outputIndex);
+    return isInRun || this.unit?.unit.sampledBy !== undefined;
   }
 
   private output(outputIndex: number): OutputRecord {

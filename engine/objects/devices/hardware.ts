@@ -91,7 +91,10 @@ export class Hardware {
       this.userOf(store)?.samplingChanged(state);
       this.tellRunWatchers();
     });
-    connection.on(kOutputsChanged, ({ store, states }) => this.userOf(store)?.outputsChanged(states));
+    connection.on(kOutputsChanged, ({ store, states }) => {
+      this.userOf(store)?.outputsChanged(states);
+      this.tellRunWatchers();
+    });
     connection.on(kSuspended, ({ store, suspender, data }) => {
       let isReleased = false;
       this.userOf(store)?.startSuspended(data, {
@@ -109,7 +112,7 @@ export class Hardware {
     });
   }
 
-  /** Called whenever a run begins or ends, also one that this page has nothing to do with. */
+  /** Called whenever a run or its stimuli begin or end, also of one that this page has nothing to do with. */
   watchRuns(watcher: () => void): () => void {
     this.runWatchers.add(watcher);
     return () => void this.runWatchers.delete(watcher);

@@ -1,10 +1,13 @@
+import path from 'node:path';
 import {
   AlertTypes,
   CalculationsSysImpl,
   CalcVariableSysImpl,
+  findRuns,
   InhibitFlags,
   LimitType,
   SysEventType,
+  stopStimuliOutside,
   TStimAction,
   TStimOutputStateFlags,
   TStimState,
@@ -190,6 +193,22 @@ test('an output that shuts down stays at 0 until it is enabled again; sampling g
   device.reEnableStoppedOutput(0);
   device.setStimOutputState(-1, TStimOutputStateFlags.kStimOutputStopped);
   expect(state()).toBe(InhibitFlags.kInhibited);
+});
+
+test('a recording goes on without stimuli when the page has opened another project', async () => {
+  await setWaveform(pulses(2));
+  await start(0.05);
+  act(TStimAction.kStart);
+  const look = () => new Promise(done => findRuns((_error, found) => done(found?.runs)));
+  const stopOutside = (folder: string) =>
+    new Promise(done => stopStimuliOutside(folder, (_error, answer) => done(answer?.files)));
+  const [{ file }] = (await look()) as [{ file: string }];
+  expect(await stopOutside(path.dirname(file))).toEqual([]);
+  expect([state(), await look()]).toMatchObject([InhibitFlags.kNotInhibited, [{ isStimulating: true }]]);
+  expect(await stopOutside('/another/Recordings')).toEqual([file]);
+  await engine.clock.advance(0.05);
+  expect([state(), await look()]).toMatchObject([InhibitFlags.kInhibited, [{ isStimulating: false }]]);
+  expect(samples(kVoltage, 50, 7)).toEqual([0, 0, 0, 0, 0, 0, 0]);
 });
 
 test('what cannot be played is refused with the reason, and changes nothing', async () => {

@@ -47,8 +47,11 @@ interface Chosen {
  */
 export class Stimulator {
   private readonly stimuli = new Map<string, Stimulus>();
-  /** Of outputs in a run that has outlived its page. They stay while it lasts, whatever is read or done again meanwhile. */
-  private readonly settingsInRun = new Map<string, OutputRecord>();
+  /**
+   * What the run that is on was told of its outputs, by `outputKey`. Their settings stay while it lasts, whatever is read or done
+   * again meanwhile; and they can be stopped when their device is gone, or was not found yet by a page that has come back.
+   */
+  private readonly told = new Map<string, PlannedOutput>();
   private known = kIdle;
 
   constructor(private readonly manager: DeviceManagerCore) {}
@@ -79,14 +82,31 @@ export class Stimulator {
   }
 
   state({ deviceProxySys, outputIndex }: StimOutputRef): StimOutputState {
+    const key = this.keyInRun({ deviceProxySys, outputIndex });
+    const playing = key === undefined ? undefined : this.known.playing[key];
+    if (!key || !playing) return { inhibited: InhibitFlags.kInhibited };
+    const { isMuted, startedAt } = playing;
+    const { properties } = this.told.get(key) ?? {};
+    return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
+  }
+
+  /** Whatever plays at another output, also one of a unit that the recording has no more. Answers what was stopped. */
+  stopOthers(outputs: readonly StimOutputRef[]): number[] {
+    const wanted = outputs.map(output => this.keyInRun(output));
+    const others = Object.keys(this.known.playing).filter(key => !wanted.includes(key));
+    const planned = others.flatMap(key => this.told.get(key) ?? []);
+    this.tellRun(TStimAction.kStop, planned);
+    return planned.map(({ outputIndex }) => outputIndex);
+  }
+
+  isInRun({ record }: Holder, outputIndex: number): boolean {
+    return this.told.has(outputKey({ serial: record.hardware.serial, outputIndex }));
+  }
+
+  private keyInRun({ deviceProxySys, outputIndex }: StimOutputRef): string | undefined {
     const id = deviceProxySys?.getDeviceProxyId();
     const holder = id && this.manager.devices.find(id);
-    const serial = holder && this.manager.unitOf(holder)?.serial;
-    const playing = serial === undefined ? undefined : this.known.playing[outputKey({ serial, outputIndex })];
-    if (!playing) return { inhibited: InhibitFlags.kInhibited };
-    const { isMuted, startedAt } = playing;
-    const properties = id && this.stimuli.get(keyOf(id, outputIndex))?.properties;
-    return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
+    return holder && outputKey({ serial: holder.record.hardware.serial, outputIndex });
   }
 
   /** Without an output, all of the device. */
@@ -104,10 +124,10 @@ export class Stimulator {
 
   /** A run has outlived the page that began it: this one goes on from what the outputs play. */
   takeOver({ outputs, planned }: KnownOutputs): void {
-    for (const { deviceProxyId, outputIndex, settings, waveform, scaling, comments, properties } of planned) {
-      const key = keyOf(deviceProxyId, outputIndex);
-      this.stimuli.set(key, { waveform, scaling, comments, properties });
-      this.settingsInRun.set(key, settings as OutputRecord);
+    for (const output of planned) {
+      const { deviceProxyId, outputIndex, waveform, scaling, comments, properties } = output;
+      this.stimuli.set(keyOf(deviceProxyId, outputIndex), { waveform, scaling, comments, properties });
+      this.told.set(outputKey(output), output);
     }
     this.keepSettings();
     this.know(outputs);
@@ -115,15 +135,17 @@ export class Stimulator {
 
   /** The page may have read or made its devices anew, with other ranges: volts would come out as amperes. */
   keepSettings(): void {
-    if (this.settingsInRun.size === 0) return;
-    for (const { id, record } of this.manager.devices.all) {
-      const model = this.manager.hardware.seen(record.hardware.serial)?.unit.model;
+    if (this.told.size === 0) return;
+    for (const { record } of this.manager.devices.all) {
+      const { serial } = record.hardware;
+      const model = this.manager.hardware.seen(serial)?.unit.model;
       record.outputs = record.outputs.map(output => {
-        const settings = this.settingsInRun.get(keyOf(id, output.outputIndex));
+        const { outputIndex } = output;
+        const settings = this.told.get(outputKey({ serial, outputIndex }))?.settings as OutputRecord | undefined;
         if (!settings || !model) return output;
-        const range = outputCapabilities(model, output.outputIndex, false).outputRanges[settings.rangeIndex];
+        const range = outputCapabilities(model, outputIndex, false).outputRanges[settings.rangeIndex];
         if (range && settings.rangeIndex !== output.rangeIndex) {
-          followOutputRange(record, model, output.outputIndex, range);
+          followOutputRange(record, model, outputIndex, range);
         }
         return structuredClone(settings);
       });
@@ -132,7 +154,7 @@ export class Stimulator {
 
   /** The run has ended, and all outputs with it. */
   ended(): void {
-    this.settingsInRun.clear();
+    this.told.clear();
     this.know(kIdle);
   }
 
@@ -146,18 +168,14 @@ export class Stimulator {
     const isStart = action === TStimAction.kStart || action === TStimAction.kRestart;
     const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
       const planned = holder && this.plan(holder, outputIndex, stimulus);
-      const key = holder && keyOf(holder.id, outputIndex);
-      if (planned && key && this.settingsInRun.has(key)) this.settingsInRun.set(key, planned.settings as OutputRecord);
       if (!planned && isStart) {
         const name = holder?.record.deviceName ?? 'The device';
         throw new ZorbelError(`${name} is not connected, so output ${outputIndex + 1} cannot stimulate.`, 'NO_DEVICE');
       }
       return planned ?? [];
     });
-    if (outputs.length === 0) return;
-    const { store, hardware } = this.manager;
     try {
-      this.know(hardware.connection.ask(kStimulate, { store, action, outputs }));
+      this.tellRun(action, outputs);
     } catch (error) {
       // Without a service nothing plays, and what was set is kept here.
       if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
@@ -165,10 +183,23 @@ export class Stimulator {
     }
   }
 
+  private tellRun(action: Stimulation['action'], outputs: PlannedOutput[]): void {
+    if (outputs.length === 0) return;
+    const { store, hardware } = this.manager;
+    const states = hardware.connection.ask(kStimulate, { store, action, outputs });
+    // Without a run nothing has changed there.
+    if (states.change > 0) for (const output of outputs) this.told.set(outputKey(output), output);
+    this.know(states);
+  }
+
   private plan(holder: Holder, outputIndex: number, stimulus: Stimulus): PlannedOutput | undefined {
+    const { outputs, hardware } = holder.record;
     const model = this.manager.unitOf(holder)?.unit.model;
-    const output = holder.record.outputs.find(one => one.outputIndex === outputIndex);
-    if (!model || !output) return undefined;
+    const output = outputs.find(one => one.outputIndex === outputIndex);
+    if (!model || !output) {
+      const told = this.told.get(outputKey({ serial: hardware.serial, outputIndex }));
+      return told && { ...told, ...stimulus };
+    }
     const isIsolated = output.mode === TStimOutputMode.kSOMLegacyIsoStim;
     const { outputRanges, numberOfDacSteps: steps } = outputCapabilities(model, outputIndex, isIsolated);
     const range = outputRanges[output.rangeIndex] ?? outputRanges[0];

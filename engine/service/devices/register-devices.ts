@@ -17,6 +17,7 @@ import {
   kSimulate,
   kStartSampling,
   kStopSampling,
+  kStopStimuliOutside,
   kStreamAction,
   kUnitMessage,
   kUnitsChanged,
@@ -93,6 +94,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   });
   service.take(kSetSchedule, schedule => sampler.setSchedule(schedule));
   service.answer(kFindRuns, () => sampler.findRuns());
+  service.answer(kStopStimuliOutside, ({ folder }) => ({ files: sampler.stopStimuliOutside(folder) }));
 
   service.answer(kStimulate, stimulation => stimulate(rack, sampler, stimulation));
 

@@ -52,10 +52,20 @@ export class Sampler {
   }
 
   findRuns(): FoundRuns {
-    const runs = [...this.runs.values()].flatMap(({ store: { filePath: file }, endUtc }) =>
-      file === undefined ? [] : { file, endUtc },
+    const runs = [...this.runs.values()].flatMap(({ store: { filePath: file }, endUtc, outputs: { isPlaying } }) =>
+      file === undefined ? [] : { file, endUtc, isStimulating: isPlaying },
     );
     return { runs, lostSchedule: this.lostSchedule };
+  }
+
+  /** Answers the files of their recordings, which go on. */
+  stopStimuliOutside(folder: string): string[] {
+    return [...this.runs.values()].flatMap(run => {
+      const { filePath } = run.store;
+      if (filePath === undefined || path.dirname(filePath) === folder || !run.outputs.isPlaying) return [];
+      run.stopStimuli();
+      return filePath;
+    });
   }
 
   run(store: number): SamplingRun | undefined {

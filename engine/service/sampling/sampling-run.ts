@@ -196,6 +196,13 @@ export class SamplingRun {
     return this.outputs.states;
   }
 
+  /** Takes effect at the next tick. */
+  stopStimuli(): void {
+    if (this.phase === 'sampling') this.sample();
+    this.outputs.stop();
+    this.tellOutputs();
+  }
+
   /** The tick now, counted from the start of the run. */
   get tick(): number {
     return this.writtenTicks;

@@ -38,6 +38,16 @@ export class RunOutputs {
     return { change: this.changes, playing };
   }
 
+  get isPlaying(): boolean {
+    return [...this.outputs.values()].some(({ output }) => output.isPlaying);
+  }
+
+  /** All of them. */
+  stop(): void {
+    for (const { output } of this.outputs.values()) output.stop();
+    this.changes++;
+  }
+
   /** What the outputs were told to play: for a page that comes back. */
   get planned(): PlannedOutput[] {
     return [...this.outputs.values()].flatMap(({ output }) => output.planned ?? []);
