@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { AddNoteAction } from 'libs/undohistory/testing/notebook';
 import { UndoHistoryCAFEventIds, UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
@@ -83,6 +84,26 @@ test('each step is one line, for a recording also in its own file, which knows i
   const lines = ['Add note first', 'Add note second', 'UndoV2 Add note second', 'UndoV2 Add note first'];
   expect(recordingLines()).toEqual([...lines, 'RedoV2 Add note first']);
   expect(projectLines()).toEqual(['Create new group A', ...lines, 'RedoV2 Add note first']);
+});
+
+test('a step on data that are not kept can be undone, but is neither written nor saved', async () => {
+  recording.uaAdd('kept');
+  const isPassing = vi.spyOn(AddNoteAction.prototype, 'isOnMonitoredData', 'get').mockReturnValue(true);
+  recording.uaAdd('passing');
+  isPassing.mockRestore();
+  recording.uaSetTitle('title');
+  const [kept, passing, title] = history().actions;
+  expect(projectLines()).toEqual(['Add note kept', 'Set title to title']);
+  expect(history().getActions()).toEqual({ actions: [kept, title], indexToDoTo: 1 });
+
+  history().undo();
+  history().undo();
+  expect([recording.notes, recording.lastAction, history().getActions().indexToDoTo]).toEqual([['kept'], kept, 0]);
+  history().redo();
+  history().forget([passing!]);
+  expect([history().undoDescription, history().redoDescription]).toEqual(['Add note', 'Set title']);
+  expect(projectLines().slice(2)).toEqual(['UndoV2 Set title to title']);
+  expect(recordingLines()).toEqual(projectLines());
 });
 
 test('a run of edits is one step however long it rests, and written anew when it goes on', async () => {

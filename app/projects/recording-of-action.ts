@@ -71,7 +71,7 @@ export function findLastDoneAction(
   let id = currentRecordingId;
   for (let i = currentPositionIndex; i >= 0; i--) {
     const action = actions[i];
-    if (!action || (action as SubjectOfAction).recordingId !== id) continue;
+    if (!action || action.isPassing || (action as SubjectOfAction).recordingId !== id) continue;
     if (isRecordingUserAction(action)) return action;
     if (isRenameAction(action)) id = action.originalId;
     else if (isCreateRecordingAction(action)) return undefined;

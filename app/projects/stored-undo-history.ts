@@ -95,8 +95,11 @@ export class StoredUndoHistory extends UndoHistory {
     if (this.numUnsavedRenames > 0) await this.saveSnapshots();
   }
 
+  /** Those that are stored. */
   getActions(): ProjectSessionUndoHistory {
-    return { actions: [...this.actions], indexToDoTo: this.currentPositionIndex };
+    const isStored = ({ isPassing }: AnyUserAction) => !isPassing;
+    const done = this.actions.slice(0, this.currentPositionIndex + 1).filter(isStored);
+    return { actions: this.actions.filter(isStored), indexToDoTo: done.length - 1 };
   }
   setActions({ actions, indexToDoTo }: ProjectSessionUndoHistory): void {
     runInAction(() => {
@@ -107,16 +110,6 @@ export class StoredUndoHistory extends UndoHistory {
   setCurrentPosition(index: number): void {
     runInAction(() => {
       this.currentPositionIndex = index;
-    });
-  }
-
-  /** They were saved as part of the documents and cannot be undone any more; what was done since stays. */
-  forget(saved: readonly StoredAction[]): void {
-    const gone = new Set(saved);
-    const numGone = this.actions.slice(0, this.currentPositionIndex + 1).filter(action => gone.has(action)).length;
-    this.setActions({
-      actions: this.actions.filter(action => !gone.has(action)),
-      indexToDoTo: this.currentPositionIndex - numGone,
     });
   }
 
@@ -348,6 +341,7 @@ export class StoredUndoHistory extends UndoHistory {
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
   private store(line: StoredAction, commits: boolean): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
+    if (changedAction(line).isPassing) return;
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
     handleError(
       () => {

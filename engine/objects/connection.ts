@@ -58,13 +58,13 @@ export class Connection {
 
   post<Content>(message: Post<Content>, body: Content): void {
     if (this.closedBecause) return;
-    this.send({ kind: 'post', order: this.order++, name: message.name, body });
+    this.send({ kind: 'post', name: message.name, body });
   }
 
   /** Waits for the answer; throws what went wrong. */
   ask<Question, Answer>(message: Call<Question, Answer>, body: Question): Answer {
     if (this.closedBecause) throw new ZorbelError(this.closedBecause, 'SERVICE');
-    const frame = encodeFrame({ kind: 'ask', order: this.order++, name: message.name, body });
+    const frame = encodeFrame({ kind: 'ask', name: message.name, body }, { order: this.order++, id: 0 });
     const answer = decodeFrame<AskAnswer>(this.wait(frame));
     if (answer.failure) throw toError(answer.failure);
     return answer.body as Answer;
@@ -93,7 +93,7 @@ export class Connection {
     }
     const id = ++this.lastId;
     this.open.set(id, { callback: done });
-    this.send({ kind: 'request', order: this.order++, id, name: message.name, body });
+    this.send({ kind: 'request', name: message.name, body }, id);
   }
 
   /** One handler for each event: the part of the page that holds the state which the event changes. */
@@ -123,8 +123,8 @@ export class Connection {
     this.closedHandlers.push(handler);
   }
 
-  private send(message: ToService): void {
-    this.road.send(encodeFrame(message));
+  private send(message: ToService, id = 0): void {
+    this.road.send(encodeFrame(message, { order: this.order++, id }));
   }
 
   private receive(message: ToPage): void {

@@ -1,13 +1,18 @@
 /**
- * Messages as bytes. A frame is its text's length, the text as JSON, and the arrays that stood in it, each on a border of
- * eight bytes, so that the receiver reads floats where they arrived instead of copying them.
+ * Messages as bytes. A frame is its head, the type and length of each array that stood in the message, its text as JSON, and
+ * these arrays, each on a border of eight bytes, so that the receiver reads floats where they arrived instead of copying them.
  */
 
-/** Page to service. `order` numbers all three kinds together: they may travel on two roads and are taken in this order. */
-export type ToService =
-  | { kind: 'post'; order: number; name: string; body: unknown }
-  | { kind: 'request'; order: number; id: number; name: string; body: unknown }
-  | { kind: 'ask'; order: number; name: string; body: unknown };
+/** Page to service. */
+export type ToService = { kind: 'post' | 'request' | 'ask'; name: string; body: unknown };
+
+/** Stands in the head: a message that nobody can read has its turn and its answer all the same. */
+export interface Place {
+  /** Numbers all kinds together: they may travel on two roads and are taken in this order. */
+  order: number;
+  /** Of a request; 0 for the others. */
+  id: number;
+}
 
 export interface Failure {
   message: string;
@@ -21,38 +26,41 @@ export type ToPage =
 export type AskAnswer = { body?: unknown; failure?: Failure };
 
 const kMark = '\u0001';
-const kTypes = { u: Uint8Array, f: Float32Array, d: Float64Array } as const;
+const kTypes = [Uint8Array, Float32Array, Float64Array] as const;
+type AnyArray = InstanceType<(typeof kTypes)[number]>;
 
-export function encodeFrame(message: ToService | ToPage | AskAnswer): Uint8Array {
-  const arrays: (Uint8Array | Float32Array | Float64Array)[] = [];
-  let marked = false;
+/** Numbers of 32 bits: length of the text, whether it holds marks, number of arrays, order, id, and one that is free. */
+const kHeadSize = 24;
+
+export function encodeFrame(
+  message: ToService | ToPage | AskAnswer,
+  { order, id }: Place = { order: 0, id: 0 },
+): Uint8Array {
+  const arrays: AnyArray[] = [];
+  let isMarked = false;
   const text = JSON.stringify(message, (_key, value: unknown) => {
     if (typeof value === 'number' && !Number.isFinite(value)) {
-      marked = true;
+      isMarked = true;
       return `${kMark}n${value}`;
     }
     if (typeof value === 'string' && value.startsWith(kMark)) {
-      marked = true;
+      isMarked = true;
       return `${kMark}s${value}`;
     }
-    if (value instanceof Uint8Array || value instanceof Float32Array || value instanceof Float64Array) {
-      marked = true;
-      const type = value instanceof Float32Array ? 'f' : value instanceof Float64Array ? 'd' : 'u';
-      arrays.push(value);
-      return `${kMark}${type}${arrays.length - 1}:${value.length}`;
+    if (ArrayBuffer.isView(value)) {
+      isMarked = true;
+      return `${kMark}a${arrays.push(value as AnyArray) - 1}`;
     }
     return value;
   });
 
   const textBytes = new TextEncoder().encode(text);
-  let size = padded(8 + textBytes.length);
-  for (const array of arrays) size += padded(array.byteLength);
-  const frame = new Uint8Array(size);
-  const header = new DataView(frame.buffer);
-  header.setUint32(0, textBytes.length, true);
-  header.setUint32(4, marked ? 1 : 0, true);
-  frame.set(textBytes, 8);
-  let offset = padded(8 + textBytes.length);
+  const textStart = kHeadSize + 8 * arrays.length;
+  let offset = textStart + padded(textBytes.length);
+  const frame = new Uint8Array(arrays.reduce((size, { byteLength }) => size + padded(byteLength), offset));
+  const sizes = arrays.flatMap(array => [kTypes.findIndex(Type => array instanceof Type), array.length]);
+  new Uint32Array(frame.buffer).set([textBytes.length, Number(isMarked), arrays.length, order, id, 0, ...sizes]);
+  frame.set(textBytes, textStart);
   for (const array of arrays) {
     frame.set(new Uint8Array(array.buffer, array.byteOffset, array.byteLength), offset);
     offset += padded(array.byteLength);
@@ -63,35 +71,34 @@ export function encodeFrame(message: ToService | ToPage | AskAnswer): Uint8Array
 export function decodeFrame<Message extends ToService | ToPage | AskAnswer>(bytes: Uint8Array): Message {
   // A Buffer of Node.js is not copied by its `slice`.
   const frame = bytes.byteOffset % 8 === 0 ? bytes : new Uint8Array(bytes);
-  const header = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
-  const textLength = header.getUint32(0, true);
-  const text = new TextDecoder().decode(frame.subarray(8, 8 + textLength));
-  if (header.getUint32(4, true) === 0) return JSON.parse(text) as Message;
+  const head = new Uint32Array(frame.buffer, frame.byteOffset, Math.floor(frame.byteLength / 4));
+  const [textLength = 0, isMarked, count = 0] = head;
+  const textStart = kHeadSize + 8 * count;
+  const text = new TextDecoder().decode(frame.subarray(textStart, textStart + textLength));
+  if (!isMarked) return JSON.parse(text) as Message;
 
-  let offset = padded(8 + textLength);
-  const arrays = arraySizes(text).map(([type, length]) => {
-    const Type = kTypes[type];
-    const start = offset;
-    offset += padded(length * Type.BYTES_PER_ELEMENT);
-    if (offset > frame.byteLength) throw new RangeError('A message of the engine is cut short.');
-    return new Type(frame.buffer as ArrayBuffer, frame.byteOffset + start, length);
+  let offset = textStart + padded(textLength);
+  const arrays = Array.from({ length: count }, (_, i) => {
+    const Type = kTypes[head[6 + 2 * i] ?? -1];
+    const length = head[7 + 2 * i] ?? 0;
+    if (!Type) throw new RangeError('A message of the engine is damaged.');
+    const array = new Type(frame.buffer as ArrayBuffer, frame.byteOffset + offset, length);
+    offset += padded(array.byteLength);
+    return array;
   });
   return JSON.parse(text, (_key, value: unknown) => {
     if (typeof value !== 'string' || !value.startsWith(kMark)) return value;
     const rest = value.slice(2);
     if (value[1] === 's') return rest;
-    if (value[1] === 'n') return Number(rest);
-    return arrays[Number.parseInt(rest, 10)];
+    return value[1] === 'n' ? Number(rest) : arrays[Number(rest)];
   }) as Message;
 }
 
-/** The arrays are numbered as the text names them, so one pass finds where each begins. */
-function arraySizes(text: string): ['u' | 'f' | 'd', number][] {
-  const sizes: ['u' | 'f' | 'd', number][] = [];
-  for (const match of text.matchAll(/"\\u0001([ufd])\d+:(\d+)"/g)) {
-    sizes.push([match[1] as 'u' | 'f' | 'd', Number(match[2])]);
-  }
-  return sizes;
+/** Nothing for what is no frame. */
+export function placeOf(frame: Uint8Array): Place | undefined {
+  if (!(frame.byteLength >= kHeadSize)) return undefined;
+  const head = new DataView(frame.buffer, frame.byteOffset, kHeadSize);
+  return { order: head.getUint32(12, true), id: head.getUint32(16, true) };
 }
 
 function padded(length: number): number {

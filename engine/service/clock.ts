@@ -123,8 +123,11 @@ export class Clock {
     this.timer = setTimeout(
       () => {
         const due = this.first();
-        if (due && due.at <= this.now()) this.ring(due);
-        this.wake();
+        try {
+          if (due && due.at <= this.now()) this.ring(due);
+        } finally {
+          this.wake();
+        }
       },
       Math.max(0, (next.at - this.now()) / this.rate),
     );

@@ -15,6 +15,7 @@ import { type Parts, registerParts } from './parts';
 import { Service } from './service';
 import { ServiceLog } from './service-log';
 import { FileLock } from './storage/file-lock';
+import { WorkNotes } from './work-notes';
 
 /** Milliseconds for a former service to write what it has; the main process gives it as many. */
 const kPatience = 30_000;
@@ -50,15 +51,13 @@ function start(facts: Facts): void {
   service.workerScript = new URL('./engine-worker.js', import.meta.url);
   service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
   service.die = () => process.kill(process.pid, 'SIGKILL');
+  service.notes = new WorkNotes(path.join(getAppDataPath(), 'engine-work'), process.ppid);
   parts = registerParts(service);
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));
-  // Nobody waited for it, and it leaves nothing half done: no reason to end a recording.
-  process.on('unhandledRejection', error => log.write(error instanceof Error ? (error.stack ?? '') : String(error)));
-  process.on('uncaughtException', error => {
-    log.write(error.stack ?? String(error));
-    // What is written stays; the main process starts another service.
-    process.exit(1);
-  });
+  // No reason to end a recording: what fails within a run ends that run with a message.
+  for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
+    process.on(event, error => log.write(error instanceof Error ? (error.stack ?? error.message) : String(error)));
+  }
 }
 
 /**

@@ -6,11 +6,13 @@ import {
   decodeFrame,
   encodeFrame,
   type Failure,
+  placeOf,
   type ToPage,
   type ToService,
 } from 'engine/protocol/frames';
 import type { Call, Event, Post, Request } from 'engine/protocol/message';
 import type { Clock } from './clock';
+import { WorkNotes } from './work-notes';
 
 /** The page at the other end of the road. */
 export interface Client {
@@ -18,11 +20,11 @@ export interface Client {
 }
 
 type Handler = (body: unknown) => unknown;
-type Arrived = { message: ToService; reply: (answer: Uint8Array) => void };
+type Arrived = { frame: Uint8Array; id: number; reply: (answer: Uint8Array) => void };
 
 /**
  * Takes the page's messages in the order in which they were sent, on whatever road each came, and hands them to the part
- * that registered for them. A message that fails ends alone: its sender gets the error, the service goes on.
+ * that registered for them. A message that fails or cannot be read ends alone: its sender gets the error, the service goes on.
  *
  * There is one page at a time. Without one, events are dropped and everything else goes on.
  */
@@ -41,6 +43,8 @@ export class Service {
   workerScript: URL | undefined;
   /** The program of the threads in which device plug-ins run; absent in tests without such plug-ins. */
   pluginScript: URL | undefined;
+  /** Whoever begins what could end the service, and may be asked for again, notes it here. */
+  notes = new WorkNotes();
   /** Ends the service without any care, as a crash would. */
   die: () => void = () => {};
 
@@ -99,30 +103,31 @@ export class Service {
 
   /** `reply` takes the answer to a message that the page waits for. */
   receive(frame: Uint8Array, reply: (answer: Uint8Array) => void): void {
-    const message = decodeFrame<ToService>(frame);
-    this.early.set(message.order, { message, reply });
+    const place = placeOf(frame);
+    if (!place) {
+      reply(this.pack({ failure: this.toFailure('A message has no head.') }));
+      return;
+    }
+    this.early.set(place.order, { frame, id: place.id, reply });
     for (let next = this.early.get(this.nextOrder); next; next = this.early.get(this.nextOrder)) {
       this.early.delete(this.nextOrder++);
       this.handle(next);
     }
   }
 
-  private handle({ message, reply }: Arrived): void {
-    if (message.kind === 'ask') {
-      reply(encodeFrame(this.answerNow(message)));
-      return;
-    }
+  private handle({ frame, id, reply }: Arrived): void {
+    const message = this.read(frame, id);
     const client = this.client;
     const settle = (answer: AskAnswer) => {
-      if (message.kind === 'request') {
-        // A page that came since knows nothing of this number.
-        if (client === this.client) this.tell({ kind: 'answer', id: message.id, ...answer });
-      } else if (answer.failure) {
-        this.log(`${message.name}: ${answer.failure.message}`);
-      }
+      // A page that came since knows nothing of this number.
+      if (client === this.client) client?.send(this.pack({ kind: 'answer', id, ...answer }));
     };
     const answer = this.answerNow(message);
-    if (answer.body instanceof Promise) {
+    if (message.kind === 'ask') {
+      reply(this.pack(answer));
+    } else if (message.kind === 'post') {
+      if (answer.failure) this.log(`${message.name}: ${answer.failure.message}`);
+    } else if (answer.body instanceof Promise) {
       answer.body.then(
         body => settle({ body }),
         error => settle({ failure: this.toFailure(error) }),
@@ -132,13 +137,31 @@ export class Service {
     }
   }
 
-  private answerNow(message: ToService): AskAnswer {
+  private read(frame: Uint8Array, id: number): ToService {
     try {
-      const handler = this.handlers.get(message.name);
-      if (!handler) throw new ZorbelError(`The engine does not know "${message.name}".`, 'UNKNOWN');
-      return { body: handler(message.body) };
+      return decodeFrame<ToService>(frame);
+    } catch (error) {
+      this.log(`A message cannot be read: ${error}`);
+      return { kind: id > 0 ? 'request' : 'ask', name: 'unreadable', body: undefined };
+    }
+  }
+
+  private answerNow({ name, body }: ToService): AskAnswer {
+    try {
+      const handler = this.handlers.get(name);
+      if (!handler) throw new ZorbelError(`The engine does not know "${name}".`, 'UNKNOWN');
+      return { body: handler(body) };
     } catch (error) {
       return { failure: this.toFailure(error) };
+    }
+  }
+
+  /** An answer may be too long for a message, or hold what none can carry. */
+  private pack(answer: AskAnswer | Extract<ToPage, { kind: 'answer' }>): Uint8Array {
+    try {
+      return encodeFrame(answer);
+    } catch (error) {
+      return encodeFrame({ ...answer, body: undefined, failure: this.toFailure(error) });
     }
   }
 

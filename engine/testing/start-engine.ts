@@ -6,6 +6,7 @@ import { setConnection } from 'engine/objects/current-connection';
 import { Clock } from 'engine/service/clock';
 import { type Parts, registerParts } from 'engine/service/parts';
 import { Service } from 'engine/service/service';
+import { WorkNotes } from 'engine/service/work-notes';
 import { DirectRoad } from './direct-road';
 
 export interface TestEngine {
@@ -27,7 +28,7 @@ export interface TestEngine {
 
 /** Starts both halves of the engine in this process, on a temporary folder and a clock that tests advance. */
 export function startEngine(
-  options: { speed?: number; folder?: string; workerScript?: URL; pluginScript?: URL } = {},
+  options: { speed?: number; folder?: string; workerScript?: URL; pluginScript?: URL; notes?: string } = {},
 ): TestEngine {
   const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   const clock = new Clock(options.speed ?? 0);
@@ -36,6 +37,7 @@ export function startEngine(
     const service = new Service(clock, line => console.error(line));
     service.workerScript = options.workerScript;
     service.pluginScript = options.pluginScript;
+    service.notes = new WorkNotes(options.notes);
     parts = registerParts(service);
     service.die = () => {
       clock.stop();

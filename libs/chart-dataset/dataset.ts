@@ -14,6 +14,8 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { MetadataKeyCache } from 'libs/persistence/metadata-key-cache';
 import type { Serialize } from 'libs/persistence/save';
 import { announceName } from 'libs/undohistory/name-keepers';
+import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { type Maybe, maybe } from 'libs/utility/maybe';
 import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { EventAwaiter } from 'libs/varn-effects/event-awaiter';
@@ -51,6 +53,7 @@ import {
 import type { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
+import type { RecordingOfDataset } from './dataset-types';
 import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
 import type { Signal } from './signal';
@@ -729,8 +732,17 @@ export class Dataset extends DisposableEventSource {
     }
     runInAction(() => {
       if (this.blockList.end()) this.blockList.updateLatestLength();
-      else this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
+      else this.leaveMonitoredBlock();
     });
+  }
+
+  /** Steps that were done on it leave the history with it. */
+  private leaveMonitoredBlock(): void {
+    this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
+    const history = getProjectUndoHistory();
+    const isOnThisData = (action: AnyUserAction) =>
+      action.isPassing && (action as { recording?: RecordingOfDataset }).recording?.dataset === this;
+    history?.forget(history.actions.filter(isOnThisData));
   }
 
   // Deleting data, after the engine has done it

@@ -70,7 +70,9 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
       return this._longDescription ?? '';
     }
 
-    /** It changes only what stands on a block that is not kept. It goes with the block, and is no step of the history. */
+    /** Set for the time that it is a step of the history: its data will not be kept, and it leaves the history with them. */
+    isPassing = false;
+    /** It changes only what stands on a block that is not kept. */
     get isOnMonitoredData(): boolean {
       return false;
     }

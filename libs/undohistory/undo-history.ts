@@ -148,6 +148,7 @@ export class UndoHistory {
     const previous = this.nextUndoCandidate;
     if (!action.collapseRepeatedActions || previous?.constructor !== action.constructor) return undefined;
     if (this.actionInProgress && previous === this.undoneAction) return undefined;
+    if (action.isPassing !== previous.isPassing) return undefined;
     if (isRecordingUserAction(action) && !hasSameRecordingId(action, previous)) return undefined;
     const { collapseRepeatedActions } = previous;
     if (!collapseRepeatedActions?.actionCanBeCollapsed(action)) return undefined;
@@ -192,9 +193,19 @@ export class UndoHistory {
     }
   }
 
+  /** They can be undone no more; what was done since stays. */
+  forget(steps: readonly object[]): void {
+    const gone = new Set(steps);
+    const numGone = this.actions.slice(0, this.currentPositionIndex + 1).filter(action => gone.has(action)).length;
+    runInAction(() => {
+      this.actions = this.actions.filter(action => !gone.has(action));
+      this.currentPositionIndex -= numGone;
+    });
+  }
+
   /** Others are done, and that is all. */
-  protected isStep(action: AnyUserAction): boolean {
-    return !action.isOnMonitoredData;
+  protected isStep(_action: AnyUserAction): boolean {
+    return true;
   }
 
   private async executeWhenMade(pending: PromiseLike<AnyUserAction>, restoring: boolean): Promise<void> {
@@ -204,6 +215,7 @@ export class UndoHistory {
 
   private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
     let target: AnyUserAction | undefined;
+    action.isPassing = action.isOnMonitoredData;
     this.noteBeginning(action);
     const doOrMerge = () => {
       target = this.getPreviousCollapsibleAction(action);
@@ -235,10 +247,11 @@ export class UndoHistory {
     }
   }
 
-  /** Done actions that were begun after this one and ended before it. They stand behind it. */
+  /** Done actions that were begun after this one and ended before it. They stand behind it. Those that pass do not count. */
   protected listDoneSince(action: AnyUserAction): AnyUserAction[] {
     const index = this.actions.lastIndexOf(action);
-    return this.actions.slice(index < 0 ? this.findPlace(action) : index + 1, this.currentPositionIndex + 1);
+    const since = this.actions.slice(index < 0 ? this.findPlace(action) : index + 1, this.currentPositionIndex + 1);
+    return since.filter(({ isPassing }) => !isPassing);
   }
 
   private noteBeginning(action: AnyUserAction): void {
@@ -269,13 +282,12 @@ export class UndoHistory {
   }
 
   private keep(action: AnyUserAction, target: AnyUserAction | undefined): void {
-    this.actions.splice(this.currentPositionIndex + 1);
-    if (target) {
-      target.updateDescriptions();
-      return;
-    }
-    this.actions.splice(this.findPlace(action), 0, action);
+    const undone = this.actions.splice(this.currentPositionIndex + 1);
+    if (target) target.updateDescriptions();
+    else this.actions.splice(this.findPlace(action), 0, action);
     this.currentPositionIndex = this.actions.length - 1;
+    // What passes leaves no trace: the others can still be redone.
+    if (action.isPassing) this.actions.push(...undone.filter(({ isPassing }) => !isPassing));
   }
 
   /** An action that was done while this one was being undone stays done: this one leaves the list then. */

@@ -235,7 +235,7 @@ it('is stored with its recording; what the engine has lost is reported and let g
   );
 });
 
-it('what is marked on a block that is only monitored goes with it, and is no step of the history', async () => {
+it('what is marked on a block that is only monitored goes with it, from the history too', async () => {
   const { dataset, history, run } = chart;
   const kept = add('kept', 100, 1);
   const steps = history.actions.length;
@@ -243,7 +243,12 @@ it('what is marked on a block that is only monitored goes with it, and is no ste
   await engine.clock.advance(1);
   const passing = add('passing', 100, 2);
   passing.uaSetName('renamed');
-  expect([names(), history.actions.length]).toEqual([['kept', 'renamed'], steps]);
+  await history.undo();
+  await history.undo();
+  expect(names()).toEqual(['kept']);
+  await history.redo();
+  await history.redo();
+  expect([names(), history.actions.length]).toEqual([['kept', 'renamed'], steps + 2]);
   // Neither goes over to the other's data.
   kept.uaSetTickPos(makeTickPosition(2, 50));
   passing.uaSetTickPos(makeTickPosition(1, 50));
@@ -253,7 +258,11 @@ it('what is marked on a block that is only monitored goes with it, and is no ste
 
   await run.sample(false);
   await chart.record(1);
-  expect([names(), dataset.blocks.length]).toEqual([['kept'], 3]);
+  expect([names(), dataset.blocks.length, history.actions.length]).toEqual([['kept'], 3, steps + 1]);
+  await history.undo();
+  expect(names()).toEqual(['kept']);
+  await history.undo();
+  expect(names()).toEqual([]);
 });
 
 it('a stored deletion is read back, also of one that a device made without a colour', async () => {

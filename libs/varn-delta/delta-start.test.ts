@@ -200,3 +200,27 @@ it('comes to the middle of the view', () => {
   delta.focus();
   expect(view.leftEdgeVirtualPixel).toBe(50);
 });
+
+it('can be undone on monitored data while these are there, and leaves all other steps as they were', async () => {
+  const { history, run } = chart;
+  delta.uaSetPosition({ blockIndex: 1, offsetInBlock: 5 });
+  delta.uaClear();
+  await history.undo();
+  await run.sample(true, RecordMode.kMonitor);
+  await engine.clock.advance(1);
+  delta.uaSetPosition({ blockIndex: 2, offsetInBlock: 7 });
+  delta.uaClear();
+  await history.undo();
+  expect(text()).toBe('2:7 in all');
+  await history.undo();
+  expect(text()).toBe('1:5 in all');
+  await history.redo();
+  expect([text(), delta.write().position]).toEqual(['2:7 in all', { blockIndex: 1, offsetInBlock: 5 }]);
+  await run.sample(false);
+  expect([text(), history.undoDescription, history.redoDescription]).toEqual([
+    '1:5 in all',
+    'Set delta reference',
+    'Clear delta reference',
+  ]);
+  expect(history.actions).toHaveLength(2);
+});

@@ -205,10 +205,11 @@ export class DeltaStart implements DatasetPart {
   /** The nearest data count. Where there are none at all, nothing is done. */
   uaSetPosition(position: TickPositionRecord, channel?: ChannelDescriptor): Promise<void> | undefined {
     const { recording } = this;
-    const { position: previousPosition, channel: previousChannel } = this.lastingPlace;
     if (!recording) throw new Error('Cannot set delta position, there is no recording');
     const inData = getWholeTickInData(position, recording.dataset);
     if (!inData) return undefined;
+    const isPassing = tickPosInMonitoringBlock(inData, recording.dataset);
+    const { position: previousPosition, channel: previousChannel } = isPassing ? this : this.lastingPlace;
     const inputs = { position: inData, channel, previousPosition, previousChannel };
     return runUserAction(() => new SetDeltaPositionAction({ recording, inputs }));
   }

@@ -1,5 +1,6 @@
+// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { HelpPanelModel } from './help-panel-model';
+import { getHelpPanelModel, HelpPanelModel, setHelpContent } from './help-panel-model';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -18,4 +19,17 @@ test('temporary help gives way to what showed before it, unless the pointer move
   help.setContent(gear);
   vi.advanceTimersByTime(3000);
   expect(help.content).toBe(gear);
+});
+
+test('the help of a control goes when the pointer is elsewhere, also if nobody said that it left', () => {
+  const page = document.body;
+  page.innerHTML = '<main></main><div id="portal"><dialog><i></i></dialog></div>';
+  const [control, other, popup] = ['i', 'main', 'dialog'].map(name => page.querySelector(name)!);
+  const pointAt = (element: Element) => element.dispatchEvent(new Event('pointerover', { bubbles: true }));
+  setHelpContent(gear, control);
+  pointAt(popup);
+  expect(getHelpPanelModel().content).toBe(gear);
+  popup.remove();
+  pointAt(other);
+  expect(getHelpPanelModel().content).not.toBe(gear);
 });

@@ -8,8 +8,12 @@ const kTemporaryHelpContentTimeoutMs = 3000;
 export class HelpPanelModel {
   @observableRef accessor content: ReactElement = <DefaultContent />;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private stopWatching = () => {};
 
-  @action setContent(content: ReactElement): void {
+  /** Of the control under the pointer, if it belongs to one. */
+  @action setContent(content: ReactElement, control?: Element): void {
+    this.stopWatching();
+    this.stopWatching = control ? onceElsewhere(control, clearHelpContent) : () => {};
     clearTimeout(this.timer);
     this.timer = undefined;
     this.content = content;
@@ -27,6 +31,18 @@ export class HelpPanelModel {
 const helpPanelModel = new HelpPanelModel();
 
 export const getHelpPanelModel = (): HelpPanelModel => helpPanelModel;
-export const setHelpContent = (content: ReactElement): void => helpPanelModel.setContent(content);
+export const setHelpContent = (content: ReactElement, control?: Element): void =>
+  helpPanelModel.setContent(content, control);
 export const setTemporaryHelpContent = (content: ReactElement): void => helpPanelModel.setTemporaryContent(content);
 export const clearHelpContent = (): void => helpPanelModel.setContent(<DefaultContent />);
+
+/** A popup that closes under the pointer takes the news along that the pointer has left it, and the control that opened it. */
+function onceElsewhere(control: Element, work: () => void): () => void {
+  const page = control.ownerDocument;
+  const look = ({ target }: Event) => {
+    const isWithin = control.contains(target as Node) || (target as Element).closest?.('#portal');
+    if (!isWithin) work();
+  };
+  page.addEventListener('pointerover', look, true);
+  return () => page.removeEventListener('pointerover', look, true);
+}

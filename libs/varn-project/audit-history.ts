@@ -15,6 +15,7 @@ export interface AuditedAction {
   readonly user: string;
   readonly date: string;
   readonly flags: number;
+  readonly isPassing?: boolean;
 }
 
 export interface AuditedUndoHistory {
@@ -131,7 +132,7 @@ export function combineAuditHistories(histories: readonly AuditHistory[]): Audit
 }
 
 const doneActions = (history: AuditedUndoHistory): AuditedAction[] =>
-  history.actions.filter((_action, index) => history.getActionState(index).position === 'past');
+  history.actions.filter(({ isPassing }, index) => !isPassing && history.getActionState(index).position === 'past');
 
 const keyOf = ({ name, actionType, userActionKind, date, description, user, recordingId }: AuditHistoryAction) =>
   JSON.stringify([name, actionType, userActionKind, date, description, user, recordingId]);

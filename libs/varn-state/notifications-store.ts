@@ -37,6 +37,8 @@ export class NotificationsStore {
     const { onceOnly } = all;
     if (onceOnly && this.notifications.some(listed => listed.options.onceOnly === onceOnly)) return;
     this.notifications.push({ id, options: all });
+    // Whoever has closed the list has not seen this one.
+    this.showingNotificationAreas.add(all.location ?? 'toolbar');
   }
 
   /** Only those placed in the area by name. Without a recording id, those of every recording. */

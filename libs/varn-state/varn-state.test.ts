@@ -203,6 +203,9 @@ test('notifications stay in their areas until they are dismissed', () => {
 
   notifications.toggleShowingNotifications('toolbar');
   expect(notifications.showingNotifications('toolbar')).toBe(false);
+  show('f');
+  expect(notifications.showingNotifications('toolbar')).toBe(true);
+  notifications.toggleShowingNotifications('toolbar');
   resetNotificationsStore();
   expect([
     getNotificationsStore().notifications.length,

@@ -6,7 +6,7 @@ import { localise } from 'libs/localisation/localise';
 const kRecordedColumn = localise('signal-picker.recorded', 'Recorded:');
 const kCalculatedColumn = localise('signal-picker.calculated', 'Calculated:');
 
-/** The signals of a dataset but for those excluded, in two columns. */
+/** The signals of a dataset but for those excluded, in a column for each kind that there is. */
 export function availableSignalsList(
   { signals }: Dataset,
   excluded: readonly Signal[],
@@ -29,10 +29,9 @@ export function availableSignalsList(
       if (signal) onSelected(signal);
     },
   });
-  return {
-    columns: [
-      { title: kRecordedColumn, list: makeList(recorded) },
-      { title: kCalculatedColumn, list: makeList(calculated) },
-    ],
-  };
+  const columns = [
+    { title: kRecordedColumn, list: makeList(recorded) },
+    { title: kCalculatedColumn, list: makeList(calculated) },
+  ];
+  return { columns: columns.filter(({ list }) => list.items.length > 0) };
 }

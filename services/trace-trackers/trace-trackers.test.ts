@@ -1,9 +1,10 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { None } from 'libs/utility/maybe';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
-import { runInAction } from 'mobx';
+import { autorun, runInAction } from 'mobx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import * as steps from './position-tracker';
 import { TraceTrackers } from './trace-trackers';
@@ -46,6 +47,21 @@ test('each trace has its value under the pointer, in its lane and at the start o
   expect(allTrackers.map(({ x }) => x)).toEqual([100, 100, 100, 100]);
   expect(allTrackers.map(({ y }) => Math.floor(y / 100))).toEqual([0, 1, 2, 3]);
   expect(allTrackers[0]?.text).toMatch(/^−?\d+\.\d\d V$/);
+});
+
+test('a resting pointer shows the value of samples that are fetched later', async () => {
+  const { dataAccess } = chart.dataset;
+  const seen: number[] = [];
+  pointAt(103);
+  const value = vi.mocked(dataAccess.accessPixelDataValue).getMockImplementation()!;
+  vi.mocked(dataAccess.accessPixelDataValue).mockReturnValue(None());
+  pointAt(108);
+  const stop = autorun(() => seen.push(trackers.allTrackers.length));
+  vi.mocked(dataAccess.accessPixelDataValue).mockImplementation(value);
+  const [chunk] = dataAccess.getChunksToFetchInBlock(0, [chart.dataset.signals.recorded[0]!.id], 0, 100, 10);
+  await dataAccess.getDataChunk(chunk!);
+  stop();
+  expect(seen).toEqual([0, 4]);
 });
 
 test('values count from the delta reference in the lane that has it', () => {

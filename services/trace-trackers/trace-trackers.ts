@@ -1,6 +1,7 @@
 import { QelDataFlags } from 'engine/protocol/enums';
 import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
+import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { requireZorbelId } from 'libs/chart-dataset/signal-id';
 import { PixelPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
@@ -8,7 +9,7 @@ import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
-import { computed, untracked } from 'mobx';
+import { computed, createAtom, type IAtom, untracked } from 'mobx';
 import { calculateTracker, fixupTrackersInChannel, type Tracker } from './calculate-tracker';
 import { type ViewX, viewX, viewY, type WorldX, worldX } from './position-tracker';
 
@@ -94,11 +95,28 @@ export class TraceTrackers {
     });
   }
 
-  /** Follows the pointer and the view, and not each sample that comes in. */
+  /** Tells when samples were fetched, but not of the block that is being recorded: more of it comes in all the time. */
+  @computed private get arrivals(): IAtom {
+    const { dataset, blocksView } = this.host;
+    const { dataAccess } = dataset;
+    const tell = ({ blockIndex }: ChunkDescriptor) => {
+      if (blockIndex !== blocksView.blockPixelMap.recordingBlockIndex) arrivals.reportChanged();
+    };
+    const arrivals = createAtom(
+      'fetched samples',
+      () => dataAccess.registerReceiveDataCallback(tell),
+      () => dataAccess.unregisterReceiveDataCallback(tell),
+    );
+    return arrivals;
+  }
+
+  /** Follows the pointer, the view and its signals. */
   @computed get allTrackers(): readonly Tracker[] {
     const { isMouseOver, lanes, blocksView } = this.host;
+    const numSignals = lanes.reduce((sum, { signals }) => sum + signals.length, 0);
     // Until it has moved, nobody knows where the pointer is.
-    if (!isMouseOver || blocksView.cursorX === 0) return [];
+    if (!isMouseOver || blocksView.cursorX === 0 || numSignals === 0) return [];
+    this.arrivals.reportObserved();
     const { scrollable, cursorPosition, width, blockPixelMap } = blocksView;
     const leftEdge = worldX(scrollable?.leftEdgeVirtualPixel ?? 0);
     const worldLength = worldX(blockPixelMap.getWorldLengthInVirtualPixels());

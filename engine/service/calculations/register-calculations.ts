@@ -13,6 +13,7 @@ import type { Pieces } from '../samples/pieces';
 import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import { InlineWorker } from '../workers/inline-worker';
+import { NotedCalculator } from '../workers/noted-calculator';
 import { StoreAccess } from '../workers/store-access';
 import { ThreadWorker } from '../workers/thread-worker';
 import { type MakeCalculator, WorkerPool } from '../workers/worker-pool';
@@ -38,7 +39,10 @@ export function registerCalculations(
   const { workerScript } = service;
   const access = new StoreAccess(pieces);
   const makeCalculator: MakeCalculator = onLost =>
-    workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access);
+    new NotedCalculator(
+      workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access),
+      service.notes,
+    );
   const pool = new WorkerPool(makeCalculator, lane => series.laneLost(lane));
   const series = new SeriesJobs(service, pool, access, memory);
   const ranges = new RangeJobs(pool, access, pieces);

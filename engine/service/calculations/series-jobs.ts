@@ -255,7 +255,11 @@ export class SeriesJobs implements CalculatedHolder {
 
   private bytesFor({ expression, signals }: Job): number {
     const readers = new Map(Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]));
-    return new ExpressionRun(expression, { signal: id => readers.get(id) }).bytes;
+    try {
+      return new ExpressionRun(expression, { signal: id => readers.get(id) }).bytes;
+    } catch {
+      return 0; // Its first step will fail, and say why. The others must not wait for it.
+    }
   }
 
   private begin(job: Job, lane: Lane, bytes = 0): void {

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { ZorbelError } from 'engine/protocol/error';
+import type { WorkNotes } from '../work-notes';
 import type { PluginClass, PluginDevice } from './plugin-memory';
 import { parseModel, unknownFields } from './plugin-model';
 import { PluginThread } from './plugin-thread';
@@ -12,6 +13,7 @@ const kCalm = 60;
 /** What a plug-in needs of the engine. */
 export interface PluginHome {
   readonly rack: UnitRack;
+  readonly notes: WorkNotes;
   /** The user is told what a unit has done wrong while it samples. */
   onTrouble(unit: Unit, text: string): void;
   /** There will be no more samples, unless somebody starts the plug-in again. */
@@ -78,17 +80,20 @@ export class DevicePlugin {
     this.stop();
     this.live({ state: 'loading' });
     this.runs = this.scripts;
-    const thread = new PluginThread(this.program, this.file, this.scripts, why => {
-      if (thread === this.thread) this.ended(why);
-    });
-    this.thread = thread;
+    let thread: PluginThread | undefined;
     try {
-      this.take(await thread.classes);
+      const isOver = this.home.notes.begin(JSON.stringify([...this.scripts]));
+      thread = new PluginThread(this.program, this.file, this.scripts, why => {
+        if (thread === this.thread) this.ended(why);
+      });
+      this.thread = thread;
+      this.take(await thread.classes.finally(isOver));
       this.live({ state: 'running' });
     } catch (error) {
       const why = error instanceof Error ? error.message : String(error);
       this.problems = [why];
-      thread.stop(why);
+      if (thread) thread.stop(why);
+      else this.ended(why);
     }
   }
 

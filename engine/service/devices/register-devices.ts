@@ -49,6 +49,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   const sampler = new Sampler(service, stores, rack);
   const plugins = new DevicePlugins(service, {
     rack,
+    notes: service.notes,
     onTrouble: (unit, text) => sampler.runOf(unit)?.raiseDeviceEvent(unit, gapWarning(unit, text)),
     onLost: (unit, text) => sampler.runOf(unit)?.lose(unit, `${unit.name}: ${text}`),
   });

@@ -260,8 +260,13 @@ export class SamplingRun {
   }
 
   private update(): void {
-    if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
-    else this.sample(kMostSecondsAtOnce);
+    try {
+      if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
+      else this.sample(kMostSecondsAtOnce);
+    } catch (error) {
+      // Nobody must take it for a recording that goes on.
+      this.fail(error instanceof Error ? error.message : String(error));
+    }
   }
 
   private adopt(plan: SamplingPlan): void {

@@ -30,6 +30,7 @@ export const PanelArea = observer(function PanelArea({
         <TabbedPanel
           selectedTabIndex={selectedTabIndex}
           tabs={tabTitles}
+          selectedId={model.selectedTab?.tabId}
           selectTab={index => model.selectTab(index)}
           component={selectedTabComponent}
           model={selectedTabModel}

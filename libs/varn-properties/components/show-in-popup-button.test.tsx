@@ -79,7 +79,7 @@ test('popups close from the inside out, each with what was made for it', () => {
 
 test('the keyboard goes on in the view that takes the place of another', () => {
   const draw = (name: string) => (
-    <TabbedPanel selectedTabIndex={0} tabs={[name]} component={View} model={new Model(name)} />
+    <TabbedPanel selectedTabIndex={0} tabs={[name]} selectedId={name} component={View} model={new Model(name)} />
   );
   const { rerender } = renderInTheme(draw('A'));
   rerender(draw('B'));

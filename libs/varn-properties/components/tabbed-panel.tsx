@@ -11,6 +11,8 @@ interface TabbedPanelProps {
   selectedTabIndex: number;
   /** Titles. */
   tabs: readonly string[];
+  /** Of the view shown: titles change. */
+  selectedId: string | undefined;
   selectTab?: (index: number) => void;
   component: PropertiesViewComponent;
   model?: PropertiesPanel;
@@ -22,6 +24,7 @@ interface TabbedPanelProps {
 export function TabbedPanel({
   selectedTabIndex,
   tabs,
+  selectedId,
   selectTab,
   component,
   model,
@@ -52,7 +55,7 @@ export function TabbedPanel({
       </Line>
       {/* Each view slides in, also one of the same kind as the last. */}
       <Panel
-        key={`${selectedTabIndex} ${tabs[selectedTabIndex]}`}
+        key={`${selectedTabIndex} ${selectedId}`}
         component={component}
         model={model}
         appearFromRight={selectedTabIndex > 0}

@@ -13,6 +13,7 @@ import {
   type PropertiesPanelPlugin,
   type PropertiesSection,
 } from './properties-plugins';
+import { titleOf } from './tab-panel-model';
 import {
   makePropertiesAreaViewDescriptor,
   makePropertiesViewDescriptor,
@@ -40,13 +41,12 @@ test('the first plug-in for the id is found, in the order of services', () => {
     title: ({ kind }: { kind: string }) => `The ${kind}`,
   });
   const metadata = { kind: 'C', propertiesId: 'C' };
-  expect(makePropertiesViewDescriptor(project, [...plugins, dynamic], metadata, '')).toEqual({
-    viewModel: metadata,
-    title: 'The C',
-    model: metadata,
-    viewModelId: 'C',
-    component: View,
-  });
+  const made = makePropertiesViewDescriptor(project, [...plugins, dynamic], metadata, '')!;
+  expect(made).toMatchObject({ viewModel: metadata, model: metadata, viewModelId: 'C', component: View });
+  const tab = makeTabPanelForPropertiesView({} as never, made)!;
+  expect(tab.tabTitle).toBe('The C');
+  metadata.kind = 'D';
+  expect(tab.tabTitle).toBe('The D');
   expect(() => makePropertiesViewDescriptor(project, plugins, {})).toThrow(
     "Unable to find panel properties. Cannot find a service plugin to display for: 'Unknown'",
   );
@@ -61,7 +61,7 @@ test('the sidebar finds views by text ids alone, and shows none without a model'
     plugin('C', { modelProvider, title: p => (p as typeof project).name }),
   ];
   const find = (id: string) => makePropertiesAreaViewDescriptor(project, plugins, id);
-  expect([find('A'), find('B'), find('C')?.title]).toEqual([undefined, undefined, 'project']);
+  expect([find('A'), find('B'), titleOf(find('C')!.title)]).toEqual([undefined, undefined, 'project']);
   expect([modelProvider.mock.calls, warn.mock.calls.length]).toEqual([[[project]], 1]);
   warn.mockRestore();
 });

@@ -2,6 +2,11 @@ import { handleErrorAsync } from 'libs/varn-errors/handle-error';
 import { action, observable } from 'mobx';
 import type { PropertiesPanel, PropertiesViewComponent } from './properties-plugins';
 
+/** One that follows what the view shows is asked for again whenever that has another name. */
+export type TabTitle = string | (() => string);
+
+export const titleOf = (title: TabTitle): string => (typeof title === 'string' ? title : title());
+
 /** One tab: a view and what it shows. */
 export class TabPanelModel {
   @observable accessor visible: boolean;
@@ -11,8 +16,7 @@ export class TabPanelModel {
   constructor(
     /** By which the navigator finds it. */
     readonly tabId: string,
-    /** By which it is selected: distinct within an area. */
-    readonly tabTitle: string,
+    private readonly title: TabTitle,
     readonly component: PropertiesViewComponent,
     readonly model?: PropertiesPanel,
     /** Higher first. */
@@ -22,6 +26,11 @@ export class TabPanelModel {
     private readonly ownsModel = true,
   ) {
     this.visible = visible;
+  }
+
+  /** By which it is selected: distinct within an area. */
+  get tabTitle(): string {
+    return titleOf(this.title) || 'Untitled';
   }
 
   @action setVisible(visible: boolean, _container?: object): void {

@@ -11,11 +11,11 @@ import {
   type PropertiesViewComponent,
   propertiesPluginForModel,
 } from './properties-plugins';
-import { TabPanelModel } from './tab-panel-model';
+import { TabPanelModel, type TabTitle, titleOf } from './tab-panel-model';
 
 export interface PropertiesViewDescriptor {
   viewModel: PropertiesPanel;
-  title: string;
+  title: TabTitle;
   /** What the view was opened on; in the sidebar, nothing. */
   model?: unknown;
   viewModelId: string;
@@ -34,8 +34,8 @@ export function makePropertiesViewDescriptor(
   const plugin = propertiesPluginForModel(plugins, model, viewModelId);
   const { title, component } = plugin;
   const viewModel = plugin.modelProvider ? plugin.modelProvider(project, model) : (model as object | undefined);
-  const titleText = typeof title === 'string' ? title : title(model);
-  return viewModel && { viewModel, title: titleText, model, viewModelId, component };
+  const ownTitle = typeof title === 'string' ? title : () => title(model);
+  return viewModel && { viewModel, title: ownTitle, model, viewModelId, component };
 }
 
 /** For the sidebar, which knows a view by its id alone. */
@@ -51,8 +51,8 @@ export function makePropertiesAreaViewDescriptor(
   }
   const { title, component } = plugin;
   const viewModel = plugin.modelProvider?.(project);
-  const titleText = typeof title === 'string' ? title : title(project);
-  return viewModel && { viewModel, title: titleText, viewModelId: propertiesViewModelId, component };
+  const ownTitle = typeof title === 'string' ? title : () => title(project);
+  return viewModel && { viewModel, title: ownTitle, viewModelId: propertiesViewModelId, component };
 }
 
 export const makePropertiesViewDescriptorFromServices = (
@@ -72,12 +72,12 @@ export function makeTabPanelForPropertiesView(
       // A model of the project lives on when another view takes the place of this one.
       const isOfProject = getProject()?.models?.some(other => other === viewModel) ?? false;
       const wasMadeForView = viewModel !== model && !isOfProject;
-      return new TabPanelModel(viewModelId, title || 'Untitled', component, viewModel, 1, true, wasMadeForView);
+      return new TabPanelModel(viewModelId, title, component, viewModel, 1, true, wasMadeForView);
     },
     {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
-      title: `Properties for ${title} could not be shown`,
+      title: `Properties for ${titleOf(title)} could not be shown`,
       actions: [{ type: 'ignore' }],
       errorMessage: error => `The active properties could not be shown because of an unexpected error: ${error}`,
     },

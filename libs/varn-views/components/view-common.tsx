@@ -16,8 +16,9 @@ export const HeaderContainer = styled.div<{ $paddingBottom?: number }>`
   color: ${({ theme }) => theme.foreground};
 `;
 
-/** The line below it is quiet when a toolbar follows. */
+/** The line below it is quiet when a toolbar follows. What stands in it may ask how wide it is. */
 export const HeaderRow = styled.div<{ $hasToolbar?: boolean }>`
+  container-type: inline-size;
   display: flex;
   align-items: center;
   box-sizing: border-box;

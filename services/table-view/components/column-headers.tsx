@@ -9,7 +9,7 @@ import { shownUnits } from 'libs/range-calc/units-text';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import type { MouseEvent } from 'react';
+import type { MouseEvent, PointerEvent } from 'react';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
@@ -164,8 +164,8 @@ export const TableChannelHeader = observer(function TableChannelHeader({
 function withHelp(onEnter: () => void) {
   const { onPointerEnter, onPointerLeave } = hoverHelp(kColumnHeaderHelp);
   return {
-    onPointerEnter() {
-      onPointerEnter();
+    onPointerEnter(event: PointerEvent) {
+      onPointerEnter(event);
       onEnter();
     },
     onPointerLeave,

@@ -53,6 +53,13 @@ const Tools = styled.div<{ $canFold: boolean }>`
   flex: 1 ${({ $canFold }) => ($canFold ? '1' : '0')} auto;
   align-items: center;
   min-width: 0;
+
+  /* With four views side by side in a window of 1920 pixels. The name of the recording takes what this leaves. */
+  @container (max-width: 440px) {
+    & button {
+      padding: 0 5px;
+    }
+  }
 `;
 
 const Space = styled.span`
