@@ -17,11 +17,11 @@ import { getTableViewAccess, kTableViewId } from 'services/table-view/table-view
 import { getHost } from 'shell/host/current-host';
 import { type Figure, median } from './figure';
 
-const kRegions = 1000;
+const kRegions = 3900;
 const kSummaries = ['Standard Deviation', 'Count', 'Maximum', 'Minimum'];
 const kRuns = 5;
 
-/** The table over 1000 regions of 8 signals, each with its mean and its maximum. */
+/** The table over 3900 regions of 8 signals, each with its mean and its maximum. */
 export default async function measure(): Promise<Figure[]> {
   const engine = startEngine({ workerScript: pathToFileURL(path.resolve('dist/current/node/engine-worker.js')) });
   openProjectWindow({ models: [{ id: kTableViewId, modelFactory: () => new TableProjectModel() }] });
@@ -76,11 +76,11 @@ export default async function measure(): Promise<Figure[]> {
   model.setViewVisible(true);
   table.init();
   dataAccess.data.setCurrentPosition({ startRow: 0, stopRow: 40 });
-  await load();
+  const stoppedWhileFilling = [await longestStop(load)];
   for (const { regionType, allChannelsList } of dataAccess.regionTypeInfos) {
     for (const { title, unit } of allChannelsList) calcDescriptors.add(regionType, title, unit, 'Maximum');
   }
-  await load();
+  stoppedWhileFilling.push(await longestStop(load));
   const filled = performance.now() - since;
 
   const added: number[] = [];
@@ -101,6 +101,12 @@ export default async function measure(): Promise<Figure[]> {
   await engine.stop();
   return [
     { name: 'fill-table', value: filled / 1000, unit: 's with its summaries', budget: 5 },
+    {
+      name: 'fill-table-stop',
+      value: Math.max(...stoppedWhileFilling),
+      unit: 'ms at most without a pause',
+      budget: 50,
+    },
     { name: 'table-region', value: median(added), unit: 'ms for a new region', budget: 50 },
     { name: 'table-stop', value: median(stopped), unit: 'ms at most without a pause, after a new region', budget: 50 },
     { name: 'table-grid', value: median(drawn), unit: 'ms for its new grid', budget: 50 },

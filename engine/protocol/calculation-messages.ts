@@ -1,7 +1,7 @@
 /** What page and service tell each other about everything that is computed from samples. */
 import type { Expression } from 'engine/functions/calls/expression';
 import { z } from 'zod';
-import type { UnitPrefix } from './enums';
+import { UnitPrefix } from './enums';
 import { answers, defineEvent, definePost, defineRequest } from './message';
 import { piece } from './sample-messages';
 
@@ -85,110 +85,51 @@ export const kReadEvents = defineRequest(
   answers<Float64Array>(),
 );
 
-/** One thing to be worked out of one range. */
-export interface RangeQuestion {
+/** Some things to be worked out of each of some ranges of one signal. */
+const rangeQuestion = z.object({
   /** Given by the page, to be cancelled by. */
-  id: number;
-  className: string;
-  /** In seconds from the start of each block. */
-  parts: { signal: DescribedSignal; left: number; right: number }[];
-  /** The signal at the delta reference. */
-  delta?: { signal: DescribedSignal; at: number };
-  comments: string[];
-  preset: string;
-  detectionValue?: number;
-}
-
-/**
- * Tables ask the same thing of thousands of ranges: what these have in common stands in a message once, and the rest in arrays
- * of numbers.
- */
-const rangeQuestions = z.object({
+  id: z.number(),
+  classNames: z.array(z.string()),
+  /** The signal in each block that is concerned. */
   signals: z.array(signal),
-  columns: z.array(
-    z.object({
-      className: z.string(),
-      preset: z.string(),
-      detectionValue: anyNumber.optional(),
-      delta: z.object({ signal: z.number(), at: anyNumber }).optional(),
-      ids: z.instanceof(Float64Array),
-      /** Question, signal, left and right of each part, one after the other. */
-      parts: z.instanceof(Float64Array),
-      /** Of each question, unless none has any. */
-      comments: z.array(z.array(z.string())).optional(),
-    }),
-  ),
+  /** Of each range the number of its parts, and for each part the place of its signal, left and right in seconds of its block. */
+  ranges: z.instanceof(Float64Array),
+  /** Texts of the comments in each range; absent where no class needs them. */
+  comments: z.array(z.array(z.string())).optional(),
+  /** The delta reference: the place of its signal, and seconds in its block. */
+  delta: z.object({ signal: z.number(), at: anyNumber }).optional(),
+  preset: z.string(),
+  detectionValue: anyNumber.optional(),
 });
-type RangeQuestions = z.infer<typeof rangeQuestions>;
+export type RangeQuestion = z.infer<typeof rangeQuestion>;
 
-export function packRanges(questions: readonly RangeQuestion[]): RangeQuestions {
-  const places = new Map<DescribedSignal, number>();
-  const placeOf = (described: DescribedSignal) => {
-    const place = places.get(described) ?? places.size;
-    places.set(described, place);
-    return place;
-  };
-  const columns = runsOf(questions, isSameColumn).map(column => {
-    const [{ className, preset, detectionValue, delta }] = column;
-    const numbers: number[] = [];
-    column.forEach(({ parts }, i) => {
-      for (const part of parts) numbers.push(i, placeOf(part.signal), part.left, part.right);
-    });
-    return {
-      className,
-      preset,
-      detectionValue,
-      delta: delta && { signal: placeOf(delta.signal), at: delta.at },
-      ids: new Float64Array(column.map(({ id }) => id)),
-      parts: new Float64Array(numbers),
-      comments: column.some(({ comments }) => comments.length > 0) ? column.map(({ comments }) => comments) : undefined,
-    };
-  });
-  return { signals: [...places.keys()], columns };
+/** What a range has of one block. */
+export interface AskedPart {
+  /** Its place in the question. */
+  signal: number;
+  left: number;
+  right: number;
 }
 
-export function unpackRanges({ signals, columns }: RangeQuestions): RangeQuestion[] {
-  const signalAt = (place: number | undefined) => {
-    const found = signals[place ?? -1];
-    if (!found) throw new Error('A question names a signal that it does not have.');
-    return found;
-  };
-  return columns.flatMap(({ className, preset, detectionValue, delta, ids, parts, comments }) => {
-    const reference = delta && { signal: signalAt(delta.signal), at: delta.at };
-    const questions: RangeQuestion[] = [];
-    for (const id of ids) {
-      const texts = comments?.[questions.length] ?? [];
-      questions.push({ id, className, parts: [], delta: reference, comments: texts, preset, detectionValue });
+export function* rangesIn({ ranges }: RangeQuestion): Generator<AskedPart[]> {
+  for (let at = 0; at < ranges.length; ) {
+    const parts: AskedPart[] = [];
+    const end = at + 1 + 3 * (ranges[at] as number);
+    for (at++; at < end; at += 3) {
+      const [signal, left, right] = [ranges[at] as number, ranges[at + 1] as number, ranges[at + 2] as number];
+      parts.push({ signal, left, right });
     }
-    for (let i = 0; i < parts.length; i += 4) {
-      const signal = signalAt(parts[i + 1]);
-      questions[parts[i] ?? -1]?.parts.push({ signal, left: parts[i + 2] ?? 0, right: parts[i + 3] ?? 0 });
-    }
-    return questions;
-  });
-}
-
-function isSameColumn(a: RangeQuestion, b: RangeQuestion): boolean {
-  return (
-    a.className === b.className &&
-    a.preset === b.preset &&
-    a.detectionValue === b.detectionValue &&
-    a.delta?.signal === b.delta?.signal &&
-    a.delta?.at === b.delta?.at
-  );
-}
-
-type Run<Item> = [Item, ...Item[]];
-
-/** Neighbours that are alike, together. */
-function runsOf<Item>(items: readonly Item[], isAlike: (a: Item, b: Item) => boolean): Run<Item>[] {
-  const runs: Run<Item>[] = [];
-  for (const item of items) {
-    const run = runs.at(-1);
-    if (run && isAlike(run[0], item)) run.push(item);
-    else runs.push([item]);
+    yield parts;
   }
-  return runs;
+}
+
+export function packRanges(ranges: readonly (readonly AskedPart[])[]): Float64Array<ArrayBuffer> {
+  const numbers: number[] = [];
+  for (const parts of ranges) {
+    numbers.push(parts.length);
+    for (const { signal, left, right } of parts) numbers.push(signal, left, right);
+  }
+  return new Float64Array(numbers);
 }
 
 /** As it comes out of the catalogue, or why it does not. */
@@ -200,26 +141,36 @@ export interface RangeAnswer {
   error?: string;
 }
 
-/** Answers one after the other; those of a column differ in nothing but their values. */
-type RangeAnswers = (Omit<RangeAnswer, 'value'> & { values: Float64Array | string[] })[];
+/** Without an error it says that there is nothing to tell. */
+export function failedRange(error: string | undefined): RangeAnswer {
+  return { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false, error };
+}
 
-export function packAnswers(list: readonly RangeAnswer[]): RangeAnswers {
-  return runsOf(list, isSameButForValue).map(run => {
-    const [{ unit, prefix, isDelta, error }] = run;
-    const isText = typeof run[0].value === 'string';
-    const values = isText
-      ? run.map(({ value }) => String(value))
-      : new Float64Array(run.map(({ value }) => Number(value)));
-    return { unit, prefix, isDelta, error, values };
-  });
+/** Neighbouring ranges whose answers differ in nothing but their values. */
+type AnswerRun = Omit<RangeAnswer, 'value'> & { values: Float64Array | string[] };
+
+/** The answers for all ranges, in their order. */
+export type RangeAnswers = AnswerRun[];
+
+export function packAnswers(answers: readonly RangeAnswer[]): RangeAnswers {
+  const runs: AnswerRun[] = [];
+  for (let first = 0, end = 0; first < answers.length; first = end) {
+    const one = answers[first] as RangeAnswer;
+    while (end < answers.length && isSameButForValue(one, answers[end] as RangeAnswer)) end++;
+    const values = answers.slice(first, end).map(({ value }) => value);
+    const { unit, prefix, isDelta, error } = one;
+    const packed = typeof one.value === 'number' ? new Float64Array(values as number[]) : (values as string[]);
+    runs.push({ unit, prefix, isDelta, error, values: packed });
+  }
+  return runs;
 }
 
 export function unpackAnswers(runs: RangeAnswers): RangeAnswer[] {
-  const list: RangeAnswer[] = [];
+  const answers: RangeAnswer[] = [];
   for (const { values, unit, prefix, isDelta, error } of runs) {
-    for (const value of values) list.push({ value, unit, prefix, isDelta, error });
+    for (const value of values) answers.push({ value, unit, prefix, isDelta, error });
   }
-  return list;
+  return answers;
 }
 
 function isSameButForValue(a: RangeAnswer, b: RangeAnswer): boolean {
@@ -232,6 +183,7 @@ function isSameButForValue(a: RangeAnswer, b: RangeAnswer): boolean {
   );
 }
 
-export const kCalculateRanges = defineRequest('ranges', rangeQuestions, answers<RangeAnswers>());
-/** Their answers no longer matter. */
-export const kCancelRanges = definePost('ranges.cancel', z.object({ ids: z.array(z.number()) }));
+/** Answered for each class. */
+export const kCalculateRanges = defineRequest('ranges', rangeQuestion, answers<RangeAnswers[]>());
+/** Its answers no longer matter. */
+export const kCancelRanges = definePost('ranges.cancel', z.object({ id: z.number() }));

@@ -15,8 +15,14 @@ export interface Moments {
 export const kSamplesPerMoments = 4000;
 const kNumbers = 3;
 
-export function noMoments(): Moments {
-  return { count: 0, mean: 0, squares: 0 };
+/** The moments of some samples with their extremes. Of none, `min` is larger than `max`. */
+export interface SampleSummary extends Moments {
+  min: number;
+  max: number;
+}
+
+export function noSamples(): SampleSummary {
+  return { count: 0, mean: 0, squares: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
 }
 
 export function addMoments(into: Moments, { count, mean, squares }: Moments): void {
@@ -28,19 +34,32 @@ export function addMoments(into: Moments, { count, mean, squares }: Moments): vo
   into.count = total;
 }
 
-/** Gaps are left out, and so are infinite values, which are no samples either. */
-export function momentsOf(values: ArrayLike<number>, from: number, to: number): Moments {
+export function addSummary(into: SampleSummary, more: SampleSummary): void {
+  addMoments(into, more);
+  if (more.min < into.min) into.min = more.min;
+  if (more.max > into.max) into.max = more.max;
+}
+
+/** Gaps are left out, and by the moments infinite values, too. */
+export function summarise(values: Float32Array, from: number, to: number): SampleSummary {
   let all = 0;
-  for (let i = from; i < to; i++) all += values[i] as number;
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (let i = from; i < to; i++) {
+    const value = values[i] as number;
+    all += value;
+    if (value < min) min = value;
+    if (value > max) max = value;
+  }
   // Most stretches have no gap, which shows in their sum, and need not be looked at value by value.
-  if (all - all !== 0 || to <= from) return momentsBetweenGaps(values, from, to);
+  if (all - all !== 0 || to <= from) return { ...momentsBetweenGaps(values, from, to), min, max };
   const mean = all / (to - from);
   let squares = 0;
   for (let i = from; i < to; i++) squares += ((values[i] as number) - mean) ** 2;
-  return { count: to - from, mean, squares };
+  return { count: to - from, mean, squares, min, max };
 }
 
-function momentsBetweenGaps(values: ArrayLike<number>, from: number, to: number): Moments {
+function momentsBetweenGaps(values: Float32Array, from: number, to: number): Moments {
   let sum = 0;
   let count = 0;
   for (let i = from; i < to; i++) {
@@ -49,7 +68,7 @@ function momentsBetweenGaps(values: ArrayLike<number>, from: number, to: number)
     sum += value;
     count++;
   }
-  if (count === 0) return noMoments();
+  if (count === 0) return noSamples();
   const mean = sum / count;
   let squares = 0;
   for (let i = from; i < to; i++) {
@@ -64,15 +83,15 @@ export function packMoments(samples: Float32Array): Float64Array {
   const bins = Math.floor(samples.length / kSamplesPerMoments);
   const packed = new Float64Array(kNumbers * bins);
   for (let bin = 0; bin < bins; bin++) {
-    const { count, mean, squares } = momentsOf(samples, bin * kSamplesPerMoments, (bin + 1) * kSamplesPerMoments);
+    const { count, mean, squares } = summarise(samples, bin * kSamplesPerMoments, (bin + 1) * kSamplesPerMoments);
     packed.set([count, mean, squares], kNumbers * bin);
   }
   return packed;
 }
 
 export function unpackMoments(packed: Float64Array, bin: number): Moments {
-  const [count = 0, mean = 0, squares = 0] = packed.subarray(kNumbers * bin, kNumbers * (bin + 1));
-  return { count, mean, squares };
+  const at = kNumbers * bin;
+  return { count: packed[at] as number, mean: packed[at + 1] as number, squares: packed[at + 2] as number };
 }
 
 /** The stored piece of a series in which a sample stands. */

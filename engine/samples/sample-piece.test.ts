@@ -106,15 +106,17 @@ test.each([
   [3, undefined, 100_000, 100_007],
   // Nothing but a gap.
   [0, undefined, 5000, 5400],
-])('the moments of a stretch are those of its samples: from %i to %s, %i to %i', (first, end, from, to) => {
+])('the summary of a stretch is that of its samples: from %i to %s, %i to %i', (first, end, from, to) => {
   const far = kNoise.map(value => value + 1000);
   const valid = [...far.subarray(first + from, first + to)].filter(value => !Number.isNaN(value));
   const mean = valid.reduce((sum, value) => sum + value, 0) / (valid.length || 1);
   const squares = valid.reduce((sum, value) => sum + (value - mean) ** 2, 0);
   for (const isFinished of [true, false]) {
-    const found = new SamplePiece(seriesOf(far, isFinished), first, end).moments(from, to);
+    const found = new SamplePiece(seriesOf(far, isFinished), first, end).summary(from, to);
     expect(found.count).toBe(valid.length);
     expect(found.mean).toBeCloseTo(mean, 9);
     expect(found.squares / (squares || 1)).toBeCloseTo(squares && 1, 9);
+    expect(found.min).toBe(valid.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY));
+    expect(found.max).toBe(valid.reduce((a, b) => Math.max(a, b), Number.NEGATIVE_INFINITY));
   }
 });

@@ -1,11 +1,12 @@
 import { itemCount, kItemsPerChunk, type Level, writeExtremes } from './levels';
 import {
   addMoments,
+  addSummary,
   chunkOfSample,
   kSamplesPerMoments,
-  type Moments,
-  momentsOf,
-  noMoments,
+  noSamples,
+  type SampleSummary,
+  summarise,
   unpackMoments,
 } from './moments';
 import { readItems, type SampleSource } from './sample-source';
@@ -85,15 +86,17 @@ export class SamplePiece {
     const found = { min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
     const first = this.firstSample + Math.max(0, from);
     const end = this.firstSample + Math.min(to, this.samples);
-    if (end > first) this.widen(found, 8000, first, end);
+    if (end - first > kFewSamples) this.widen(found, 8000, first, end);
+    else this.widenBy(found, 1, first, end);
     return found.min <= found.max ? found : { min: Number.NaN, max: Number.NaN };
   }
 
-  /** Moments of the samples `from … to)`. Reads few samples of a long range. */
-  moments(from: number, to: number): Moments {
-    const found = noMoments();
+  /** Of the samples `from … to)`. Reads few samples of a long range. */
+  summary(from: number, to: number): SampleSummary {
+    const found = noSamples();
     const end = this.firstSample + Math.min(to, this.samples);
-    for (let at = this.firstSample + Math.max(0, from); at < end; ) {
+    const first = this.firstSample + Math.max(0, from);
+    for (let at = first; at < end; ) {
       const position = chunkOfSample(at);
       const start = position * kItemsPerChunk[1];
       const stop = Math.min(end, start + kItemsPerChunk[1]);
@@ -109,13 +112,15 @@ export class SamplePiece {
       }
       at = stop;
     }
+    const [firstBin, endBin] = [Math.ceil(first / kSamplesPerMoments), Math.floor(end / kSamplesPerMoments)];
+    this.widen(found, 8000, firstBin * kSamplesPerMoments, endBin * kSamplesPerMoments);
     return found;
   }
 
-  private addSamples(found: Moments, from: number, to: number): void {
+  private addSamples(found: SampleSummary, from: number, to: number): void {
     if (to <= from) return;
     const { items } = readItems(this.source, 1, from, to - from, spare);
-    addMoments(found, momentsOf(spare, 0, items));
+    addSummary(found, summarise(spare, 0, items));
   }
 
   private readBins(
@@ -182,7 +187,7 @@ export class SamplePiece {
   /** Whole bins of the level count at once; what is left on both sides is looked at more closely. */
   private widen(found: { min: number; max: number }, level: 1 | 200 | 8000, from: number, to: number): void {
     if (to <= from) return;
-    if (level === 1 || to - from <= kFewSamples) {
+    if (level === 1) {
       this.widenBy(found, 1, from, to);
       return;
     }

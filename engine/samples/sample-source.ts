@@ -12,6 +12,8 @@ export interface SampleSource {
   chunk(level: Level, position: number): Float32Array | undefined;
   /** The items `from … to)` of a chunk, for sources that can find them without reading all of it. */
   part?(level: Level, position: number, from: number, to: number): Float32Array | undefined;
+  /** Runs work that reads many parts, which comes cheaper together. */
+  readTogether?<T>(work: () => T): T;
   /** Packed moments of the samples in a chunk; undefined where none are kept. */
   moments?(position: number): Float64Array | undefined;
 }

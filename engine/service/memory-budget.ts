@@ -4,54 +4,19 @@
  * than the whole budget is kept until the next one comes.
  */
 export class MemoryBudget {
-  /** In the order of use: the first are those used longest ago. */
-  private readonly members = new Set<Member>();
-  private used = 0;
+  usedBytes = 0;
+  /** Begins and ends the ring of all members. */
+  readonly end = new Member(this, () => {});
 
-  constructor(private readonly most: number) {}
-
-  get usedBytes(): number {
-    return this.used;
-  }
+  constructor(readonly most: number) {}
 
   /** `giveWay` lets go of it, and is called at most once: not any more after `free`. */
   keep(bytes: number, giveWay: () => void): Kept {
-    const member: Member = { bytes, giveWay };
-    this.members.add(member);
-    this.used += bytes;
-    this.makeRoom(member);
-    return {
-      touch: () => {
-        if (!this.members.delete(member)) return;
-        this.members.add(member);
-      },
-      resize: size => {
-        if (!this.members.has(member)) return;
-        this.used += size - member.bytes;
-        member.bytes = size;
-        this.makeRoom(member);
-      },
-      free: () => this.remove(member),
-    };
+    const member = new Member(this, giveWay);
+    member.putLast();
+    member.resize(bytes);
+    return member;
   }
-
-  private makeRoom(newest: Member): void {
-    for (const member of this.members) {
-      if (this.used <= this.most) return;
-      if (member === newest) continue;
-      this.remove(member);
-      member.giveWay();
-    }
-  }
-
-  private remove(member: Member): void {
-    if (this.members.delete(member)) this.used -= member.bytes;
-  }
-}
-
-interface Member {
-  bytes: number;
-  readonly giveWay: () => void;
 }
 
 /** Something that stands in a budget. */
@@ -61,6 +26,59 @@ export interface Kept {
   resize(bytes: number): void;
   /** Its owner has let go of it. */
   free(): void;
+}
+
+/** In a ring in the order of use: a set of thousands takes long to move one of them to its end. */
+class Member implements Kept {
+  private bytes = 0;
+  /** Itself while it is in no ring. */
+  private next: Member = this;
+  private previous: Member = this;
+
+  constructor(
+    private readonly budget: MemoryBudget,
+    private readonly giveWay: () => void,
+  ) {}
+
+  putLast(): void {
+    const { end } = this.budget;
+    this.previous = end.previous;
+    this.next = end;
+    this.previous.next = this;
+    end.previous = this;
+  }
+
+  touch(): void {
+    if (this.next === this) return;
+    this.takeOut();
+    this.putLast();
+  }
+
+  resize(bytes: number): void {
+    if (this.next === this) return;
+    const { budget } = this;
+    budget.usedBytes += bytes - this.bytes;
+    this.bytes = bytes;
+    while (budget.usedBytes > budget.most) {
+      const oldest = budget.end.next === this ? this.next : budget.end.next;
+      if (oldest === budget.end) return;
+      oldest.free();
+      oldest.giveWay();
+    }
+  }
+
+  free(): void {
+    if (this.next === this) return;
+    this.takeOut();
+    this.budget.usedBytes -= this.bytes;
+  }
+
+  private takeOut(): void {
+    this.previous.next = this.next;
+    this.next.previous = this.previous;
+    this.next = this;
+    this.previous = this;
+  }
 }
 
 /** A map whose values may be gone at any time, as they stand in a budget. */

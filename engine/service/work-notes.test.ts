@@ -36,7 +36,7 @@ test('what two engines have died at is given up by the third, which goes on with
   let deaths = 0;
   const carryOut = WorkerCore.prototype.do;
   vi.spyOn(WorkerCore.prototype, 'do').mockImplementation(function (this: WorkerCore, work: Work) {
-    const isFatal = work.kind === 'advance' || (work.kind === 'range' && work.question.className === 'Median');
+    const isFatal = work.kind === 'advance' || (work.kind === 'range' && work.question.classNames.includes('Median'));
     if (!isFatal) return carryOut.call(this, work);
     deaths++;
     engine.connection.hurry();

@@ -96,12 +96,12 @@ export class SignalSet {
   get ids(): readonly SignalId[] {
     const { signals, subjects } = this.requireDataset();
     if (this.subject) return subjects.getSubjectChannels(this.subject.name).map(({ id }) => id);
-    return this.specificIds ?? signals.all.map(({ id }) => id);
+    return this.specificIds ?? signals.ids;
   }
 
   @computed get signals(): readonly Signal[] {
     const { signals } = this.requireDataset();
-    return this.ids.flatMap(id => signals.get(id) ?? []);
+    return this.isAll ? signals.list : this.ids.flatMap(id => signals.get(id) ?? []);
   }
 
   get names(): string[] {
@@ -158,11 +158,6 @@ export class SignalSet {
   get displayName(): string {
     if (this.subject) return this.subject.displayName;
     return this.specificIds ? this.names.join(', ') : kAllSignalsText;
-  }
-
-  /** The same for sets that have the same signals at the moment. */
-  toString(): string {
-    return JSON.stringify(this.ids.map(({ localId }) => localId).sort());
   }
 
   /** The first of several signals stands for them. */

@@ -105,7 +105,11 @@ export class Signals {
   @computed get calculated(): readonly Signal[] {
     return this.items.filter(signal => signal.isCalculated);
   }
-  get ids(): SignalId[] {
+  /** One list for all who ask, such as thousands of regions; the same goes for the ids. */
+  @computed get list(): readonly Signal[] {
+    return this.items.slice();
+  }
+  @computed get ids(): readonly SignalId[] {
     return this.items.map(signal => signal.id);
   }
   get length(): number {

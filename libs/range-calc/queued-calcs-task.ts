@@ -1,6 +1,6 @@
 import { PromiseWithResolve } from 'libs/utility/promise';
 import type { CalcResult } from './calc-result';
-import type { ValuesForRegions } from './range-calc-interfaces';
+import type { RangeRegion, ValuesForRegions } from './range-calc-interfaces';
 
 const kRetryAfterMs = 20_000;
 
@@ -8,14 +8,17 @@ const kRetryAfterMs = 20_000;
 export class QueuedCalcsTask {
   /** By region id, in the order of the regions. */
   private readonly values = new Map<string, { number: number; isDelta: boolean } | undefined>();
-  private readonly unanswered = new Map<string, () => void>();
+  private readonly unanswered = new Map<string, RangeRegion>();
   private readonly outcome = new PromiseWithResolve<ValuesForRegions>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isQueued = false;
   private hasAnswers = false;
   isDone = false;
 
-  constructor(readonly summaryCalc: object) {}
+  constructor(
+    readonly summaryCalc: object,
+    private readonly ask: (region: RangeRegion, task: QueuedCalcsTask) => void,
+  ) {}
 
   get valuesPromise(): Promise<ValuesForRegions> {
     return this.outcome.promise;
@@ -25,10 +28,10 @@ export class QueuedCalcsTask {
     this.take(regionId, result);
   }
   /** Asks now unless it was asked for already, and once more when nothing comes for a while. */
-  addOpen(regionId: string, ask: () => void, isAsked = false): void {
-    this.values.set(regionId, undefined);
-    this.unanswered.set(regionId, ask);
-    if (!isAsked) ask();
+  addOpen(region: RangeRegion, isAsked: boolean): void {
+    this.values.set(region.id, undefined);
+    this.unanswered.set(region.id, region);
+    if (!isAsked) this.ask(region, this);
   }
   setAllQueued(): void {
     this.isQueued = true;
@@ -39,7 +42,7 @@ export class QueuedCalcsTask {
     this.hasAnswers = false;
     this.timer = setTimeout(() => {
       if (this.hasAnswers) this.retryLater();
-      else for (const ask of [...this.unanswered.values()]) ask();
+      else for (const region of [...this.unanswered.values()]) this.ask(region, this);
     }, kRetryAfterMs);
   }
 

@@ -208,7 +208,7 @@ export class RangeCalculationImpl {
       this.notify(RangeCalcEvents.kQueuedCalcDone);
       return values;
     }
-    const task = new QueuedCalcsTask(summaryCalc);
+    const task = new QueuedCalcsTask(summaryCalc, this.askForSummary);
     this.queuedCalcsTasks.set(group, task);
     for (const region of regions) {
       const known = this.regionToResultMap.get(region.id);
@@ -217,16 +217,16 @@ export class RangeCalculationImpl {
         continue;
       }
       unitsAreWanted = false;
-      const result = this.cacheResult(region);
-      const ask = () => this.ask({ region, flags: StateFlags.kDefault, result, tasks: [task] });
       // Each region that comes while recording makes a new summary: thousands of answers may be on their way by then.
-      const open = this.asked.get(result);
+      const open = known && this.asked.get(known);
       if (open) open.tasks = [...(open.tasks ?? []).filter(({ isDone }) => !isDone), task];
-      task.addOpen(region.id, ask, open !== undefined);
+      task.addOpen(region, open !== undefined);
     }
     task.setAllQueued();
     return task.valuesPromise;
   }
+  private readonly askForSummary = (region: RangeRegion, task: QueuedCalcsTask): void =>
+    this.ask({ region, flags: StateFlags.kDefault, result: this.cacheResult(region), tasks: [task] });
   /** Nothing when some value is still to come. */
   private getKnownValues(regions: readonly RangeRegion[]): ValuesForRegions | undefined {
     const values: number[] = [];

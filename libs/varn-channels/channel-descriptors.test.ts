@@ -18,7 +18,7 @@ import { openSmallChart, type SmallChart } from './testing/small-chart';
 let engine: TestEngine;
 let chart: SmallChart;
 let channels: ChannelDescriptors;
-let signalIds: SignalId[];
+let signalIds: readonly SignalId[];
 beforeEach(async () => {
   engine = startEngine();
   chart = await openSmallChart(engine);

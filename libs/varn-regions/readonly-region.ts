@@ -92,8 +92,8 @@ export class ReadonlyRegion implements RegionOfDataset {
   get prototype(): PrototypeRegion {
     return getRegionPrototype(this.typeId);
   }
-  /** By its name. */
-  get type(): string {
+  /** By its name. Kept, since a table asks thousands of regions for it again and again. */
+  @computed get type(): string {
     const { prototype } = this;
     return prototype.isSpecificType() ? prototype.type : kNoType;
   }

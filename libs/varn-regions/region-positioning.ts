@@ -17,8 +17,8 @@ export interface PlacedLane {
   readonly internalDataHeight: number;
 }
 
-/** Lane runs by the texts of signal sets, for all regions of one drawing. */
-export type ContiguousChannelsCache = Map<string, readonly (readonly PlacedLane[])[]>;
+/** Lane runs by the lists of signals, which regions on all signals share, for all regions of one drawing. */
+export type ContiguousChannelsCache = Map<readonly SignalId[], readonly (readonly PlacedLane[])[]>;
 
 /**
  * One rectangle for each run of adjacent lanes that show signals of the region. None for a region beside the view, unless it is
@@ -39,9 +39,9 @@ export function getPositioningForRegion(
   const right = blocksView.tickPosToClientPix(region.rightTickPos);
   if (region.id !== regions.currentRegionId && (right < 0 || left > blocksView.width)) return [];
 
-  const key = signalSet.toString();
-  const runs = contiguousChannels.get(key) ?? contiguousChannelsForRegion(channels, signalSet, laneSignals);
-  contiguousChannels.set(key, runs);
+  const { ids } = signalSet;
+  const runs = contiguousChannels.get(ids) ?? contiguousChannelsForRegion(channels, signalSet, laneSignals);
+  contiguousChannels.set(ids, runs);
   return runs.flatMap(run => {
     const [first] = run;
     const last = run.at(-1);

@@ -3,8 +3,9 @@ import type { AnnotationRecord } from 'engine/protocol/types';
 import { describe, expect, it } from 'vitest';
 import { findCycles } from '../cycles/find-cycles';
 import { RecordedSignal } from '../testing/recorded-signals';
-import { calculateRange, findRangeClass } from './calculate-range';
+import { CalculatedRange, calculateRange, findRangeClass, type RangeOptions } from './calculate-range';
 import { commentsInRange } from './comments-in-range';
+import type { RangePart } from './range-samples';
 
 const A = new RecordedSignal([1, 2, 4, 8, 16], 10);
 const part = (signal: RecordedSignal, left = 0, right = signal.samples) => ({
@@ -12,7 +13,9 @@ const part = (signal: RecordedSignal, left = 0, right = signal.samples) => ({
   left: left / signal.samplesPerSec,
   right: right / signal.samplesPerSec,
 });
-const valueIn = (name: string, ...range: ReturnType<typeof part>[]) => calculateRange(name, range).value;
+const calculate = (name: string, range: RangePart[], options?: RangeOptions) =>
+  calculateRange(findRangeClass(name), new CalculatedRange(range, options));
+const valueIn = (name: string, ...range: RangePart[]) => calculate(name, range).value;
 
 it.each([
   ['', 6.2, 'V'],
@@ -32,7 +35,7 @@ it.each([
   ['Time of Maximum', 0.4, 's'],
   ['Time of Minimum', 0, 's'],
 ])('%s of a whole block', (name, value, unit) => {
-  const result = calculateRange(name, [part(A)]);
+  const result = calculate(name, [part(A)]);
   expect(result.value).toBeCloseTo(value, 5);
   expect(result.unit).toBe(unit);
 });
@@ -55,28 +58,28 @@ it('joins blocks where that makes sense', () => {
   expect(valueIn('Median', part(A), part(next))).toBe(8);
   expect(valueIn('Slope', part(A), part(next))).toBe('Discontinuous');
   expect(valueIn('Slope', part(A), part(nothing))).toBeCloseTo(36);
-  expect(calculateRange('Mean', [part(A), part(inAmperes)])).toMatchObject({ value: 'Multiple Units', unit: '' });
+  expect(calculate('Mean', [part(A), part(inAmperes)])).toMatchObject({ value: 'Multiple Units', unit: '' });
   expect(valueIn('Slope', part(A), part(inAmperes))).toBe('Multiple Units');
   expect(valueIn('Region Duration', part(A), part(inAmperes))).toBeCloseTo(0.7);
 });
 
 it('takes nothing from a block in which the signal has only gaps', () => {
   const gaps = part(new RecordedSignal([Number.NaN, Number.NaN], 1, { unit: 'A' }));
-  expect(calculateRange('Slope', [gaps, part(A)])).toMatchObject({ value: expect.closeTo(36), unit: 'V/s' });
+  expect(calculate('Slope', [gaps, part(A)])).toMatchObject({ value: expect.closeTo(36), unit: 'V/s' });
   expect(valueIn('Time of Maximum', gaps, part(A))).toBeCloseTo(0.4);
 });
 
 it('subtracts the value at the delta reference where that is comparable', () => {
   const options = { delta: { value: 2, unit: 'V' } };
-  expect(calculateRange('Mean', [part(A)], options)).toMatchObject({ value: 4.2, unit: 'V', isDelta: true });
-  expect(calculateRange('Peak to Peak', [part(A)], options)).toMatchObject({ value: 15, isDelta: false });
-  expect(calculateRange('Mean', [part(A)], { delta: { value: 2, unit: 'A' } })).toMatchObject({ isDelta: false });
+  expect(calculate('Mean', [part(A)], options)).toMatchObject({ value: 4.2, unit: 'V', isDelta: true });
+  expect(calculate('Peak to Peak', [part(A)], options)).toMatchObject({ value: 15, isDelta: false });
+  expect(calculate('Mean', [part(A)], { delta: { value: 2, unit: 'A' } })).toMatchObject({ isDelta: false });
 });
 
 it('shows results with the prefix of the signal where that keeps its meaning', () => {
   const flow = new RecordedSignal([60, 60, 60], 1, { unit: 'L/min', prefix: UnitPrefix.kMilli });
-  expect(calculateRange('Integral', [part(flow)])).toMatchObject({ value: 2, unit: 'L', prefix: UnitPrefix.kNoPrefix });
-  expect(calculateRange('Mean', [part(flow)])).toMatchObject({ unit: 'L/min', prefix: UnitPrefix.kMilli });
+  expect(calculate('Integral', [part(flow)])).toMatchObject({ value: 2, unit: 'L', prefix: UnitPrefix.kNoPrefix });
+  expect(calculate('Mean', [part(flow)])).toMatchObject({ unit: 'L/min', prefix: UnitPrefix.kMilli });
 });
 
 it('finds the median of many values of both signs', () => {
@@ -115,7 +118,7 @@ describe('cycles', () => {
     ['Cycle Count', 5],
   ])('%s', (name, value) => {
     const cycles = findCycles(spikes, 'General - Simple threshold', 0.5);
-    expect(calculateRange(name, [part(spikes)], { cyclesOf: () => cycles }).value).toBeCloseTo(value, 5);
+    expect(calculate(name, [part(spikes)], { cyclesOf: () => cycles }).value).toBeCloseTo(value, 5);
   });
 });
 
@@ -142,8 +145,8 @@ it('lists the comments that concern the signal', () => {
       { blockIndex: 0, offsetInBlock: right },
       () => 50,
     );
-  expect(calculateRange('Full Comment Text', [], { comments: texts(40) }).value).toBe('n4; n10');
-  expect(calculateRange('Comment Count', [], { comments: texts(50) }).value).toBe(5);
+  expect(calculate('Full Comment Text', [], { comments: texts(40) }).value).toBe('n4; n10');
+  expect(calculate('Comment Count', [], { comments: texts(50) }).value).toBe(5);
 });
 
 it('knows its classes by name', () => {

@@ -3,9 +3,31 @@ import { type BlockCycles, findCycles } from '../cycles/find-cycles';
 import { kDefaultCyclePreset } from '../cycles/presets';
 import type { SignalReader } from '../run/signal-reader';
 import { keepsPrefix } from '../units';
-import { cyclesInRange } from './cycle-statistics';
-import { kRangeClasses, type RangeClass } from './range-classes';
+import { cyclesInRange, type RangeCycles } from './cycle-statistics';
+import { kRangeClasses, type RangeClass, type RangeView } from './range-classes';
 import { type RangePart, RangeSamples } from './range-samples';
+
+/** A range of one signal, given as its part of each block that it touches. Several things can be worked out of it. */
+export class CalculatedRange implements RangeView {
+  readonly samples: RangeSamples;
+  readonly comments: readonly string[];
+  private foundCycles: RangeCycles | undefined;
+
+  constructor(
+    readonly parts: readonly RangePart[],
+    readonly options: RangeOptions = {},
+  ) {
+    this.samples = new RangeSamples(parts);
+    this.comments = options.comments ?? [];
+  }
+
+  cycles(): RangeCycles {
+    const { isBetween, parts } = this.samples;
+    const cyclesOf = this.options.cyclesOf ?? (signal => findCycles(signal, kDefaultCyclePreset.name, undefined));
+    this.foundCycles ??= cyclesInRange(isBetween ? [] : parts, ({ signal }) => cyclesOf(signal));
+    return this.foundCycles;
+  }
+}
 
 export interface RangeOptions {
   /** The signal's value at the delta reference, unprefixed, where it has one and results may use it. */
@@ -37,27 +59,20 @@ export function findRangeClass(name: string): RangeClass {
   return found;
 }
 
-/** Works one thing out for a range of one signal, given as its part of each block that it touches. */
-export function calculateRange(name: string, range: readonly RangePart[], options: RangeOptions = {}): RangeResult {
-  const found = findRangeClass(name);
-  const samples = new RangeSamples(range);
-  const units = new Set(samples.parts.map(({ signal }) => signal.unit));
-  if (found.isInSignalUnit && units.size > 1) return plain('Multiple Units');
-  if (found.needsOneBlock && samples.parts.length > 1) return plain('Discontinuous');
-  const cyclesOf = options.cyclesOf ?? (signal => findCycles(signal, kDefaultCyclePreset.name, undefined));
-  const value = found.calculate({
-    parts: range,
-    samples,
-    cycles: () => cyclesInRange(samples.isBetween ? [] : samples.parts, ({ signal }) => cyclesOf(signal)),
-    comments: options.comments ?? [],
-  });
+export function calculateRange(kind: RangeClass, range: CalculatedRange): RangeResult {
+  const { parts } = range.samples;
+  const signal = parts[0]?.signal ?? range.parts[0]?.signal;
+  if (parts.length > 1) {
+    if (kind.isInSignalUnit && parts.some(part => part.signal.unit !== signal?.unit)) return plain('Multiple Units');
+    if (kind.needsOneBlock) return plain('Discontinuous');
+  }
+  const value = kind.calculate(range);
   if (value === undefined || typeof value === 'string') return plain(value ?? '');
 
-  const signal = samples.parts[0]?.signal ?? range[0]?.signal;
-  const unit = found.unit(signal?.unit ?? '');
-  const prefix = found.isInSignalUnit && keepsPrefix(unit, signal.unit) ? signal.prefix : UnitPrefix.kNoPrefix;
-  const { delta } = options;
-  const isDelta = found.isRelative && delta !== undefined && !Number.isNaN(delta.value) && delta.unit === signal.unit;
+  const unit = kind.unit(signal?.unit ?? '');
+  const prefix = kind.isInSignalUnit && keepsPrefix(unit, signal.unit) ? signal.prefix : UnitPrefix.kNoPrefix;
+  const { delta } = range.options;
+  const isDelta = kind.isRelative && delta !== undefined && !Number.isNaN(delta.value) && delta.unit === signal.unit;
   return { value: isDelta ? value - delta.value : value, unit, prefix, isDelta };
 }
 

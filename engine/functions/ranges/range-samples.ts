@@ -1,11 +1,18 @@
+import { addSummary, noSamples, type SampleSummary } from 'engine/samples/moments';
 import { kSamplesAtOnce, readValues, type SignalReader } from '../run/signal-reader';
 
 /** Sample positions this near to a border are on it. */
 const kOnBorder = 1e-6;
 
+/** A signal of which ranges are asked. */
+export interface RangeSignal extends SignalReader {
+  /** Of the samples `first … end)` as they are stored, found without reading all of a long range. */
+  summary(first: number, end: number): SampleSummary;
+}
+
 /** What a range has of one block, in seconds from the start of the block. */
 export interface RangePart {
-  signal: SignalReader;
+  signal: RangeSignal;
   left: number;
   right: number;
 }
@@ -34,6 +41,7 @@ export class RangeSamples {
   readonly parts: readonly SampledPart[];
   /** The parts hold the sample before the range. */
   readonly isBetween: boolean;
+  private known: SampleSummary | undefined;
 
   constructor(range: readonly RangePart[]) {
     const parts = range.map(({ signal, left, right }) => {
@@ -47,19 +55,37 @@ export class RangeSamples {
     else this.parts = inside.length > 1 ? inside.filter(isFilled) : inside;
   }
 
+  /** In the unit shown, unprefixed. Most statistics follow from it, so that the samples are looked at once for all of them. */
+  get summary(): SampleSummary {
+    this.known ??= this.summariseParts();
+    return this.known;
+  }
+
   *pieces(): Generator<Piece> {
     for (const part of this.parts) yield* piecesOf(part);
   }
+
+  private summariseParts(): SampleSummary {
+    const found = noSamples();
+    for (const { signal, first, end } of this.parts) {
+      const { factor, offset } = signal;
+      const { count, mean, squares, min, max } = signal.summary(first, end);
+      const ends = [min * factor + offset, max * factor + offset] as const;
+      addSummary(found, {
+        count,
+        mean: mean * factor + offset,
+        squares: squares * factor * factor,
+        min: factor < 0 ? ends[1] : ends[0],
+        max: factor < 0 ? ends[0] : ends[1],
+      });
+    }
+    return found;
+  }
 }
 
-function isFilled(part: SampledPart): boolean {
-  const { signal, first, end } = part;
-  if (signal.extremes) return !Number.isNaN(signal.extremes(first, end).min);
-  // Most begin with a sample, so the first look nearly always settles it.
-  for (const { values, count } of piecesOf(part)) {
-    if (values.subarray(0, count).some(value => !Number.isNaN(value))) return true;
-  }
-  return false;
+function isFilled({ signal, first, end }: SampledPart): boolean {
+  const { min, max } = signal.summary(first, end);
+  return min <= max;
 }
 
 /** Seconds from the start of the block to a sample. */

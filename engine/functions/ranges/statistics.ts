@@ -1,68 +1,20 @@
-import { addMoments, type Moments, momentsOf, noMoments } from 'engine/samples/moments';
-import { piecesOf, type RangeSamples } from './range-samples';
+import type { RangeSamples } from './range-samples';
 
 /** Each answers undefined when the range has no sample. */
 type Statistic = (samples: RangeSamples) => number | undefined;
 
-export const mean: Statistic = samples => {
-  const found = momentsIn(samples);
-  return found.count > 0 ? found.mean : undefined;
-};
+export const mean: Statistic = ({ summary: { count, mean } }) => (count > 0 ? mean : undefined);
 
-export const rootMeanSquare: Statistic = samples => {
-  const { count, mean, squares } = momentsIn(samples);
-  return count > 0 ? Math.sqrt(squares / count + mean * mean) : undefined;
-};
+export const rootMeanSquare: Statistic = ({ summary: { count, mean, squares } }) =>
+  count > 0 ? Math.sqrt(squares / count + mean * mean) : undefined;
 
 /** Population deviation. */
-export const deviation: Statistic = samples => {
-  const { count, squares } = momentsIn(samples);
-  return count > 0 ? Math.sqrt(squares / count) : undefined;
-};
+export const deviation: Statistic = ({ summary: { count, squares } }) =>
+  count > 0 ? Math.sqrt(squares / count) : undefined;
 
-/** From what is kept beside the samples where the signal has that, else from every sample. */
-function momentsIn(samples: RangeSamples): Moments {
-  const found = noMoments();
-  for (const part of samples.parts) {
-    const { signal } = part;
-    const stored = signal.moments?.(part.first, part.end);
-    if (stored) {
-      const { factor, offset } = signal;
-      const { count, mean, squares } = stored;
-      addMoments(found, { count, mean: mean * factor + offset, squares: squares * factor * factor });
-    } else {
-      for (const { values, count } of piecesOf(part)) addMoments(found, momentsOf(values, 0, count));
-    }
-  }
-  return found;
-}
-
-export const largest: Statistic = samples => extremesOf(samples)?.max;
-export const smallest: Statistic = samples => extremesOf(samples)?.min;
-export const peakToPeak: Statistic = samples => {
-  const found = extremesOf(samples);
-  return found && found.max - found.min;
-};
-
-/** From the coarse levels where the signal has some, else from every sample. */
-function extremesOf(samples: RangeSamples): { min: number; max: number } | undefined {
-  let min = Number.POSITIVE_INFINITY;
-  let max = Number.NEGATIVE_INFINITY;
-  const widen = (value: number) => {
-    if (value < min) min = value;
-    if (value > max) max = value;
-  };
-  for (const { signal, first, end } of samples.parts) {
-    const found = signal.extremes?.(first, end);
-    if (found) for (const value of [found.min, found.max]) widen(value * signal.factor + signal.offset);
-  }
-  if (!samples.parts.every(({ signal }) => signal.extremes)) {
-    for (const { values, count } of samples.pieces()) {
-      for (let i = 0; i < count; i++) widen(values[i]);
-    }
-  }
-  return min <= max ? { min, max } : undefined;
-}
+export const largest: Statistic = ({ summary: { min, max } }) => (min <= max ? max : undefined);
+export const smallest: Statistic = ({ summary: { min, max } }) => (min <= max ? min : undefined);
+export const peakToPeak: Statistic = ({ summary: { min, max } }) => (min <= max ? max - min : undefined);
 
 export const firstValue: Statistic = samples => {
   for (const { values, count } of samples.pieces()) {

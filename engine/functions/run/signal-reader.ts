@@ -1,4 +1,3 @@
-import type { Moments } from 'engine/samples/moments';
 import type { SignalLook } from '../calls/describe-result';
 import { finite } from '../signals/kernel';
 import type { Timing } from './signal-node';
@@ -25,10 +24,6 @@ export interface SignalReader extends Timing, SignalLook {
   readonly offset: number;
   /** Fills `into` with the samples from `first` on; gaps are NaN. */
   read(first: number, into: Float32Array): void;
-  /** Smallest and largest of the samples `first … end)` as they are stored, found without reading them all; NaN for none. */
-  extremes?(first: number, end: number): { min: number; max: number };
-  /** Moments of the samples `first … end)` as they are stored, found without reading them all. */
-  moments?(first: number, end: number): Moments;
   /** Of a signal with events: fills `into` with `EventMark`s. */
   readMarks?(first: number, into: Uint8Array): void;
 }

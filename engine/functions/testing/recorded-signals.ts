@@ -1,15 +1,16 @@
 import { QelEnumDataType, UnitPrefix } from 'engine/protocol/enums';
+import { type SampleSummary, summarise } from 'engine/samples/moments';
 import { CalculationsSysImpl } from '../calls/calculations';
 import type { Expression } from '../calls/expression';
 import { readOutput } from '../calls/read-argument';
+import type { RangeSignal } from '../ranges/range-samples';
 import type { GraphOptions } from '../run/graph';
 import { ExpressionRun } from '../run/run-expression';
-import type { SignalReader } from '../run/signal-reader';
 
 export const calculations = new CalculationsSysImpl();
 
 /** One block of a signal, of which as much is known as the test says. */
-export class RecordedSignal implements SignalReader {
+export class RecordedSignal implements RangeSignal {
   startsAt = 0;
   unit = 'V';
   prefix = UnitPrefix.kNoPrefix;
@@ -32,6 +33,14 @@ export class RecordedSignal implements SignalReader {
 
   read(first: number, into: Float32Array): void {
     for (let i = 0; i < into.length; i++) into[i] = this.values[first + i];
+  }
+
+  summary(first: number, end: number): SampleSummary {
+    return summarise(
+      Float32Array.from({ length: end - first }, (_, i) => this.values[first + i]),
+      0,
+      end - first,
+    );
   }
 
   /** As a script gets it. */

@@ -17,18 +17,10 @@ import type { DatasetCore } from '../dataset/dataset-core';
 import { Handle } from '../handle';
 import { turns } from '../turns';
 import { prefixValue } from '../units/unit';
-import { askRange } from './ask-range';
-import { type CycleSettings, makeRangeQuestion, type SignalDescriptions, type TickRange } from './range-question';
+import { type AskedRange, OpenRanges } from './open-ranges';
+import type { CycleSettings, RangeTopic, TickRange } from './range-question';
 
 const kWorking = 'working';
-
-interface Request {
-  range: TickRange;
-  clientState: unknown;
-  /** The selection's: told of its progress, and only the newest is finished. */
-  isSelected: boolean;
-  cancel: () => void;
-}
 
 export interface RangeOptions {
   manager: number;
@@ -50,9 +42,12 @@ export interface RangeOptions {
 export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSys {
   private readonly kind: RangeClass;
   private cycles: CycleSettings = { preset: kDefaultCyclePreset.name, value: kDefaultCyclePreset.value };
-  private selected: Request | undefined;
-  private selectedRange: TickRange | undefined;
-  private readonly queued = new Set<Request>();
+  private readonly open = new OpenRanges(
+    () => this.topic(),
+    (range, answer, topic) => this.finish(range, answer, topic),
+  );
+  /** The selection: told of its progress, and only the newest one is finished. */
+  private selected: AskedRange | undefined;
   /** Why results are void, to be told in the next turn. */
   private reasons = 0;
   /** Some result was worked out while its last block filled. */
@@ -73,15 +68,13 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
 
   setRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): void {
     if (this.isReleased) return;
-    this.selected?.cancel();
-    const range = { startBlock, startOffset, endBlock, endOffset };
-    const request: Request = { range, clientState: undefined, isSelected: true, cancel: () => {} };
-    this.selected = request;
-    this.selectedRange = range;
+    const range = { startBlock, startOffset, endBlock, endOffset, clientState: undefined };
+    this.selected = range;
     turns.add(() => {
-      if (this.selected === request) this.tell(kWorking, Flags.kRangeCalcClearAll);
+      if (this.selected === range) this.tell(kWorking, Flags.kRangeCalcClearAll);
     });
-    this.ask(request);
+    this.open.clear();
+    this.open.add(range);
   }
 
   queueSetRange(
@@ -91,11 +84,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     endOffset: number,
     clientState: unknown,
   ): void {
-    if (this.isReleased) return;
-    const range = { startBlock, startOffset, endBlock, endOffset };
-    const request: Request = { range, clientState, isSelected: false, cancel: () => {} };
-    this.queued.add(request);
-    this.ask(request);
+    if (!this.isReleased) this.open.add({ startBlock, startOffset, endBlock, endOffset, clientState });
   }
 
   setCyclicMeasurementsPreset(preset: string, minPeakHeight: number, cb: Cb): void {
@@ -121,10 +110,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
 
   override release(): void {
     if (this.isReleased) return;
-    this.selected?.cancel();
-    for (const request of this.queued) request.cancel();
-    this.selected = undefined;
-    this.queued.clear();
+    this.open.clear();
     this.dataset.calculations.releaseEvents(this);
     this.dataset.rangeCalculations.remove(this);
     super.release();
@@ -149,10 +135,10 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   grown(block: number, seconds: number, isEnded: boolean): void {
     if (this.kind.groupName === 'Comments') return;
     const isPatient = (this.options.createFlags & RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord) !== 0;
-    const isConcerned = this.isIncomplete || touches(this.selectedRange, block);
+    const isConcerned = this.isIncomplete || touches(this.selected, block);
     if (seconds < this.noticedAt) this.noticedAt = 0;
     // One that is worked out slower than it changes would never be finished.
-    const isDue = !isPatient && !this.selected && seconds - this.noticedAt >= 0.5;
+    const isDue = !isPatient && (this.isTable || this.open.isEmpty) && seconds - this.noticedAt >= 0.5;
     if (!isConcerned || !(isEnded || isDue)) return;
     this.noticedAt = seconds;
     this.isIncomplete = false;
@@ -188,18 +174,12 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   private notify(reason: number): void {
     if (this.reasons === 0) turns.add(() => this.tellReasons());
     this.reasons |= reason;
-    for (const request of this.queued) this.askAgain(request);
+    this.open.askAgain();
   }
 
   /** What was on its way went down with the former service, and what was asked since then has failed. */
   serviceReplaced(): void {
-    if (this.selected) this.askAgain(this.selected);
     this.notify(Flags.kRangeCalcChangedData);
-  }
-
-  private askAgain(request: Request): void {
-    request.cancel();
-    this.ask(request);
   }
 
   private tellReasons(): void {
@@ -208,7 +188,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     if (this.isReleased) return;
     // A selection that has no range yet has nothing that could be void.
     if (this.isTable) this.tell(kWorking, Flags.kRangeCalcClearColumn | reasons);
-    else if (this.selectedRange) this.tell(kWorking, reasons);
+    else if (this.selected) this.tell(kWorking, reasons);
   }
 
   private setCycles(cycles: CycleSettings, cb: Cb): void {
@@ -220,53 +200,29 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     turns.add(() => cb(null));
   }
 
-  private ask(request: Request): void {
-    const channel = this.channel();
-    if (!channel) {
-      let isWanted = true;
-      request.cancel = () => {
-        isWanted = false;
-      };
-      turns.add(() => isWanted && this.finish(request, { ...kNothing, error: 'The signal does not exist yet.' }));
-      return;
-    }
-    const { dataset, kind, cycles, usesDelta } = this;
-    const findFilling = () => (dataset.fillingBlock ? dataset.blocks.blocks.length - 1 : -1);
-    let filling = -1;
-    const makeQuestion = (signals: SignalDescriptions) => {
-      filling = findFilling();
-      return makeRangeQuestion(dataset, kind, channel, request.range, cycles, usesDelta, signals);
-    };
-    let isWanted = true;
-    const cancel = askRange(this, makeQuestion, answer => {
-      if (!isWanted) return;
-      const isIncomplete = filling >= 0 && touches(request.range, filling);
-      this.isIncomplete ||= isIncomplete;
-      this.finish(request, answer);
-      // Its last samples came while the answer was on its way.
-      if (isIncomplete && findFilling() !== filling && !this.isReleased) this.grown(filling, 0, true);
-    });
-    request.cancel = () => {
-      if (isWanted) cancel();
-      isWanted = false;
-    };
+  private topic(): RangeTopic {
+    const { dataset, kind, usesDelta, fillingBlock } = this;
+    const cycles = this.hasCycles ? this.cycles : undefined;
+    return { kind, dataset, channel: this.channel(), usesDelta, cycles, fillingBlock };
   }
 
-  private finish(request: Request, answer: RangeAnswer): void {
-    if (!request.isSelected) {
-      this.queued.delete(request);
-      this.answer(answer, request.clientState);
-      return;
-    }
-    if (this.selected !== request) return;
-    // Once for whoever waits, once for whoever shows it; a new range in between has its own results.
-    this.answer(answer, undefined);
-    if (this.selected !== request) return;
-    this.selected = undefined;
-    this.answer(answer, undefined);
+  /** Its place, −1 for none. */
+  private get fillingBlock(): number {
+    return this.dataset.fillingBlock ? this.dataset.blocks.blocks.length - 1 : -1;
+  }
+
+  private finish(range: AskedRange, answer: RangeAnswer, { fillingBlock }: RangeTopic): void {
+    const isIncomplete = fillingBlock >= 0 && touches(range, fillingBlock);
+    this.isIncomplete ||= isIncomplete;
+    this.answer(answer, range.clientState);
+    // The selection's once for whoever waits, once for whoever shows it; a new range in between has its own results.
+    if (this.selected === range) this.answer(answer, undefined);
+    // Its last samples came while the answer was on its way.
+    if (isIncomplete && this.fillingBlock !== fillingBlock && !this.isReleased) this.grown(fillingBlock, 0, true);
   }
 
   private answer({ value, unit, prefix, isDelta, error }: RangeAnswer, clientState: unknown): void {
+    if (this.isReleased) return;
     if (error !== undefined) {
       this.options.callback(new ZorbelError(error, 'CALCULATION'), '', '', UnitPrefix.kNoPrefix, 0, clientState);
       return;
@@ -281,8 +237,6 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     if (!this.isReleased) this.options.callback(null, result, '', UnitPrefix.kNoPrefix, flags);
   }
 }
-
-const kNothing: RangeAnswer = { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false };
 
 function touches(range: TickRange | undefined, block: number): boolean {
   if (!range) return false;

@@ -150,6 +150,20 @@ test('thousands of questions of a table leave room for what is asked after them'
   expect(answers.map(answer => answer.at(-1))).toEqual(Array.from({ length: 2000 }, (_, i) => i));
 });
 
+test('of columns that ask for the same ranges, one that goes or asks anew takes nothing from the others', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const [gone, changed, other] = ['Mean', 'Minimum', 'Maximum'].map(name => make(kTable, name, { name }));
+  for (const calculation of [gone, changed, other]) {
+    for (let i = 0; i < 300; i++) calculation!.queueSetRange(0, 10, 0, 20, undefined);
+  }
+  await new Promise(setImmediate);
+  gone!.release();
+  changed!.queueSetRange(0, 5, 0, 7, undefined);
+  const answers = (await takeTold()).map(([name, value]) => `${name} ${value}`);
+  const count = (text: string) => answers.filter(answer => answer === text).length;
+  expect([count('Minimum 10'), count('Minimum 5'), count('Maximum 19'), answers.length]).toEqual([300, 1, 300, 601]);
+});
+
 test('questions that went down with the service are answered by the next one, each once', async () => {
   await recordBlock(engine, dataset, kRamp, 100);
   await engine.clock.advance(1);
@@ -209,8 +223,8 @@ test('results are relative to the delta reference of their channel, where the cl
   await recordBlock(engine, dataset, kRamp, 100);
   const calculations = [
     make(kTable, 'Mean', { name: 'relative' }),
-    make(kTable, 'Mean', { name: 'absolute', rangeFlags: QelRangeCalcFlags.kRangeCalcDontApplyMarkerInCalc }),
     make(kTable, 'Peak to Peak', { name: 'difference' }),
+    make(kTable, 'Mean', { name: 'absolute', rangeFlags: QelRangeCalcFlags.kRangeCalcDontApplyMarkerInCalc }),
   ];
   dataset.setDelta(['0'], 0, 20);
   expect(await takeTold()).toEqual([
@@ -222,8 +236,8 @@ test('results are relative to the delta reference of their channel, where the cl
   for (const calculation of calculations) calculation.queueSetRange(0, 0, 0, 11, undefined);
   expect(await takeTold()).toEqual([
     ['relative', -5, '\u0394(V)', UnitPrefix.kNoPrefix, 0],
-    ['absolute', 15, 'V', UnitPrefix.kNoPrefix, 0],
     ['difference', 10, 'V', UnitPrefix.kNoPrefix, 0],
+    ['absolute', 15, 'V', UnitPrefix.kNoPrefix, 0],
   ]);
 });
 

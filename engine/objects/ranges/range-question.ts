@@ -1,6 +1,11 @@
 import { commentsInRange } from 'engine/functions/ranges/comments-in-range';
 import type { RangeClass } from 'engine/functions/ranges/range-classes';
-import type { DescribedSignal, RangeQuestion } from 'engine/protocol/calculation-messages';
+import {
+  type AskedPart,
+  type DescribedSignal,
+  packRanges,
+  type RangeQuestion,
+} from 'engine/protocol/calculation-messages';
 import { UnitPrefix } from 'engine/protocol/enums';
 import type { TickPosition } from 'engine/protocol/types';
 import { describeSignal } from '../calculations/describe-signal';
@@ -21,59 +26,83 @@ export interface CycleSettings {
   value: number;
 }
 
-/** Signals as they are now, each described once for many questions. */
-export class SignalDescriptions {
-  private readonly byBlock = new Map<Block, Map<Channel, DescribedSignal>>();
-
-  in(dataset: DatasetCore, block: Block, channel: Channel): DescribedSignal {
-    const known = this.byBlock.get(block) ?? new Map<Channel, DescribedSignal>();
-    this.byBlock.set(block, known);
-    const described = known.get(channel) ?? signalIn(dataset, block, channel);
-    known.set(channel, described);
-    return described;
-  }
+/** What is to be worked out of ranges, as things are now. */
+export interface RangeTopic {
+  kind: RangeClass;
+  dataset: DatasetCore;
+  /** Absent while there is none of that name. */
+  channel: Channel | undefined;
+  usesDelta: boolean;
+  /** For cycles only. */
+  cycles: CycleSettings | undefined;
+  /** The place of the block that fills, −1 for none. */
+  fillingBlock: number;
 }
 
-/** What the service needs to know for working one thing out of one range. */
+/** What is quickly worked out shares no question with what takes longer. */
+export function isSameSignal(a: RangeTopic, b: RangeTopic): boolean {
+  return (
+    a.channel === b.channel &&
+    a.dataset === b.dataset &&
+    a.usesDelta === b.usesDelta &&
+    a.cycles?.preset === b.cycles?.preset &&
+    a.cycles?.value === b.cycles?.value &&
+    a.kind.isQuick === b.kind.isQuick
+  );
+}
+
+export function isSameRange(a: TickRange, b: TickRange): boolean {
+  return (
+    a.startOffset === b.startOffset &&
+    a.endOffset === b.endOffset &&
+    a.startBlock === b.startBlock &&
+    a.endBlock === b.endBlock
+  );
+}
+
+/** What the service needs to know for working some things out of each of some ranges. */
 export function makeRangeQuestion(
-  dataset: DatasetCore,
-  { className, groupName, isRelative }: RangeClass,
-  channel: Channel,
-  range: TickRange,
-  { preset, value }: CycleSettings,
-  usesDelta: boolean,
-  signals: SignalDescriptions,
+  { dataset, channel, usesDelta, cycles }: RangeTopic,
+  kinds: readonly RangeClass[],
+  ranges: readonly TickRange[],
 ): Omit<RangeQuestion, 'id'> {
+  if (!channel) throw new Error('The signal does not exist yet.');
   const { blocks } = dataset.blocks;
-  const endBlock = range.endBlock === -1 ? blocks.length - 1 : range.endBlock;
-  const parts = blocks.flatMap((block, index) => {
-    if (index < range.startBlock || index > endBlock) return [];
-    const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
-    const right = index === endBlock ? block.tickWithin(range.endOffset) : block.ticks;
-    const { secsPerTick } = block;
-    return [{ signal: signals.in(dataset, block, channel), left: left * secsPerTick, right: right * secsPerTick }];
-  });
-  const delta = usesDelta && isRelative ? dataset.deltaOf(channel.id) : undefined;
-  const comments =
-    groupName === 'Comments'
-      ? commentsInRange(
-          dataset.annotations.all(),
-          { id: channel.id, subject: dataset.channels.subjectOf(channel) },
-          positionIn(blocks, range.startBlock, range.startOffset),
-          positionIn(blocks, endBlock, range.endOffset),
-          block => blocks[block]?.ticks ?? 0,
-        )
-      : [];
+  const signals = new Map<Block, { place: number; signal: DescribedSignal }>();
+  const placeIn = (block: Block) => {
+    const known = signals.get(block) ?? { place: signals.size, signal: signalIn(dataset, block, channel) };
+    signals.set(block, known);
+    return known.place;
+  };
+  const lastOf = ({ endBlock }: TickRange) => (endBlock === -1 ? blocks.length - 1 : endBlock);
+  const partsOf = (range: TickRange): AskedPart[] => {
+    const parts: AskedPart[] = [];
+    const last = lastOf(range);
+    for (let index = Math.max(0, range.startBlock); index <= last && index < blocks.length; index++) {
+      const block = blocks[index] as Block;
+      const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
+      const right = index === last ? block.tickWithin(range.endOffset) : block.ticks;
+      parts.push({ signal: placeIn(block), left: left * block.secsPerTick, right: right * block.secsPerTick });
+    }
+    return parts;
+  };
+  const commentsOf = (range: TickRange): string[] =>
+    commentsInRange(
+      dataset.annotations.all(),
+      { id: channel.id, subject: dataset.channels.subjectOf(channel) },
+      positionIn(blocks, range.startBlock, range.startOffset),
+      positionIn(blocks, lastOf(range), range.endOffset),
+      block => blocks[block]?.ticks ?? 0,
+    );
+  const delta = usesDelta && kinds.some(({ isRelative }) => isRelative) ? dataset.deltaOf(channel.id) : undefined;
   return {
-    className,
-    parts,
-    delta: delta && {
-      signal: signals.in(dataset, delta.block, channel),
-      at: delta.offset * delta.block.secsPerTick,
-    },
-    comments,
-    preset,
-    detectionValue: value,
+    classNames: kinds.map(({ className }) => className),
+    ranges: packRanges(ranges.map(partsOf)),
+    comments: kinds.some(({ groupName }) => groupName === 'Comments') ? ranges.map(commentsOf) : undefined,
+    delta: delta && { signal: placeIn(delta.block), at: delta.offset * delta.block.secsPerTick },
+    preset: cycles?.preset ?? '',
+    detectionValue: cycles?.value,
+    signals: Array.from(signals.values(), ({ signal }) => signal),
   };
 }
 

@@ -5,8 +5,6 @@ import {
   kReadEvents,
   kStartSeries,
   kWantSeries,
-  packAnswers,
-  unpackRanges,
 } from 'engine/protocol/calculation-messages';
 import type { MemoryBudget } from '../memory-budget';
 import type { Pieces } from '../samples/pieces';
@@ -58,17 +56,13 @@ export function registerCalculations(
     const source = pieces.find(piece)?.source;
     return source instanceof ComputedSeries ? source.eventsBetween(from, to) : new Float64Array(0);
   });
-  service.answer(kCalculateRanges, async packed =>
-    packAnswers(await Promise.all(unpackRanges(packed).map(question => ranges.answer(question)))),
-  );
-  service.take(kCancelRanges, ({ ids }) => {
-    for (const id of ids) ranges.cancel(id);
-  });
+  service.answer(kCalculateRanges, question => ranges.answer(question));
+  service.take(kCancelRanges, ({ id }) => ranges.cancel(id));
   service.onPageGone(() => series.dropAll());
 
   return {
     get isIdle() {
-      return pool.isIdle && series.hasToldAll;
+      return pool.isIdle && ranges.isIdle && series.hasToldAll;
     },
     makeCalculator,
     close: () => {

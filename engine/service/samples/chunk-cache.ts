@@ -13,10 +13,18 @@ export const kRowsPerChunk: Record<Level, number> = {
   8000: kItemsPerChunk[8000] / kItemsPerRow,
 };
 
+interface Row {
+  file: DatabaseFile;
+  series: number;
+  position: number;
+  items: Float32Array;
+}
+
 /** Pieces of series lately read from files; scrolling and pointing read the same ones again and again. */
 export class ChunkCache {
-  /** Whole chunks, and single rows of others. */
   private readonly pieces: BudgetedMap<string, Float32Array>;
+  /** The last row read of each level. Others are not kept: regions all over a recording would fill the memory with them. */
+  private readonly lastRows = new Map<Level, Row>();
   private readonly momentsOfPieces: BudgetedMap<string, Float64Array>;
 
   constructor(memory: MemoryBudget) {
@@ -40,10 +48,13 @@ export class ChunkCache {
   }
 
   get(file: DatabaseFile, series: number, level: Level, position: number): Float32Array | undefined {
-    return this.find(keyOf(file, series, level, position), () => {
-      const rows = kRowsPerChunk[level];
-      return readRows(file, series, level, position * rows, (position + 1) * rows);
-    });
+    const key = keyOf(file, series, level, position);
+    const known = this.pieces.get(key);
+    if (known) return known;
+    const rows = kRowsPerChunk[level];
+    const items = readRows(file, series, level, position * rows, (position + 1) * rows);
+    if (items) this.pieces.set(key, items, items.byteLength);
+    return items;
   }
 
   /** The items `from … to)` of a chunk. */
@@ -55,16 +66,14 @@ export class ChunkCache {
     from: number,
     to: number,
   ): Float32Array | undefined {
-    const key = keyOf(file, series, level, position);
-    if (to - from > kSmallPart * kItemsPerChunk[level] || this.pieces.has(key)) {
+    if (to - from > kSmallPart * kItemsPerChunk[level] || this.pieces.has(keyOf(file, series, level, position))) {
       return this.get(file, series, level, position)?.subarray(from, to);
     }
     const first = Math.floor(from / kItemsPerRow);
     const last = Math.floor((to - 1) / kItemsPerRow);
     const items = first === last ? undefined : new Float32Array(to - from);
     for (let row = first; row <= last; row++) {
-      const place = position * kRowsPerChunk[level] + row;
-      const found = this.find(`${key}:${row}`, () => readRows(file, series, level, place, place + 1));
+      const found = this.row(file, series, level, position * kRowsPerChunk[level] + row);
       if (!found) return undefined;
       const start = row * kItemsPerRow;
       const part = found.subarray(Math.max(0, from - start), to - start);
@@ -74,11 +83,11 @@ export class ChunkCache {
     return items;
   }
 
-  private find(key: string, read: () => Float32Array | undefined): Float32Array | undefined {
-    const cached = this.pieces.get(key);
-    if (cached) return cached;
-    const items = read();
-    if (items) this.pieces.set(key, items, items.byteLength);
+  private row(file: DatabaseFile, series: number, level: Level, position: number): Float32Array | undefined {
+    const last = this.lastRows.get(level);
+    if (last?.position === position && last.series === series && last.file === file) return last.items;
+    const items = readRows(file, series, level, position, position + 1);
+    if (items) this.lastRows.set(level, { file, series, position, items });
     return items;
   }
 }
@@ -96,12 +105,13 @@ function readRows(
       .prepare(
         'select items from chunk where series = ? and level = ? and position >= ? and position < ? order by position',
       )
+      .pluck()
       .all(series, level, first, end),
-  ) as { items: Uint8Array }[];
-  if (rows.length <= 1) return rows[0] && toFloats(rows[0].items);
-  const bytes = new Uint8Array(rows.reduce((length, { items }) => length + items.length, 0));
+  ) as Uint8Array[];
+  if (rows.length <= 1) return rows[0] && toFloats(rows[0]);
+  const bytes = new Uint8Array(rows.reduce((length, items) => length + items.length, 0));
   let at = 0;
-  for (const { items } of rows) {
+  for (const items of rows) {
     bytes.set(items, at);
     at += items.length;
   }

@@ -104,7 +104,7 @@ test('short stretches and moments come from the file as from memory, while the b
       expect(piece.read(1, from, count, into).items).toBe(count);
       expect(into).toEqual(kNoise.slice(from, from + count));
     }
-    const { count, mean } = piece.moments(1, 199_999);
+    const { count, mean } = piece.summary(1, 199_999);
     expect(count).toBe(199_998);
     expect(mean).toBeCloseTo(kNoise.subarray(1, 199_999).reduce((sum, value) => sum + value, 0) / count, 3);
   };

@@ -35,6 +35,10 @@ export class StoredSeries implements SampleSource {
     return this.cache.part(this.file, this.id, level, position, from, to);
   }
 
+  readTogether<T>(work: () => T): T {
+    return this.file.readTogether(work);
+  }
+
   moments(position: number): Float64Array | undefined {
     const { file, id } = this;
     return this.cache.moments(file, id, position, () => readMoments(file, id, position));

@@ -115,6 +115,14 @@ export class DatabaseFile {
     }
   }
 
+  /**
+   * For many queries in a row: they share the look whether others have changed the file, which takes longer than most of them.
+   * The work writes nothing.
+   */
+  readTogether<T>(work: () => T): T {
+    return this.connect().transaction(work).deferred();
+  }
+
   /** Gives some free pages back to the disk; false when there are none. Files of former versions keep theirs. */
   shorten(): boolean {
     if (!this.wasWritten) return false;

@@ -1,5 +1,5 @@
 import type { PieceRef } from 'engine/protocol/sample-messages';
-import type { Moments } from 'engine/samples/moments';
+import type { SampleSummary } from 'engine/samples/moments';
 import type { Calculator } from './thread-worker';
 import { CancelledError, type Done, type SampleAccess, type Work } from './work';
 import { WorkerCore } from './worker-core';
@@ -29,14 +29,9 @@ export class InlineWorker implements Calculator, SampleAccess {
     this.access.read(piece, first, into);
   }
 
-  extremes(piece: PieceRef, first: number, end: number): { min: number; max: number } {
+  summary(piece: PieceRef, first: number, end: number): SampleSummary {
     this.throwIfCancelled();
-    return this.access.extremes(piece, first, end);
-  }
-
-  moments(piece: PieceRef, first: number, end: number): Moments {
-    this.throwIfCancelled();
-    return this.access.moments(piece, first, end);
+    return this.access.summary(piece, first, end);
   }
 
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void {

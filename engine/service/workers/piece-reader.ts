@@ -1,10 +1,12 @@
+import type { RangeSignal } from 'engine/functions/ranges/range-samples';
 import type { SignalReader } from 'engine/functions/run/signal-reader';
 import type { DescribedSignal } from 'engine/protocol/calculation-messages';
 import type { UnitPrefix } from 'engine/protocol/enums';
+import { noSamples, type SampleSummary } from 'engine/samples/moments';
 import type { Known, SampleAccess } from './work';
 
 /** One block of a signal as the mathematics reads it, wherever its samples are. */
-export class PieceReader implements SignalReader {
+export class PieceReader implements RangeSignal {
   readonly samplesPerSec: number;
   readonly startsAt: number;
   readonly factor: number;
@@ -13,8 +15,6 @@ export class PieceReader implements SignalReader {
   readonly prefix: UnitPrefix;
   readonly min: number;
   readonly max: number;
-  readonly extremes: SignalReader['extremes'];
-  readonly moments: SignalReader['moments'];
   readonly readMarks: SignalReader['readMarks'];
 
   constructor(
@@ -31,8 +31,6 @@ export class PieceReader implements SignalReader {
     this.prefix = described.prefix;
     this.min = described.min;
     this.max = described.max;
-    if (piece) this.extremes = (first, end) => access.extremes(piece, first, end);
-    if (piece) this.moments = (first, end) => access.moments(piece, first, end);
     if (piece && hasEvents) this.readMarks = (first, into) => access.readMarks(piece, first, into);
   }
 
@@ -47,6 +45,10 @@ export class PieceReader implements SignalReader {
   /** More is there, or the end. */
   learn(known: Known): void {
     this.known = known;
+  }
+
+  summary(first: number, end: number): SampleSummary {
+    return this.described.piece ? this.access.summary(this.described.piece, first, end) : noSamples();
   }
 
   read(first: number, into: Float32Array): void {

@@ -1,4 +1,4 @@
-import { noMoments } from 'engine/samples/moments';
+import { noSamples } from 'engine/samples/moments';
 import { expect, test } from 'vitest';
 import { kSharedBytes, SharedAccess, SharedAnswers } from './shared-access';
 
@@ -11,8 +11,7 @@ test('what is read in order comes in few long stretches, and every sample is tha
     read: ({ place }, first, into) => {
       for (let i = 0; i < into.length; i++) into[i] = factor * (first + i + place / 4);
     },
-    extremes: () => ({ min: 0, max: 0 }),
-    moments: noMoments,
+    summary: noSamples,
     readMarks: () => {},
   });
   let questions = 0;

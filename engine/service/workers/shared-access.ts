@@ -1,5 +1,5 @@
 import type { PieceRef } from 'engine/protocol/sample-messages';
-import type { Moments } from 'engine/samples/moments';
+import type { SampleSummary } from 'engine/samples/moments';
 import { CancelledError, type SampleAccess } from './work';
 
 const kHeader = 64;
@@ -16,8 +16,7 @@ type RoomNumber = 0 | 1 | 2;
 /** What a worker asks of the service while it waits, or while it works with what it has. */
 export type ReadRequest = { room: RoomNumber } & (
   | { kind: 'samples' | 'marks'; piece: PieceRef; first: number; count: number }
-  | { kind: 'extremes'; piece: PieceRef; first: number; end: number }
-  | { kind: 'moments'; piece: PieceRef; first: number; end: number }
+  | { kind: 'summary'; piece: PieceRef; first: number; end: number }
 );
 
 enum State {
@@ -37,7 +36,7 @@ class SharedRoom {
     const start = number === 0 ? 0 : kRoomBytes + (number - 1) * kAheadBytes;
     const most = number === 0 ? kMostSamples : kMostAhead;
     this.state = new Int32Array(shared, start, 1);
-    this.numbers = new Float64Array(shared, start + 16, 3);
+    this.numbers = new Float64Array(shared, start + 16, 5);
     this.samples = new Float32Array(shared, start + kHeader, most);
     this.marks = new Uint8Array(shared, start + kHeader, 4 * most);
   }
@@ -99,16 +98,10 @@ export class SharedAccess implements SampleAccess {
     }
   }
 
-  extremes(piece: PieceRef, first: number, end: number): { min: number; max: number } {
-    this.wait({ kind: 'extremes', piece, first, end, room: 0 });
-    const [min = Number.NaN, max = Number.NaN] = this.room.numbers;
-    return { min, max };
-  }
-
-  moments(piece: PieceRef, first: number, end: number): Moments {
-    this.wait({ kind: 'moments', piece, first, end, room: 0 });
-    const [count = 0, mean = 0, squares = 0] = this.room.numbers;
-    return { count, mean, squares };
+  summary(piece: PieceRef, first: number, end: number): SampleSummary {
+    this.wait({ kind: 'summary', piece, first, end, room: 0 });
+    const [count, mean, squares, min, max] = this.room.numbers as unknown as [number, number, number, number, number];
+    return { count, mean, squares, min, max };
   }
 
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void {
@@ -182,12 +175,9 @@ export class SharedAnswers {
 
   answer(request: ReadRequest): void {
     const { samples, marks, numbers } = this.rooms[request.room];
-    if (request.kind === 'extremes') {
-      const { min, max } = this.access.extremes(request.piece, request.first, request.end);
-      numbers.set([min, max]);
-    } else if (request.kind === 'moments') {
-      const { count, mean, squares } = this.access.moments(request.piece, request.first, request.end);
-      numbers.set([count, mean, squares]);
+    if (request.kind === 'summary') {
+      const { count, mean, squares, min, max } = this.access.summary(request.piece, request.first, request.end);
+      numbers.set([count, mean, squares, min, max]);
     } else if (request.kind === 'samples') {
       this.access.read(request.piece, request.first, samples.subarray(0, request.count));
     } else {

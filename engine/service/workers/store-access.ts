@@ -1,7 +1,7 @@
 import { EventMark } from 'engine/functions/run/signal-reader';
 import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
-import { type Moments, noMoments } from 'engine/samples/moments';
+import { noSamples, type SampleSummary } from 'engine/samples/moments';
 import { ComputedSeries } from '../calculations/computed-series';
 import type { Pieces } from '../samples/pieces';
 import type { Known, SampleAccess } from './work';
@@ -15,6 +15,12 @@ export class StoreAccess implements SampleAccess {
     return piece ? { samples: piece.samples, isFinished: piece.isFinished } : { samples: 0, isFinished: true };
   }
 
+  /** For work that reads many parts of a signal. */
+  readTogether<T>(ref: PieceRef | undefined, work: () => T): T {
+    const source = ref && this.pieces.find(ref)?.source;
+    return source?.readTogether ? source.readTogether(work) : work();
+  }
+
   read(ref: PieceRef, first: number, into: Float32Array): void {
     const items = this.pieces.find(ref)?.piece.read(1, first, into.length, into).items ?? 0;
     if (items < into.length && ref.store === kCalculatedStore) {
@@ -23,12 +29,8 @@ export class StoreAccess implements SampleAccess {
     into.fill(Number.NaN, items);
   }
 
-  extremes(ref: PieceRef, first: number, end: number): { min: number; max: number } {
-    return this.pieces.find(ref)?.piece.extremes(first, end) ?? { min: Number.NaN, max: Number.NaN };
-  }
-
-  moments(ref: PieceRef, first: number, end: number): Moments {
-    return this.pieces.find(ref)?.piece.moments(first, end) ?? noMoments();
+  summary(ref: PieceRef, first: number, end: number): SampleSummary {
+    return this.pieces.find(ref)?.piece.summary(first, end) ?? noSamples();
   }
 
   readMarks(ref: PieceRef, first: number, into: Uint8Array): void {

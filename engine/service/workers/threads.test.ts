@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Worker } from 'node:worker_threads';
 import { CalculationsSysImpl, exportRecordingSys, UnitPrefix } from 'engine/objects/zorbel';
+import { packRanges } from 'engine/protocol/calculation-messages';
 import type { EngineTask } from 'engine/protocol/types';
 import { buildThread } from 'engine/testing/build-thread';
 import { recordBlock } from 'engine/testing/sample-into';
@@ -79,13 +80,14 @@ test('threads of their own compute channels, ranges and exports, and end what is
   const fail = () => {
     throw new Error('The recording is damaged.');
   };
-  const access = { read: fail, extremes: fail, moments: fail, readMarks: fail };
+  const access = { read: fail, summary: fail, readMarks: fail };
   const worker = new ThreadWorker(script, access, () => {});
   onTestFinished(() => worker.stop());
   const piece = { store: 1, block: 1, place: 0, first: 0 };
   const look = { factor: 1, offset: 0, unit: 'V', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, hasEvents: false };
   const signal = { piece, samplesPerSec: 10, startsAt: 0, ...look };
-  const question = { id: 1, className: 'Median', parts: [{ signal, left: 0, right: 1 }], comments: [], preset: '' };
+  const ranges = packRanges([[{ signal: 0, left: 0, right: 1 }]]);
+  const question = { id: 1, classNames: ['Median'], signals: [signal], ranges, preset: '' };
   const known = [{ samples: 10, isFinished: true }];
-  await expect(worker.do({ kind: 'range', question, known, knownDelta: undefined })).rejects.toThrow('is damaged');
+  await expect(worker.do({ kind: 'range', question, known })).rejects.toThrow('is damaged');
 });

@@ -2,7 +2,7 @@ import type { Expression } from 'engine/functions/calls/expression';
 import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Level } from 'engine/samples/levels';
-import type { Moments } from 'engine/samples/moments';
+import type { SampleSummary } from 'engine/samples/moments';
 import type { Marks } from '../calculations/computed-series';
 import type { ExportJob } from '../exports/run-export';
 import type { WriteStep } from '../storage/database-writer';
@@ -26,7 +26,7 @@ export type Work =
   | { kind: 'drop'; series: number }
   /** Computes the results `from … to)` in the middle of a finished block, as items of a level. */
   | ({ kind: 'part'; expression: Expression; signals: Record<string, DescribedSignal> } & PartPlace)
-  | { kind: 'range'; question: RangeQuestion; known: Known[]; knownDelta: Known | undefined }
+  | { kind: 'range'; question: RangeQuestion; known: Known[] }
   | { kind: 'export'; job: ExportJob }
   | { kind: 'write'; step: WriteStep };
 
@@ -64,7 +64,7 @@ export interface Done {
   advance: Advanced;
   drop: undefined;
   part: Part;
-  range: RangeAnswer;
+  range: RangeAnswer[][];
   /** The text, unless it went into a file. */
   export: string;
   write: undefined;
@@ -74,8 +74,7 @@ export interface Done {
 export interface SampleAccess {
   /** Fills `into`; gaps are NaN. What follows will be read next and never changes, up to sample `certain`. */
   read(piece: PieceRef, first: number, into: Float32Array, certain?: number): void;
-  extremes(piece: PieceRef, first: number, end: number): { min: number; max: number };
-  moments(piece: PieceRef, first: number, end: number): Moments;
+  summary(piece: PieceRef, first: number, end: number): SampleSummary;
   /** Fills `into` with `EventMark`s. */
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void;
 }

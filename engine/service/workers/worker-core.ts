@@ -1,8 +1,15 @@
 import { type BlockCycles, CycleSearch } from 'engine/functions/cycles/find-cycles';
-import { calculateRange } from 'engine/functions/ranges/calculate-range';
+import {
+  CalculatedRange,
+  calculateRange,
+  findRangeClass,
+  type RangeOptions,
+} from 'engine/functions/ranges/calculate-range';
+import type { RangeClass } from 'engine/functions/ranges/range-classes';
+import type { RangePart } from 'engine/functions/ranges/range-samples';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
-import type { RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
+import { failedRange, type RangeAnswer, type RangeQuestion, rangesIn } from 'engine/protocol/calculation-messages';
 import { joinItems } from 'engine/samples/join-items';
 import { LevelBuilder } from 'engine/samples/level-builder';
 import { binsOf, kItemsPerChunk } from 'engine/samples/levels';
@@ -12,7 +19,15 @@ import { runExport } from '../exports/run-export';
 import { BudgetedMap, MemoryBudget } from '../memory-budget';
 import { DatabaseWriter } from '../storage/database-writer';
 import { PieceReader } from './piece-reader';
-import type { Advanced, Done, Known, SampleAccess, Summary, Work } from './work';
+import {
+  type Advanced,
+  CancelledError,
+  type Done,
+  type Known,
+  type SampleAccess,
+  type Summary,
+  type Work,
+} from './work';
 
 /** A moment's work, with which a part in the middle of a block may begin. */
 const kMostBeforePart = 4_000_000;
@@ -49,7 +64,7 @@ export class WorkerCore {
       case 'part':
         return { samples: this.part(work) };
       case 'range':
-        return this.range(work.question, work.known, work.knownDelta);
+        return this.ranges(work.question, work.known);
       case 'export':
         return runExport(work.job, this.access, this.tellProgress);
       case 'write':
@@ -106,25 +121,27 @@ export class WorkerCore {
     return joinItems(pieces);
   }
 
-  private range(question: RangeQuestion, known: readonly Known[], knownDelta: Known | undefined): RangeAnswer {
-    const { className, parts, delta, comments, preset, detectionValue } = question;
-    const signals = parts.map(({ signal }, i) => new PieceReader(signal, this.access, known[i]));
-    const reference = delta && new PieceReader(delta.signal, this.access, knownDelta);
-    return calculateRange(
-      className,
-      parts.map(({ left, right }, i) => ({ signal: signals[i] as SignalReader, left, right })),
-      {
-        comments,
-        delta: delta && reference && { value: valueAt(reference, delta.at), unit: reference.unit },
-        cyclesOf: signal => {
-          const described = parts[signals.indexOf(signal as PieceReader)]?.signal;
-          // While the block fills, its piece has no end yet.
-          const piece = { ...described?.piece, end: 0 };
-          const key = JSON.stringify([{ ...described, piece }, preset, detectionValue]);
-          return this.cyclesOf(key, signal, preset, detectionValue);
-        },
-      },
-    );
+  /** For each range the answers of all classes. One that fails spoils no other. */
+  private ranges(question: RangeQuestion, known: readonly Known[]): RangeAnswer[][] {
+    const { signals, comments, delta, preset, detectionValue } = question;
+    const kinds = question.classNames.map(findRangeClass);
+    const readers = signals.map((signal, i) => new PieceReader(signal, this.access, known[i]));
+    const reference = delta && readers[delta.signal];
+    const valueAtDelta = delta && reference && { value: valueAt(reference, delta.at), unit: reference.unit };
+    const cyclesOf = (signal: SignalReader) => {
+      const described = signals[readers.indexOf(signal as PieceReader)];
+      // While the block fills, its piece has no end yet.
+      const piece = { ...described?.piece, end: 0 };
+      const key = JSON.stringify([{ ...described, piece }, preset, detectionValue]);
+      return this.cyclesOf(key, signal, preset, detectionValue);
+    };
+    const answers: RangeAnswer[][] = [];
+    for (const parts of rangesIn(question)) {
+      const range = parts.map(({ signal, left, right }) => ({ signal: readers[signal] as PieceReader, left, right }));
+      const options = { comments: comments?.[answers.length], delta: valueAtDelta, cyclesOf };
+      answers.push(answersOf(kinds, range, options));
+    }
+    return answers;
   }
 
   private cyclesOf(key: string, signal: SignalReader, preset: string, value: number | undefined): BlockCycles {
@@ -132,6 +149,16 @@ export class WorkerCore {
     const found = search.follow(signal);
     this.searches.set(key, search, search.bytes);
     return found;
+  }
+}
+
+function answersOf(kinds: readonly RangeClass[], parts: readonly RangePart[], options: RangeOptions): RangeAnswer[] {
+  try {
+    const range = new CalculatedRange(parts, options);
+    return kinds.map(kind => calculateRange(kind, range));
+  } catch (error) {
+    if (error instanceof CancelledError) throw error;
+    return kinds.map(() => failedRange((error as Error).message));
   }
 }
 

@@ -25,7 +25,6 @@ interface Place {
   readonly index: number;
   readonly count: number;
 }
-const kOnly: Place = { index: 0, count: 1 };
 const isLast = ({ index, count }: Place): boolean => index === count - 1;
 
 /** Subject rows of collapsed groups are left out, unless `onlyVisible` is false. */
@@ -47,7 +46,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
   const addGroupRow = (info?: RegionTypeInfo) => {
     const numbers = info?.visibleChannelsList.map(({ calculations }) => Math.max(1, calculations.length)) ?? [];
     const models = (numbers.length > 0 ? numbers : [1]).map(count => Array<GridModel>(count).fill('empty of group'));
-    grid.addRow(models, (signal, cell) => grid.getSummaryCellStyling(0, signal, cell));
+    grid.addRow(models, grid.getSummaryStyling(0));
   };
   const hasSummaries = dataAccess.summaryOptions.enabledSummaryNames.length > 0;
 
@@ -60,14 +59,14 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
       const count = getMaxRows(subject, () => structure.getMaxSubjectBlockRows(subject));
       const rows = info ? structure.getRowsForSubjectBlock(subject, info) : [];
       for (let row = 0; row < count; row++) {
-        const place = { row: { index: row, count }, subject: { index, count: blocks.length } };
+        const styling = grid.getStyling({ index: row, count }, { index, count: blocks.length });
         const { region } = rows[row] ?? {};
         const models = region
           ? structure.getCellsForRegion(group, subject, region)
           : (fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty')) ?? [
               ['empty'],
             ]);
-        grid.addRow(models, (signal, cell) => grid.getStyling(place.row, place.subject, signal, cell), region);
+        grid.addRow(models, styling, region);
       }
     });
   };
@@ -80,9 +79,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
         .getSummaryRowsForGroupBlock(group, regionType, visibleChannelsList)
         .forEach(({ groupRowData }, summaryRow) => {
           const models = structure.getSummaryCellModels(group, regionType, visibleChannelsList, groupRowData);
-          grid.addRow(models.length > 0 ? models : [['empty']], (signal, cell) =>
-            grid.getSummaryCellStyling(summaryRow, signal, cell),
-          );
+          grid.addRow(models.length > 0 ? models : [['empty']], grid.getSummaryStyling(summaryRow));
         });
       if (!hasSummaries) addGroupRow(info);
       addSubjects(group, info, info);
@@ -93,7 +90,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
     for (const { group } of structure.getGroupBlocks(column)) {
       structure.getSummaryRowsForCalculatedGroupBlock(group, column).forEach(({ groupRowData }, summaryRow) => {
         const cell = structure.makeCalculatedSummaryCell(group, groupRowData, column);
-        grid.addRow([[cell]], () => grid.getSummaryCellStyling(summaryRow, kOnly, kOnly));
+        grid.addRow([[cell]], grid.getSummaryStyling(summaryRow));
       });
       if (!hasSummaries) addGroupRow();
       addSubjects(group, column, undefined);
@@ -101,6 +98,9 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
   }
   return grid;
 }
+
+/** The styles of a row's cells: between two of a signal, at the end of a signal, and at that of the block. */
+type RowStyling = Readonly<Record<'between' | 'ofSignal' | 'ofBlock', CellStyles>>;
 
 /** Lays blocks of columns side by side, each from the top row down. */
 class GridBuilder implements Table2D {
@@ -110,16 +110,12 @@ class GridBuilder implements Table2D {
   readonly style = getAllStyles();
   private nextRow = 0;
   /** There are few combinations, and many cells. */
-  private readonly lists = new Map<string, CellStyles>();
+  private readonly stylings = new Map<string, RowStyling>();
 
   startBlock(): void {
     this.nextRow = 0;
   }
-  addRow(
-    models: readonly (readonly GridModel[])[],
-    getStyles: (signal: Place, cell: Place) => CellStyles,
-    region?: ReadonlyRegion,
-  ): void {
+  addRow(models: readonly (readonly GridModel[])[], styling: RowStyling, region?: ReadonlyRegion): void {
     const row = this.nextRow++;
     let cells = this.cells[row];
     if (!cells) {
@@ -129,7 +125,8 @@ class GridBuilder implements Table2D {
     for (let signal = 0; signal < models.length; signal++) {
       const ofSignal = models[signal] ?? [];
       for (let index = 0; index < ofSignal.length; index++) {
-        const styles = getStyles({ index: signal, count: models.length }, { index, count: ofSignal.length });
+        const edge = index < ofSignal.length - 1 ? 'between' : signal < models.length - 1 ? 'ofSignal' : 'ofBlock';
+        const styles = styling[edge];
         this.fit(row, cells.length, styles);
         cells.push(makeTableCell(ofSignal[index], region, styles));
       }
@@ -147,34 +144,32 @@ class GridBuilder implements Table2D {
   }
 
   /** Of a row with index and number within its subject, and of the subject within its group. */
-  getStyling(row: Place, subject: Place, signal: Place, cell: Place): CellStyles {
+  getStyling(row: Place, subject: Place): RowStyling {
     const isFirstRow = row.index === 0;
     const isLastRow = isLast(row);
-    return this.list(
+    return this.stylingOf(
       isFirstRow && 'kSubjectTopMargin',
       isFirstRow && subject.index === 0 && 'kStrongBorderTop',
       isLastRow && (isLast(subject) ? 'kStrongBorderBottom' : 'kWeakBorderBottom'),
       isLastRow && 'kSubjectBottomMargin',
-      getRightEdge(signal, cell),
     );
   }
-  getSummaryCellStyling(summaryRow: number, signal: Place, cell: Place): CellStyles {
-    return this.list(summaryRow === 0 && 'kGroupHeaderMargin', getRightEdge(signal, cell));
+  getSummaryStyling(summaryRow: number): RowStyling {
+    return this.stylingOf(summaryRow === 0 && 'kGroupHeaderMargin');
   }
-  private list(...names: readonly (StyleName | false)[]): CellStyles {
+  private stylingOf(...names: readonly (StyleName | false)[]): RowStyling {
     const key = names.join();
-    let styles = this.lists.get(key);
-    if (!styles) {
-      styles = names.flatMap(name => (name ? this.style[name] : []));
-      this.lists.set(key, styles);
-    }
-    return styles;
+    const known = this.stylings.get(key);
+    if (known) return known;
+    const withEdge = (edge: StyleName) => [...names, edge].flatMap(name => (name ? this.style[name] : []));
+    const styling = {
+      between: withEdge('kCalcPaddingRight'),
+      ofSignal: withEdge('kPaddingRight'),
+      ofBlock: withEdge('kMarginRight'),
+    };
+    this.stylings.set(key, styling);
+    return styling;
   }
-}
-
-function getRightEdge(signal: Place, cell: Place): StyleName {
-  if (!isLast(cell)) return 'kCalcPaddingRight';
-  return isLast(signal) ? 'kMarginRight' : 'kPaddingRight';
 }
 
 function makeTableCell(model: GridModel | undefined, region: ReadonlyRegion | undefined, style: CellStyles): TableCell {

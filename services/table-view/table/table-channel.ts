@@ -30,7 +30,7 @@ export interface RegionsOfCells {
   readonly regions: readonly ReadonlyRegion[];
 }
 
-/** By region, since copies of a recording have regions of the same ids. */
+/** By region, since copies of a recording have regions of the same ids. Most regions share their list. */
 export type RegionsState = ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]>;
 
 /** A signal and unit that regions of one type have: its columns are the calculations chosen for it. */
@@ -64,7 +64,7 @@ export class TableChannel extends TableChannelDescriptor {
 
   get colorForDataset(): Map<Dataset, number> {
     const colors = new Map<Dataset, number>();
-    for (const states of this.regionsState.values()) {
+    for (const states of new Set(this.regionsState.values())) {
       for (const { displayName, unitName, dataset, colorIndex } of states) {
         if (displayName === this.title && unitName === this.unit) colors.set(dataset, colorIndex);
       }
@@ -150,7 +150,7 @@ export class RegionTypeInfo {
   @computed get allChannelsList(): readonly TableChannel[] {
     const { regionsState, regionType, dataAccess } = this;
     const channels = new Map<string, TableChannel>();
-    for (const states of regionsState.values()) {
+    for (const states of new Set(regionsState.values())) {
       for (const { displayName, unitName } of states) {
         if (unitName === undefined) continue;
         const key = makeColumnKey(displayName, unitName);

@@ -159,7 +159,7 @@ export class TableDataAccess implements RangeDataAccess {
     for (const column of this.calculatedColumns) column.init();
     this.stopFollowing?.();
     this.stopFollowing = reaction(
-      () => this.allRegions.map(({ type }) => type),
+      () => [...this.regionsByType.keys()],
       () => this.updateRegionTypes(),
       { equals: compareStructural },
     );
@@ -184,12 +184,13 @@ export class TableDataAccess implements RangeDataAccess {
 
   /** In the order of character codes. A type that stays keeps its object. */
   @action updateRegionTypes(): void {
-    const types = [...new Set(this.allRegions.map(({ type }) => type))].sort();
-    this.regionTypeInfos = types.map(
-      type =>
-        this.regionTypeInfos.find(({ regionType }) => regionType === type) ??
-        new RegionTypeInfo(this, this.recordings, type),
-    );
+    this.regionTypeInfos = [...this.regionsByType.keys()]
+      .sort()
+      .map(
+        type =>
+          this.regionTypeInfos.find(({ regionType }) => regionType === type) ??
+          new RegionTypeInfo(this, this.recordings, type),
+      );
   }
 
   // Regions
@@ -291,8 +292,10 @@ export class TableDataAccess implements RangeDataAccess {
   }
   getSignalsForTableDatasetSubject(subject: TableDatasetSubject): { name: string; color: RGB }[] {
     const colors = new Map<string, RGB>();
-    for (const region of this.getRegionsForSubject(subject)) {
-      for (const signal of region.signalSet.signals) {
+    // Most regions have the same list.
+    const lists = new Set(this.getRegionsForSubject(subject).map(({ signalSet }) => signalSet.signals));
+    for (const signals of lists) {
+      for (const signal of signals) {
         if (signal.matchesSubject(subject) && !colors.has(signal.displayName)) {
           colors.set(signal.displayName, signal.color);
         }

@@ -29,6 +29,8 @@ import { TableSummaryDataImpl } from './table-summary-data';
 
 const kChunkSize = 500;
 const kSummaryWatchMs = 2000;
+/** After so long whatever else the window has to do comes first. */
+const kMostMsAtOnce = 15;
 const kShowLoadingAfterMs = 1000;
 
 type World = readonly (readonly TableCell[])[];
@@ -226,22 +228,23 @@ export class TableDataImpl {
     return this.calculateSummaryCalcs();
   }
 
-  @action private updateRangeCalculationsListForRegions(regions: Iterable<ReadonlyRegion>): void {
+  /** For all regions, unless some are given. */
+  @action private updateRangeCalculationsListForRegions(regions?: ReadonlySet<ReadonlyRegion>): void {
     const { regionTypeInfos, calcDescriptors } = this.dataAccess;
-    // Regions that share their states need the same calculations: with thousands of regions, few are left to be looked at.
-    const types = new Map(regionTypeInfos.map(info => [info.regionType, { info, done: new Set<object>() }]));
-    for (const region of regions) {
-      const { info, done } = types.get(region.type) ?? {};
-      const titles = calcDescriptors.calculationDescriptors.get(region.type);
-      const states = info?.regionsState.get(region);
-      if (!titles || !states || done?.has(states)) continue;
-      done?.add(states);
-      for (const { displayName, subjectName, unitName, hasCells } of states) {
-        const descriptors = unitName !== undefined && hasCells && titles.get(displayName)?.get(unitName);
-        if (!descriptors) continue;
-        for (const descriptor of descriptors.values()) {
-          if (descriptor.hasDataset(region.dataset, subjectName)) continue;
-          this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
+    for (const { regionType, regionsState } of regionTypeInfos) {
+      const titles = calcDescriptors.calculationDescriptors.get(regionType);
+      // Regions that share their states need the same calculations: with thousands of regions, few are left to be looked at.
+      const done = new Set<object>();
+      for (const [region, states] of regionsState) {
+        if (!titles || done.has(states) || regions?.has(region) === false) continue;
+        done.add(states);
+        for (const { displayName, subjectName, unitName, hasCells } of states) {
+          const descriptors = unitName !== undefined && hasCells && titles.get(displayName)?.get(unitName);
+          if (!descriptors) continue;
+          for (const descriptor of descriptors.values()) {
+            if (descriptor.hasDataset(region.dataset, subjectName)) continue;
+            this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
+          }
         }
       }
     }
@@ -347,11 +350,31 @@ export class TableDataImpl {
       return [];
     }
     // Summaries also cover what has no rows: collapsed groups, and signals that only calculated columns use.
-    this.updateRangeCalculationsListForRegions(this.dataAccess.allRegions);
+    this.updateRangeCalculationsListForRegions();
     this.summaryData.updateCells();
-    const values = await Promise.all(this.summaryCalcs.map(summary => summary.calculate()));
+    const values = await Promise.all(await this.startSummaries());
     this.chunkLoadState.finish();
     return values;
+  }
+  /** Each asks for thousands of values. Those that are left when the table changes start with the next run. */
+  private async startSummaries(): Promise<Promise<SummaryValue>[]> {
+    const started: Promise<SummaryValue>[] = [];
+    const { summaryCalcs, invalidatesInProgress } = this;
+    // In one action what they have in common is worked out once.
+    const startSome = action(() => {
+      const begun = performance.now();
+      while (performance.now() - begun < kMostMsAtOnce) {
+        const next = summaryCalcs[started.length];
+        if (!next) return;
+        started.push(next.calculate());
+      }
+    });
+    startSome();
+    while (started.length < summaryCalcs.length && this.invalidatesInProgress === invalidatesInProgress) {
+      await nextFrame();
+      startSome();
+    }
+    return started;
   }
 
   /** Ends when the table is worked out again. */
