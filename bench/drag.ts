@@ -4,7 +4,7 @@ import { ProjectSys } from 'engine/objects/zorbel';
 import { beginBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { App } from '../e2e/app';
-import type { Figure } from './figure';
+import { type Figure, median } from './figure';
 
 const kSignals = 8;
 const kMinutes = 60;
@@ -13,7 +13,10 @@ const kSteps = 12;
 const kTurns = 5;
 const kView = `__varn.project.getProjectModelById('Chart').chartView`;
 
-/** How much of the lanes is drawn while the scrollbar is dragged to places that were not seen before. */
+/**
+ * How much of the lanes is drawn while the scrollbar is dragged to places that were not seen before, and how long the
+ * picture of one takes.
+ */
 export default async function measure(): Promise<Figure[]> {
   const app = new App({ isMeasured: true });
   try {
@@ -33,6 +36,8 @@ export default async function measure(): Promise<Figure[]> {
       const drawn = Math.max(...turns);
       figures.push({ name: `drag-${seconds}-s`, value: 100 * drawn, unit: '% drawn', budget: 50, isMinimum: true });
     }
+    const times = (await app.page.evaluate(visit(10))) as number[];
+    figures.push({ name: 'new-place', value: median(times), unit: 'ms', budget: 35 });
     return figures;
   } finally {
     await app.dispose();
@@ -57,16 +62,21 @@ async function record(folder: string): Promise<void> {
   await engine.stop();
 }
 
-/** A step every 50 ms; each frame between them counts. */
-const drag = (seconds: number, turn: number) => `(async () => {
+/** `part` of a step from its beginning. */
+const goTo = (seconds: number, part: number) => `
   const { main } = ${kView};
-  const { scrollable, lanes, blocksView } = main;
+  const { scrollable, blocksView } = main;
   scrollable.zoomTo(${seconds * 1000} / blocksView.width);
   const frame = () => new Promise(requestAnimationFrame);
-  let [drawn, frames] = [0, 0];
   const last = ${kMinutes * 60} / ${seconds} * blocksView.width;
+  const goTo = step => scrollable.setLeftEdge(Math.floor((step + ${part}) / ${kSteps} * (last - blocksView.width)));`;
+
+/** A step every 50 ms; each frame between them counts. */
+const drag = (seconds: number, turn: number) => `(async () => {
+  ${goTo(seconds, (turn + 0.5) / kTurns)}
+  let [drawn, frames] = [0, 0];
   for (let step = 0; step < ${kSteps}; step++) {
-    scrollable.setLeftEdge(Math.floor((step + ${(turn + 0.5) / kTurns}) / ${kSteps} * (last - blocksView.width)));
+    goTo(step);
     for (const end = performance.now() + 50; performance.now() < end; ) {
       await frame();
       for (const { data: { dirtyRangeClientPix: { left, right } } } of main.lanes) {
@@ -76,4 +86,18 @@ const drag = (seconds: number, turn: number) => `(async () => {
     }
   }
   return drawn / frames;
+})()`;
+
+/** Place by place, up to the frame in which nothing is missing. */
+const visit = (seconds: number) => `(async () => {
+  ${goTo(seconds, 0)}
+  const times = [];
+  for (let step = 1; step < ${kSteps}; step++) {
+    await new Promise(done => setTimeout(done, 200));
+    const begun = performance.now();
+    goTo(step);
+    do await frame(); while (main.lanes.some(({ data }) => data.isDirty()));
+    times.push(performance.now() - begun);
+  }
+  return times;
 })()`;

@@ -1,30 +1,61 @@
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { browserArguments } from 'shell/main/browser';
+import { findBrowser } from 'shell/main/find-browser';
 import { WebSocket } from 'ws';
 import { App } from '../e2e/app';
 import { type Figure, median } from './figure';
 
-/** From the command to a window that can be used, as at every start but the first ones of a version. */
+/**
+ * From the command to a window that can be used, as at every start but the first ones of a version, and beside it the browser
+ * alone with a window that holds next to nothing.
+ */
 export default async function measure(): Promise<Figure[]> {
   const app = new App();
+  const browser = browserAlone();
   const times: number[] = [];
+  const ratios: number[] = [];
   const firstRuns = 2;
   try {
     for (let run = 0; run < 7 + firstRuns; run++) {
-      const begun = performance.now();
-      app.launch();
-      await usableWindow(app);
-      if (run >= firstRuns) times.push(performance.now() - begun);
-      // The browser keeps what it has compiled when a page has stood for a moment, at its second load.
-      else await wait(3000);
-      await app.stop();
+      const isFirst = run < firstRuns;
+      const time = await start(app, isFirst);
+      const least = await start(browser, isFirst);
+      if (isFirst) continue;
+      times.push(time);
+      ratios.push(time / least);
     }
   } finally {
-    await app.stop();
-    fs.rmSync(app.data, { recursive: true, force: true, maxRetries: 5 });
+    for (const each of [app, browser]) {
+      await each.stop();
+      fs.rmSync(each.data, { recursive: true, force: true, maxRetries: 5 });
+    }
   }
-  return [{ name: 'start', value: median(times), unit: 'ms', budget: 1500 }];
+  return [
+    { name: 'start', value: median(times), unit: 'ms', budget: 1500 },
+    { name: 'start-ratio', value: median(ratios), unit: 'times an empty window', budget: 5 },
+  ];
+}
+
+async function start(app: App, isFirst: boolean): Promise<number> {
+  const begun = performance.now();
+  app.launch();
+  await usableWindow(app);
+  const time = performance.now() - begun;
+  // The browser keeps what it has compiled when a page has stood for a moment, at its second load.
+  if (isFirst) await wait(3000);
+  await app.stop();
+  return time;
+}
+
+function browserAlone(): App {
+  const data = fs.mkdtempSync(path.join(os.tmpdir(), 'varnel-browser-'));
+  const profile = path.join(new App({ data }).dataFolder, 'Browser');
+  const page = 'data:text/html,<p id=menu-bar><b role=menuitem>Menu</b></p>#/main.html';
+  const words = [...browserArguments({ profile, headless: true }), '--remote-debugging-port=0', `--app=${page}`];
+  return new App({ data, command: [findBrowser() ?? 'chromium', ...words] });
 }
 
 /** The menus come last, when the project is open. */

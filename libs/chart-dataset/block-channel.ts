@@ -227,7 +227,12 @@ export class BlockChannel {
       length = this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel) - start;
       if (length <= 0) return;
     }
-    yield* this.getOrCreateCache(ticksPerPixel).getChunksToFetch(start, length, this.chunkFetcher(datasetId));
+    const cache = this.getOrCreateCache(ticksPerPixel);
+    const lacking = () => cache.getChunksToFetch(start, length, this.chunkFetcher(datasetId));
+    for (const chunk of lacking()) {
+      if (length > 0) chunk.allInView = lacking;
+      yield chunk;
+    }
   }
 
   receiveData(
@@ -251,9 +256,13 @@ export class BlockChannel {
   // Reading
 
   anyIsInCache(rangeStartPix: number, rangeLengthPix: number, ticksPerPixel: number): boolean {
-    return this.getOrCreateCache(ticksPerPixel).anyIsInCache(
-      this.pixelToItem(rangeStartPix, ticksPerPixel),
-      this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel),
+    return this.anyIsIn(this.getOrCreateCache(ticksPerPixel), rangeStartPix, rangeLengthPix, ticksPerPixel);
+  }
+  private anyIsIn(cache: BlockChannelFormatCache, startPix: number, lengthPix: number, ticksPerPixel: number): boolean {
+    const samplesPerItem = cache.getSamplesPerItem();
+    return cache.anyIsInCache(
+      this.pixelToItem(startPix, ticksPerPixel, samplesPerItem),
+      this.pixelToItemLimited(startPix + lengthPix, ticksPerPixel, samplesPerItem),
     );
   }
 
@@ -262,18 +271,18 @@ export class BlockChannel {
    * serve until the others have come.
    */
   accessPixelRangeItems(rangeStartPix: number, rangeLengthPix: number, ticksPerPixel: number): DrawnChunks {
-    const itemsOf = (cache: BlockChannelFormatCache): [start: number, end: number] => {
-      const samplesPerItem = cache.getSamplesPerItem();
-      return [
-        this.pixelToItem(rangeStartPix, ticksPerPixel, samplesPerItem),
-        this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel, samplesPerItem),
-      ];
-    };
     const wanted = this.getOrCreateCache(ticksPerPixel);
     const finer = this.formatCaches[this.levelFor(ticksPerPixel) - 1];
-    const isFinerShown = finer && !wanted.anyIsInCache(...itemsOf(wanted)) && finer.anyIsInCache(...itemsOf(finer));
+    const isFinerShown =
+      finer &&
+      !this.anyIsIn(wanted, rangeStartPix, rangeLengthPix, ticksPerPixel) &&
+      this.anyIsIn(finer, rangeStartPix, rangeLengthPix, ticksPerPixel);
     const cache = isFinerShown ? finer : wanted;
-    const items = cache.accessPixelRangeItems(...itemsOf(cache));
+    const samplesPerItem = cache.getSamplesPerItem();
+    const items = cache.accessPixelRangeItems(
+      this.pixelToItem(rangeStartPix, ticksPerPixel, samplesPerItem),
+      this.pixelToItemLimited(rangeStartPix + rangeLengthPix, ticksPerPixel, samplesPerItem),
+    );
     items.ticksPerItem = cache.getTicksPerItem(this.samplesPerTick);
     return items;
   }

@@ -2,14 +2,14 @@ import { Discarder, type Handle } from 'libs/utility/discarder';
 import { kBytesPerFloat } from './dataset-interfaces';
 
 /**
- * Even, since two items in a row belong together at the coarser levels, and a divisor of the engine's stored pieces, so that
- * a chunk is read from one of them.
+ * Even, since two items in a row belong together at the coarser levels, and as many as the engine keeps in a row of its
+ * files. Whoever looks at a new place waits for whole chunks: in larger ones most of what comes is beside the view.
  */
-export const NUMBER_OF_ITEMS_PER_CHUNK = 16_000;
+export const NUMBER_OF_ITEMS_PER_CHUNK = 4000;
 /** From this the trace formats size their tables. */
 export const MAX_NUMBER_OF_ITEMS_PER_CHUNK = NUMBER_OF_ITEMS_PER_CHUNK;
-/** 128 MB: a view at its worst zoom needs nine chunks of each signal. */
-const kMaxNumberOfChunks = 2048;
+/** 128 MB: a view at its worst zoom needs 34 chunks of each signal. */
+export const kMaxNumberOfChunks = 8192;
 
 /** A buffer of floats, the first of which are in use. Full once nothing more will come. */
 export class ChunkData {

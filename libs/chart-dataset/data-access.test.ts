@@ -36,13 +36,14 @@ const itemsAt = (chunkIndex: number, of = dataset) =>
 const describe = ({ channelId, chunkIndex }: ChunkDescriptor) => `${channelId.zorbelId}:${chunkIndex}`;
 
 test('plans one chunk of each signal in turn, and nothing that is there or on its way', async () => {
-  expect(plan().map(describe)).toEqual(['0:0', '1:0', '0:1', '1:1', '0:2', '1:2']);
-  const fetches = plan().map(chunk => dataset.dataAccess.getDataChunk(chunk));
-  expect(plan().map(chunk => dataset.dataAccess.getDataChunk(chunk))).toEqual(fetches.map(() => undefined));
+  const planThree = () => plan(dataset, 2.5 * NUMBER_OF_ITEMS_PER_CHUNK);
+  expect(planThree().map(describe)).toEqual(['0:0', '1:0', '0:1', '1:1', '0:2', '1:2']);
+  const fetches = planThree().map(chunk => dataset.dataAccess.getDataChunk(chunk));
+  expect(planThree().map(chunk => dataset.dataAccess.getDataChunk(chunk))).toEqual(fetches.map(() => undefined));
   expect(dataset.dataAccess.getOutstandingFetches()).toBe(6);
   await dataset.dataAccess.dataFetchesDone();
   expect(dataset.dataAccess.dataFetchesDone()).toBeUndefined();
-  expect(plan()).toEqual([]);
+  expect(planThree()).toEqual([]);
 });
 
 test('tells every listener of a chunk, also behind one that fails', async () => {
@@ -121,7 +122,10 @@ test('a preview with the id of its origin fetches for itself', async () => {
   expect(preview.id).toBe(dataset.id);
   const fetches = [dataset, preview].map(of => of.dataAccess.getDataChunk(plan(of)[0]!));
   await Promise.all(fetches);
-  expect([itemsAt(0)?.length, itemsAt(0, preview)?.length]).toEqual([16_000, 16_000]);
+  expect([itemsAt(0)?.length, itemsAt(0, preview)?.length]).toEqual([
+    NUMBER_OF_ITEMS_PER_CHUNK,
+    NUMBER_OF_ITEMS_PER_CHUNK,
+  ]);
   preview.dispose();
 });
 

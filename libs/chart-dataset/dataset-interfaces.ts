@@ -42,6 +42,9 @@ export class ChunkDescriptor {
     /** Belongs to the cache; the fetch sets the one that it filled. */
     public chunk?: Chunk,
   ) {}
+
+  /** All that the view lacks of the signal in this block, with this chunk. Absent while it follows what is recorded. */
+  allInView?: () => Iterable<ChunkDescriptor>;
 }
 
 export enum FetchAbortReason {

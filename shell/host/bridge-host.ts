@@ -23,8 +23,8 @@ export function createBridgeHost(
     };
   }
   const callLater = (name: LaterCallName, args: unknown[], run?: LongRun) => {
-    looks.answer(name, args); // hears what changes files
-    return bridge.callLater(name, args, run);
+    const known = looks.answer(name, args); // hears of what changes files, too
+    return known ? Promise.resolve(known.result) : bridge.callLater(name, args, run);
   };
   for (const name of laterCallNames) calls[name] = (...args: unknown[]) => callLater(name, args);
   return {

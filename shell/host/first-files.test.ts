@@ -21,6 +21,7 @@ test('a page knows the small files of the start until it changes one', () => {
   expect(result('exists', at('known.json'))).toEqual({ result: true });
   expect(result('status', at('known.json'))).toEqual({ result: host.status(at('known.json')) });
   expect(result('readText', at('known.json'))).toEqual({ result: '{}' });
+  expect(result('loadText', at('known.json'))).toEqual({ result: '{}' });
   expect(result('exists', at('Projects'))).toEqual({ result: true });
   expect(result('exists', at('none.json'))).toEqual({ result: false });
   expect(result('status', at('none.json'))).toEqual({ result: undefined });

@@ -38,6 +38,7 @@ export class FirstLooks {
     if (!entry && !this.files.folders.includes(folder)) return undefined;
     if (call === 'exists') return { result: entry !== undefined };
     if (call === 'status') return { result: entry?.status };
-    return call === 'readText' && entry?.text !== undefined ? { result: entry.text } : undefined;
+    const isRead = call === 'readText' || call === 'loadText';
+    return isRead && entry?.text !== undefined ? { result: entry.text } : undefined;
   }
 }

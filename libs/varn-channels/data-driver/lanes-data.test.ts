@@ -75,6 +75,22 @@ test('everything is drawn first, again as its data arrive, and then only what a 
   expect(graphics.takeDrawn()).toEqual([[0, 500]]);
 });
 
+test('a new place is asked for whole, so that a view which has gone on meanwhile finds it there when it returns', async () => {
+  const { lanes, data } = open({ ticksPerPixel: 18 });
+  await settle();
+  lanes.isAnsweringByHand = true;
+  scrollTo(lanes, 2000);
+  scrollTo(lanes, 4000);
+  lanes.answerAll();
+  await settle();
+  lanes.answerAll();
+  await settle();
+  const { requests } = lanes;
+  scrollTo(lanes, 2000);
+  await settle();
+  expect([lanes.requests, data.fetcher?.isFinished()]).toEqual([requests, true]);
+});
+
 test('a page that was zoomed is drawn in its new size, even when nobody said so', async () => {
   const { lanes, graphics } = open();
   await settle();

@@ -124,16 +124,21 @@ export class TimerFetcher {
     return rangeStartItem + chunk.lengthUsedAsFloats() >= items;
   }
 
+  /**
+   * With all else that the view lacks of the signal: so the first answer holds the picture, and brings it even when the
+   * next step of the scrollbar has ended the plan by then.
+   */
   private fetch(chunk: ChunkDescriptor): void {
-    const fetched = this.dataAccess.getDataChunk(chunk);
-    if (!fetched) return;
+    const chunks = chunk.allInView?.() ?? [chunk];
+    const fetched = Array.from(chunks, each => this.dataAccess.getDataChunk(each)).filter(each => each !== undefined);
+    if (fetched.length === 0) return;
     this.myFetchesInProgress++;
     const settle = () => {
       this.myFetchesInProgress--;
       if (this.isLive) this.goOn();
       else if (this.iter) this.requestFrame();
     };
-    fetched.then(settle, settle);
+    Promise.allSettled(fetched).then(settle);
   }
 
   /** Once for all that has arrived together. */

@@ -1,4 +1,5 @@
 /** The copies of sample data in graphics memory. */
+import { kMaxNumberOfChunks } from 'libs/chart-dataset/chunk';
 import { Discarder, type Handle } from 'libs/utility/discarder';
 import type { BufferInfo } from 'twgl.js';
 
@@ -6,7 +7,7 @@ import type { BufferInfo } from 'twgl.js';
  * Twice as many as there can be chunks with data: a buffer whose chunk has lost its data is never drawn again, and would only
  * take memory from the others.
  */
-export const kMaxNumberOfWebGlBuffers = 4 * 1024;
+export const kMaxNumberOfWebGlBuffers = 2 * kMaxNumberOfChunks;
 export const kSizeofYValueInBytes = 4;
 /** Each value is there once for every corner of the stroke that begins at it: WebGL 1 cannot repeat it by itself. */
 export const kVerticesPerItem = 4;
