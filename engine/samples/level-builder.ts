@@ -23,11 +23,11 @@ export class LevelBuilder {
 
   constructor(private readonly onChunk: (level: Level, position: number, items: Float32Array) => void) {}
 
-  /** `bins` are the items that these samples add to the next level, where they were made elsewhere. */
-  append(samples: Float32Array, bins?: Float32Array): void {
+  /** `coarser` are the items that these samples add to each coarser level, where they were made elsewhere. */
+  append(samples: Float32Array, coarser?: readonly Float32Array[]): void {
     this.samples += samples.length;
-    this.add(1, samples, bins !== undefined);
-    if (bins) this.add(10, bins);
+    this.add(1, samples, coarser !== undefined);
+    for (const [i, items] of (coarser ?? []).entries()) this.add(kCoarserLevels[i] as Level, items, true);
   }
 
   /** Nothing more will come: the last bins count as they are. */
@@ -75,23 +75,29 @@ export class LevelBuilder {
     const size = kItemsPerChunk[level];
     let taken = 0;
     while (taken < items.length) {
+      if (hasBins && tail.length === 0 && items.length - taken >= size) {
+        // A whole piece is handed out as it lies there.
+        this.onChunk(level, tail.position++, items.subarray(taken, taken + size));
+        taken += size;
+        continue;
+      }
       const count = Math.min(items.length - taken, size - tail.length);
       makeRoom(tail, tail.length + count, size);
       tail.items.set(items.subarray(taken, taken + count), tail.length);
       tail.length += count;
       taken += count;
-      if (hasBins) tail.binned = tail.length - (tail.length % kItemsPerBin[10]);
-      else this.addBins(level, tail);
+      this.addBins(level, tail, hasBins);
       if (tail.length === size) this.handOut(level, tail);
     }
   }
 
-  private addBins(level: Level, tail: Tail): void {
+  private addBins(level: Level, tail: Tail, hasBins: boolean): void {
     const next = kCoarserLevels.find(coarser => finerLevel(coarser) === level);
     if (!next) return;
     const size = kItemsPerBin[next];
     const bins = Math.floor((tail.length - tail.binned) / size);
-    if (bins === 0) return;
+    if (hasBins) tail.binned += bins * size;
+    if (hasBins || bins === 0) return;
     const pairs = new Float32Array(2 * bins);
     for (let i = 0; i < bins; i++) {
       writeExtremes(tail.items, tail.binned, tail.binned + size, pairs, 2 * i);

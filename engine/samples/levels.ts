@@ -54,14 +54,18 @@ export function writeExtremes(values: Float32Array, from: number, to: number, in
   into[at + 1] = minAt <= maxAt ? max : min;
 }
 
-/** The items of level 10 that follow from these samples, as far as they fill bins. */
-export function binsOf(samples: Float32Array): Float32Array {
-  const size = kItemsPerBin[10];
-  const items = new Float32Array(2 * Math.floor(samples.length / size));
-  for (let item = 0, at = 0; item < items.length; item += 2, at += size) {
-    writeExtremes(samples, at, at + size, items, item);
-  }
-  return items;
+/** The items of each coarser level that follow from these samples, as far as they fill bins. */
+export function coarserLevelsOf(samples: Float32Array): Float32Array[] {
+  let finer = samples;
+  return kCoarserLevels.map(level => {
+    const size = kItemsPerBin[level];
+    const items = new Float32Array(2 * Math.floor(finer.length / size));
+    for (let item = 0, at = 0; item < items.length; item += 2, at += size) {
+      writeExtremes(finer, at, at + size, items, item);
+    }
+    finer = items;
+    return items;
+  });
 }
 
 /**

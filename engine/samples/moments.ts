@@ -41,7 +41,7 @@ export function addSummary(into: SampleSummary, more: SampleSummary): void {
 }
 
 /** Gaps are left out, and by the moments infinite values, too. */
-export function summarise(values: Float32Array, from: number, to: number): SampleSummary {
+export function summarise(values: Float32Array | Float64Array, from: number, to: number): SampleSummary {
   let all = 0;
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
@@ -59,7 +59,7 @@ export function summarise(values: Float32Array, from: number, to: number): Sampl
   return { count: to - from, mean, squares, min, max };
 }
 
-function momentsBetweenGaps(values: Float32Array, from: number, to: number): Moments {
+function momentsBetweenGaps(values: Float32Array | Float64Array, from: number, to: number): Moments {
   let sum = 0;
   let count = 0;
   for (let i = from; i < to; i++) {

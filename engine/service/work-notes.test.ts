@@ -33,14 +33,20 @@ test('what two engines have died at is given up by the third, which goes on with
   const dataset = recording!.getDatasetSys()!;
   await recordBlock(engine, dataset, [{ value: sample => sample }], 20_000);
 
-  let deaths = 0;
+  /** Other threads of an engine that is dead already may be at the same work. */
+  const dead = new Set<object>();
   const carryOut = WorkerCore.prototype.do;
   vi.spyOn(WorkerCore.prototype, 'do').mockImplementation(function (this: WorkerCore, work: Work) {
-    const isFatal = work.kind === 'advance' || (work.kind === 'range' && work.question.classNames.includes('Median'));
+    const isFatal =
+      ['advance', 'stretch'].includes(work.kind) ||
+      (work.kind === 'range' && work.question.classNames.includes('Median'));
     if (!isFatal) return carryOut.call(this, work);
-    deaths++;
-    engine.connection.hurry();
-    engine.service.die();
+    const { service } = engine;
+    if (!dead.has(service)) {
+      dead.add(service);
+      engine.connection.hurry();
+      service.die();
+    }
     return new Promise<string>(() => {});
   });
   const failures: unknown[] = [];
@@ -53,7 +59,7 @@ test('what two engines have died at is given up by the third, which goes on with
     () => {},
   );
   await engine.settle();
-  expect([deaths, failures]).toEqual([2, [expect.stringContaining('ended twice while it worked on this')]]);
+  expect([dead.size, failures]).toEqual([2, [expect.stringContaining('ended twice while it worked on this')]]);
 
   const answers: unknown[] = [];
   const ask = (className: string) =>
@@ -64,7 +70,7 @@ test('what two engines have died at is given up by the third, which goes on with
   }
   ask('Maximum');
   await engine.settle();
-  expect(deaths).toBe(4);
+  expect(dead.size).toBe(4);
   expect(answers.slice(2)).toEqual([expect.stringContaining('ended twice while it worked on this'), 14_999]);
 });
 

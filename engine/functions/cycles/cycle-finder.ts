@@ -1,4 +1,4 @@
-import { Samples } from '../signals/samples';
+import { kSamplesInCache, Samples } from '../signals/samples';
 import { copyOf } from './copy-of';
 import { DeviationSearch } from './deviation-search';
 import { type EventSearch, HeightSearch, PeakAfterRiseSearch, RiseSearch } from './event-search';
@@ -38,8 +38,13 @@ export class CycleFinder {
   private stretch: Stretch | undefined;
   private eventCount = 0;
 
-  /** `value`: undefined for the preset's own. */
-  constructor(presetName: string, value: number | undefined, samplesPerSec: number) {
+  /** `value`: undefined for the preset's own. Without `measuresValues` cycles have no `min`, `max` and `mean`. */
+  constructor(
+    presetName: string,
+    value: number | undefined,
+    samplesPerSec: number,
+    private readonly measuresValues = true,
+  ) {
     const preset = findCyclePreset(presetName);
     const wanted = value ?? preset.value;
     this.makeSearch = first => {
@@ -73,8 +78,9 @@ export class CycleFinder {
         else this.gaps.push({ first: this.end, end: this.end + at - begin });
         this.end += at - begin;
       } else {
-        while (at < stop && !Number.isNaN(data[at])) at++;
-        this.stretch ??= new Stretch(this.makeSearch(this.end), this.end);
+        const end = Math.min(stop, begin + kSamplesInCache);
+        while (at < end && !Number.isNaN(data[at])) at++;
+        this.stretch ??= new Stretch(this.makeSearch(this.end), this.end, this.measuresValues);
         this.stretch.take(data, begin, at - begin);
         this.end += at - begin;
         this.search(this.stretch, false);
@@ -124,6 +130,7 @@ class Stretch {
   constructor(
     private readonly finder: EventSearch,
     first: number,
+    private readonly measuresValues: boolean,
   ) {
     this.samples = new Samples(first);
     this.summed = first;
@@ -150,8 +157,7 @@ class Stretch {
         this.close(event, sums, report);
       } else {
         this.before.join(this.behind);
-        this.before.add(samples, this.summed, event);
-        this.summed = event;
+        this.sumUp(this.before, event);
         const sums = this.before;
         this.before = new Sums();
         this.close(event, sums, report);
@@ -166,15 +172,16 @@ class Stretch {
       this.behind = new Sums();
       this.split = -1;
       if (candidate >= this.summed && candidate < openFrom) {
-        this.before.add(samples, this.summed, candidate);
-        this.summed = candidate;
+        this.sumUp(this.before, candidate);
         this.split = candidate;
       }
     }
-    if (openFrom > this.summed) {
-      (this.split >= 0 ? this.behind : this.before).add(samples, this.summed, openFrom);
-      this.summed = openFrom;
-    }
+    if (openFrom > this.summed) this.sumUp(this.split >= 0 ? this.behind : this.before, openFrom);
+  }
+
+  private sumUp(sums: Sums, end: number): void {
+    if (this.measuresValues) sums.add(this.samples, this.summed, end);
+    this.summed = end;
   }
 
   private close(

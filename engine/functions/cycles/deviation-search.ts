@@ -1,3 +1,4 @@
+import { addMoments, type Moments, noSamples, summarise } from 'engine/samples/moments';
 import { halfWindow } from '../signals/kernel';
 import { MeanWindow } from '../signals/mean-window';
 import { Samples } from '../signals/samples';
@@ -25,6 +26,8 @@ export class DeviationSearch implements EventSearch {
   /** The signal in which peaks are sought. */
   private readonly shaped: Samples;
   private readonly seconds = new Map<number, SecondOfSignal>();
+  /** What stands behind it belongs to a second that is not over. */
+  private noted: number;
   private readonly firstSecond: number;
   candidate = -1;
   /** The event that belongs to the highest point at present. */
@@ -49,6 +52,7 @@ export class DeviationSearch implements EventSearch {
     this.shaped = new Samples(first);
     this.firstSecond = this.secondOf(first);
     this.next = first;
+    this.noted = first;
   }
 
   get openFrom(): number {
@@ -58,26 +62,25 @@ export class DeviationSearch implements EventSearch {
   }
 
   get keepFrom(): number {
-    return Math.min(this.shaped.end - Math.max(this.halfShort, this.halfLong), this.openFrom);
+    return Math.min(this.shaped.end - Math.max(this.halfShort, this.halfLong), this.openFrom, this.noted);
   }
 
   search(samples: Samples, isComplete: boolean, report: (sample: number) => void): void {
     this.shape(samples, isComplete ? samples.end : samples.end - Math.max(this.halfShort, this.halfLong));
+    this.noteSeconds(samples, isComplete);
     const { points, peaks, reach } = this;
     while (this.next < this.shaped.end) {
       const second = this.secondOf(this.next);
       const height = this.heightAt(second, isComplete);
       if (height === undefined) break;
-      const { data, first, end } = this.shaped;
-      const stop = Math.min(end, this.endOfSecond(second));
-      for (let k = this.next; k < stop; k++) {
-        const peak = points.take(data[k - first], k, height);
-        if (peak < 0 || !this.isFarEnough(peak)) continue;
+      const stop = Math.min(this.shaped.end, this.endOfSecond(second));
+      points.search(this.shaped, this.next, stop, height, peak => {
+        if (!this.isFarEnough(peak)) return;
         this.lastPeak = peak;
         // A peak that was settled before is not looked at again: its samples may be gone.
         if (peak === this.settled.peak) this.report(this.settled.event, report);
         else peaks.push(peak);
-      }
+      });
       this.next = stop;
     }
     while (peaks.length > 0 && (isComplete || peaks[0] + reach < samples.end)) {
@@ -117,7 +120,7 @@ export class DeviationSearch implements EventSearch {
     const count = end - shaped.end;
     if (count <= 0) return;
     const from = shaped.end;
-    const at = shaped.grow(count, this.next);
+    const at = shaped.grow(count, Math.min(this.next, this.noted));
     const { data } = shaped;
     if (halfShort > 0) short.write(samples, halfShort, from, end, data, at, first);
     else data.set(samples.data.subarray(from - samples.first, end - samples.first), at);
@@ -129,28 +132,21 @@ export class DeviationSearch implements EventSearch {
     }
     if (this.preset.isSquared) for (let i = at; i < at + count; i++) data[i] *= Math.abs(data[i]);
     shaped.end = end;
-    for (let k = from; k < end; ) {
-      const second = this.secondOf(k);
-      const stop = Math.min(end, this.endOfSecond(second));
-      this.noteSecond(second, samples, k, stop);
-      k = stop;
-    }
   }
 
-  private noteSecond(number: number, samples: Samples, from: number, to: number): void {
-    const second = this.seconds.get(number) ?? { count: 0, mean: 0, squares: 0, largest: 0 };
-    this.seconds.set(number, second);
-    const { data, first } = this.shaped;
-    let { count, mean, squares, largest } = second;
-    for (let k = from; k < to; k++) {
-      const value = data[k - first];
-      const distance = value - mean;
-      mean += distance / ++count;
-      squares += distance * (value - mean);
-      const size = Math.abs(samples.data[k - samples.first]);
-      if (size > largest) largest = size;
+  private noteSeconds(samples: Samples, isComplete: boolean): void {
+    const { shaped } = this;
+    while (this.noted < shaped.end) {
+      const number = this.secondOf(this.noted);
+      const end = this.endOfSecond(number);
+      if (end > shaped.end && !isComplete) return;
+      const to = Math.min(end, shaped.end);
+      this.seconds.set(number, {
+        moments: summarise(shaped.data, this.noted - shaped.first, to - shaped.first),
+        largest: largestSize(samples, this.noted, to),
+      });
+      this.noted = to;
     }
-    Object.assign(second, { count, mean, squares, largest });
   }
 
   /** undefined: the seconds that it needs are not over yet. */
@@ -167,21 +163,15 @@ export class DeviationSearch implements EventSearch {
   }
 
   private deviationOf(from: number, to: number): number {
-    let count = 0;
-    let mean = 0;
-    let squares = 0;
+    const all = noSamples();
     let largest = 0;
     for (let number = from; number < to; number++) {
       const second = this.seconds.get(number);
       if (!second) continue;
-      const distance = second.mean - mean;
-      const total = count + second.count;
-      squares += second.squares + (distance * distance * count * second.count) / total;
-      mean += (distance * second.count) / total;
-      count = total;
+      addMoments(all, second.moments);
       largest = Math.max(largest, second.largest);
     }
-    const deviation = Math.sqrt(squares / count);
+    const deviation = Math.sqrt(all.squares / all.count);
     const noise = kNoise * largest;
     return deviation > (this.preset.isSquared ? noise * noise : noise) ? deviation : 0;
   }
@@ -197,8 +187,16 @@ export class DeviationSearch implements EventSearch {
 }
 
 interface SecondOfSignal {
-  count: number;
-  mean: number;
-  squares: number;
+  moments: Moments;
+  /** Of the signal as it came, without its sign. */
   largest: number;
+}
+
+function largestSize({ data, first }: Samples, from: number, to: number): number {
+  let largest = 0;
+  for (let i = from - first; i < to - first; i++) {
+    const size = Math.abs(data[i]);
+    if (size > largest) largest = size;
+  }
+  return largest;
 }

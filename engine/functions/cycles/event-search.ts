@@ -84,25 +84,28 @@ export class TurningPoints {
   private lowest = Number.POSITIVE_INFINITY;
   private highest = 0;
 
-  /** The turning point that this sample makes certain, or −1. No height: none is found. */
-  take(value: number, k: number, height: number): number {
-    if (this.peak < 0) {
-      if (value < this.lowest) this.lowest = value;
-      if (height > 0 && value - this.lowest >= height) {
-        this.highest = value;
-        this.peak = k;
+  /** Looks at the next samples and tells of each turning point that they make certain. No height: none is found. */
+  search({ data, first }: Samples, from: number, to: number, height: number, found: (peak: number) => void): void {
+    let { peak, lowest, highest } = this;
+    const least = height > 0 ? height : Number.POSITIVE_INFINITY;
+    for (let i = from - first; i < to - first; i++) {
+      const value = data[i];
+      if (peak < 0) {
+        if (value < lowest) lowest = value;
+        if (value - lowest < least) continue;
+      } else if (value <= highest) {
+        if (highest - value < least) continue;
+        found(peak);
+        peak = -1;
+        lowest = value;
+        continue;
       }
-      return -1;
+      highest = value;
+      peak = i + first;
     }
-    if (value > this.highest) {
-      this.highest = value;
-      this.peak = k;
-    }
-    if (!(height > 0 && this.highest - value >= height)) return -1;
-    const found = this.peak;
-    this.peak = -1;
-    this.lowest = value;
-    return found;
+    this.peak = peak;
+    this.lowest = lowest;
+    this.highest = highest;
   }
 }
 
@@ -125,11 +128,8 @@ export class HeightSearch implements EventSearch {
     return this.openFrom;
   }
 
-  search({ data, first, end }: Samples, _isComplete: boolean, report: (sample: number) => void): void {
-    for (let k = this.openFrom; k < end; k++) {
-      const peak = this.points.take(data[k - first], k, this.height);
-      if (peak >= 0) report(peak);
-    }
-    this.openFrom = end;
+  search(samples: Samples, _isComplete: boolean, report: (sample: number) => void): void {
+    this.points.search(samples, this.openFrom, samples.end, this.height, report);
+    this.openFrom = samples.end;
   }
 }

@@ -1,7 +1,7 @@
 import { type Cycle, CycleFinder } from '../cycles/cycle-finder';
+import { kSamplesInCache } from '../signals/samples';
 import { type Reader, SignalNode, type Timing } from './signal-node';
 
-const kSamplesAtOnce = 65_536;
 /** Cycles that both results have used are forgotten by this many. */
 const kForgetAfter = 4096;
 
@@ -17,11 +17,12 @@ export class CycleWork {
 
   constructor(
     private readonly source: SignalNode,
+    readonly measurement: string,
     preset: string,
     value: number | undefined,
   ) {
     this.timing = source.timing;
-    this.finder = new CycleFinder(preset, value, source.timing.samplesPerSec);
+    this.finder = new CycleFinder(preset, value, source.timing.samplesPerSec, !kOfEvents.includes(measurement));
     this.reader = source.addReader();
   }
 
@@ -29,7 +30,7 @@ export class CycleWork {
   advance(): boolean {
     const { source, finder } = this;
     if (this.isFinished) return false;
-    source.supply(finder.end + kSamplesAtOnce);
+    source.supply(finder.end + kSamplesInCache);
     const { data, first, end } = source.samples;
     const count = end - finder.end;
     if (count > 0) finder.take(data, finder.end - first, count);
@@ -51,6 +52,8 @@ export class CycleWork {
   }
 }
 
+/** They follow from the events alone. */
+const kOfEvents = ['Rate', 'Frequency', 'Period', 'Count'];
 const kMeasurements: Record<string, (cycle: Cycle, seconds: number) => number> = {
   Rate: (_cycle, seconds) => 60 / seconds,
   Frequency: (_cycle, seconds) => 1 / seconds,
@@ -67,12 +70,9 @@ export class CycleTraceNode extends SignalNode {
   private readonly measure: (cycle: Cycle, seconds: number) => number;
   private used = 0;
 
-  constructor(
-    private readonly work: CycleWork,
-    measurement: string,
-  ) {
+  constructor(private readonly work: CycleWork) {
     super(work.timing);
-    this.measure = kMeasurements[measurement];
+    this.measure = kMeasurements[work.measurement];
     work.needsCycles = true;
   }
 

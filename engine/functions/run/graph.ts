@@ -107,7 +107,7 @@ export class Graph {
     }
     if (node.fn === 'CyclicMeasurement') {
       const work = this.cycleWork(place, node.args);
-      return work ? new CycleTraceNode(work, String(this.valueAt(node.args[1]))) : kGap;
+      return work ? new CycleTraceNode(work) : kGap;
     }
     if (node.fn === 'EventRate') {
       const marks = this.marksOf(node.args[0]);
@@ -159,12 +159,13 @@ export class Graph {
     );
   }
 
-  private cycleWork(place: number, [source, , preset, value]: readonly number[]): CycleWork | undefined {
+  private cycleWork(place: number, [source, measurement, preset, value]: readonly number[]): CycleWork | undefined {
     const signal = this.operand(source);
     if (!isNode(signal)) return undefined;
     let work = this.cycles.get(place);
     if (!work) {
-      work = new CycleWork(signal, String(this.valueAt(preset)), this.valueAt(value) as number | undefined);
+      const [name, presetName] = [String(this.valueAt(measurement)), String(this.valueAt(preset))];
+      work = new CycleWork(signal, name, presetName, this.valueAt(value) as number | undefined);
       this.cycles.set(place, work);
     }
     return work;

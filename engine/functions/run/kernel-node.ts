@@ -4,6 +4,8 @@ import { isNode, type Level, type Operand, type Reader, SignalNode } from './sig
 
 /** The sample itself and what a window knows of it. */
 const kBytesPerSample = 24;
+/** Of a function that goes through all samples behind its results each time. */
+const kLongRun = 65_536;
 
 /** A signal function at work: its kernel, run over the samples of its sources as they come. */
 export class KernelNode extends SignalNode {
@@ -48,7 +50,7 @@ export class KernelNode extends SignalNode {
     const kernel = this.currentKernel();
     const { before, after } = kernel;
     const from = samples.end;
-    let to = kernel.looksAgain ? Math.max(end, from + after) : end;
+    let to = kernel.looksAgain ? Math.max(end, from + Math.max(after, kLongRun)) : end;
     const wanted = to + after;
     for (const source of signals) {
       source.supply(wanted);

@@ -3,9 +3,9 @@ import type { Expression } from '../calls/expression';
 import { setVariable } from '../calls/set-variable';
 import { finite } from '../signals/kernel';
 import type { SegmentMarker } from '../stimulus/segment-markers';
+import type { FoundMarks } from './found-marks';
 import { Graph, type GraphOptions, RunSetting } from './graph';
 import { beginRound, isNode, type Reader, type SignalNode, type Timing } from './signal-node';
-import { EventMark } from './signal-reader';
 import { WaveNode } from './wave-node';
 
 /**
@@ -66,13 +66,18 @@ export class ExpressionRun {
     return this.marks !== undefined;
   }
 
+  /** From which sample on the sources must be known for the very results from `place` on. */
+  needsFrom(place: number): number {
+    return this.result && !this.marks ? this.result.needsFrom(place) : 0;
+  }
+
   /**
    * Goes on at this result, before any is read, without those before it. What is read is the same to the last digit. False when
    * more than `most` others would have to be computed for that.
    */
   skipTo(place: number, most: number): boolean {
     const { result, resultReader } = this;
-    const from = result && !this.marks ? result.needsFrom(place) : 0;
+    const from = this.needsFrom(place);
     if (!result || !resultReader || place - from > most) return false;
     result.skipTo(from);
     resultReader.from = place;
@@ -80,8 +85,8 @@ export class ExpressionRun {
     return true;
   }
 
-  /** Fills `into` with the next results, and `marks` with what events are there, and answers how many they are. */
-  read(into: Float32Array, marks?: Uint8Array): number {
+  /** Fills `into` with the next results, tells `marks` of the events there, and answers how many results they are. */
+  read(into: Float32Array, marks?: FoundMarks): number {
     const { result, position } = this;
     if (!result) return 0;
     beginRound();
@@ -94,7 +99,7 @@ export class ExpressionRun {
     const offset = position - first;
     const count = end - position;
     for (let i = 0; i < count; i++) into[i] = finite(Math.fround(data[offset + i]));
-    if (marks && this.marks) writeMarks(this.marks, position, end, marks);
+    if (marks && this.marks) marks.take(this.marks.samples, position, end);
     if (this.resultReader) this.resultReader.from = end;
     if (this.marksReader) this.marksReader.from = end;
     this.position = end;
@@ -109,12 +114,5 @@ export class ExpressionRun {
   /** Segments of a stimulus that began in what was read since the last call, and ask for a comment. */
   takeMarkers(): SegmentMarker[] {
     return this.setting.markers.take();
-  }
-}
-
-function writeMarks({ samples: { data, first } }: SignalNode, from: number, to: number, marks: Uint8Array): void {
-  for (let k = from; k < to; k++) {
-    const mark = data[k - first];
-    marks[k - from] = mark === 1 ? EventMark.kEvent : mark === 0 ? EventMark.kNone : EventMark.kGap;
   }
 }

@@ -13,7 +13,7 @@ export class SourceNode extends SignalNode {
   protected make(end: number): void {
     const { reader, samples } = this;
     const { isFinished } = reader;
-    const known = Math.min(end, reader.samples);
+    const known = Math.min(Math.max(end, samples.end + kSamplesAtOnce), reader.samples);
     while (samples.end < known) {
       const count = Math.min(known - samples.end, kSamplesAtOnce);
       const at = samples.grow(count, this.keepFrom);

@@ -1,8 +1,6 @@
 import { butterworth, canFilterAt, memoryOf, notch, RunningSection, type Section, settlingOf } from './biquad';
 import { beginningAnew, type Kernel, type MakeKernel, pointwise } from './kernel';
-
-/** Samples that all sections go through before the next ones: they stay in the processor's cache. */
-const kPiece = 8192;
+import { kSamplesInCache } from './samples';
 
 interface Design {
   sections: Section[];
@@ -82,12 +80,12 @@ function zeroPhase(sections: Section[], settling: number): Kernel {
   let ahead = new Float64Array(0);
   let first = 0;
   let aheadEnd: number | undefined;
-  const piece = new Float64Array(kPiece);
+  const piece = new Float64Array(kSamplesInCache);
   return {
     before: 0,
     after: settling,
     looksAgain: true,
-    atLeast: Math.floor(settling / 16) - kPiece,
+    atLeast: Math.floor(settling / 16) - kSamplesInCache,
     run([x], from, to, results, at) {
       aheadEnd ??= from;
       const end = Math.min(x.end, to + settling);
@@ -95,16 +93,16 @@ function zeroPhase(sections: Section[], settling: number): Kernel {
       if (ahead.length < end - from) ahead = new Float64Array(end - from);
       ahead.set(known);
       first = from;
-      for (let start = aheadEnd; start < end; start += kPiece) {
-        const count = Math.min(kPiece, end - start);
+      for (let start = aheadEnd; start < end; start += kSamplesInCache) {
+        const count = Math.min(kSamplesInCache, end - start);
         ahead.set(x.data.subarray(start - x.first, start - x.first + count), start - first);
         for (const section of forwards) section.filter(ahead, start - first, count, 1);
       }
       aheadEnd = end;
 
       for (const section of backwards) section.reset();
-      for (let pieceEnd = end; pieceEnd > from; pieceEnd -= kPiece) {
-        const start = Math.max(from, pieceEnd - kPiece);
+      for (let pieceEnd = end; pieceEnd > from; pieceEnd -= kSamplesInCache) {
+        const start = Math.max(from, pieceEnd - kSamplesInCache);
         const count = pieceEnd - start;
         piece.set(ahead.subarray(start - first, pieceEnd - first));
         for (const section of backwards) section.filter(piece, count - 1, count, -1);

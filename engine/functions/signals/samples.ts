@@ -1,5 +1,8 @@
 const kLong = 1_000_000;
 
+/** What goes through several loops does so in pieces of this length, which stay in the processor's cache. */
+export const kSamplesInCache = 8192;
+
 /**
  * A stretch of a signal's samples as doubles: `data[0]` is sample `first` of the block, `end` the number behind the last
  * one. Gaps are NaN, no value is infinite. It grows at its end and forgets its beginning.

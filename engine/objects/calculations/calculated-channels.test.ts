@@ -238,10 +238,10 @@ test('events of a calculated channel are listed, drawn, and found again by other
 
 test('what is looked at comes before all that is to be computed up to there', async () => {
   await recordBlock(engine, dataset, kRamp, 3_000_000);
-  await apply(scale(2), ['0']);
+  for (const factor of [6, 5, 4, 3, 2]) await apply(scale(factor), ['0']);
   const look = async (first: number, level: 1 | 10) => {
     for (;;) {
-      const { items, filling } = await pixels(0, 'c1', first, 4, level);
+      const { items, filling } = await pixels(0, 'c5', first, 4, level);
       if (items.length > 0) return [items, filling];
     }
   };
@@ -249,7 +249,7 @@ test('what is looked at comes before all that is to be computed up to there', as
   expect(await look(2_900_000, 1)).toEqual([[5_800_000, 5_800_002, 5_800_004, 5_800_006], isFilling]);
   expect(await look(290_000, 10)).toEqual([[5_800_000, 5_800_038, 5_800_040, 5_800_078], isFilling]);
   await engine.settle();
-  expect(await pixels(0, 'c1', 2_999_998, 4)).toMatchObject({ items: [5_999_996, 5_999_998], filling: 1 });
+  expect(await pixels(0, 'c5', 2_999_998, 4)).toMatchObject({ items: [5_999_996, 5_999_998], filling: 1 });
 });
 
 test('a new service computes again what the lost one knew', async () => {

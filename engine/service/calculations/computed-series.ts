@@ -6,13 +6,6 @@ import { placeNotLess } from 'libs/utility/array';
 import type { Advanced } from '../workers/work';
 import type { ScratchFile, Stored } from './scratch-file';
 
-/** Events and gaps `first … end)` of a stretch of results, by the numbers of the samples in the whole series. */
-export interface Marks {
-  events: Float64Array;
-  /** First and end of each, one after the other. */
-  gaps: Float64Array;
-}
-
 /**
  * The results of a calculation over one block, with their coarser levels and events. Every sample that it counts can be read.
  */
@@ -46,7 +39,7 @@ export class ComputedSeries implements SampleSource {
   append({ samples, summary, marks }: Omit<Advanced, 'isFinished'>): void {
     if (samples.length === 0) return;
     this.given = summary?.moments ?? [];
-    this.builder.append(samples, summary?.bins);
+    this.builder.append(samples, summary?.coarser);
     this.newest = samples[samples.length - 1] as number;
     for (const event of marks?.events ?? []) this.events.push(event);
     for (const border of marks?.gaps ?? []) this.gaps.push(border);

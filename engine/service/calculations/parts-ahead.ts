@@ -1,6 +1,6 @@
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import { Urgency } from '../workers/lane';
-import type { Work } from '../workers/work';
+import type { Computation } from '../workers/work';
 import type { WorkerPool } from '../workers/worker-pool';
 
 /** A view at its worst zoom needs nine. Those of places left behind make room. */
@@ -13,7 +13,7 @@ interface Part {
 }
 
 /** What the parts are made from; undefined while that is not complete. */
-type Describe = () => Pick<Work & { kind: 'part' }, 'expression' | 'signals' | 'known'> | undefined;
+type Describe = () => Computation | undefined;
 
 /**
  * Places of a series that somebody looks at before the computation has reached them. Where results follow from the samples near

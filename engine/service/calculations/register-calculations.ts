@@ -13,7 +13,7 @@ import type { Service } from '../service';
 import { InlineWorker } from '../workers/inline-worker';
 import { NotedCalculator } from '../workers/noted-calculator';
 import { StoreAccess } from '../workers/store-access';
-import { ThreadWorker } from '../workers/thread-worker';
+import { type Calculator, ThreadWorker } from '../workers/thread-worker';
 import { type MakeCalculator, WorkerPool } from '../workers/worker-pool';
 import { ComputedSeries } from './computed-series';
 import { RangeJobs } from './range-jobs';
@@ -22,8 +22,8 @@ import { SeriesJobs } from './series-jobs';
 export interface Calculations {
   /** Nothing is being computed, and the page knows all results. */
   readonly isIdle: boolean;
-  /** A calculator of its own for something long. */
-  makeCalculator: MakeCalculator;
+  /** Does something long with a calculator of its own, which the next one takes over: it has all libraries loaded. */
+  withThread<T>(work: (calculator: Calculator) => Promise<T>): Promise<T>;
   close(): void;
 }
 
@@ -36,12 +36,12 @@ export function registerCalculations(
 ): Calculations {
   const { workerScript } = service;
   const access = new StoreAccess(pieces);
-  const makeCalculator: MakeCalculator = onLost =>
+  const make: MakeCalculator = onLost =>
     new NotedCalculator(
       workerScript ? new ThreadWorker(workerScript, access, onLost) : new InlineWorker(access),
       service.notes,
     );
-  const pool = new WorkerPool(makeCalculator, lane => series.laneLost(lane));
+  const pool = new WorkerPool(make, lane => series.laneLost(lane));
   const series = new SeriesJobs(service, pool, access, memory);
   const ranges = new RangeJobs(pool, access, pieces);
   pieces.calculated = series;
@@ -60,13 +60,28 @@ export function registerCalculations(
   service.take(kCancelRanges, ({ id }) => ranges.cancel(id));
   service.onPageGone(() => series.dropAll());
 
+  let spare: Calculator | undefined;
+  const withThread = async <T>(work: (calculator: Calculator) => Promise<T>): Promise<T> => {
+    const calculator = spare ?? make(() => {});
+    spare = undefined;
+    try {
+      const result = await work(calculator);
+      spare ??= calculator;
+      return result;
+    } finally {
+      // What has failed may have left something open.
+      if (spare !== calculator) calculator.stop();
+    }
+  };
+
   return {
     get isIdle() {
       return pool.isIdle && ranges.isIdle && series.hasToldAll;
     },
-    makeCalculator,
+    withThread,
     close: () => {
       pool.stop();
+      spare?.stop();
       series.close();
     },
   };

@@ -21,9 +21,9 @@ afterEach(async () => {
   await engine.stop();
 });
 
-function scale(factor: number, id: string, { isOnDemand = false, source = '0' } = {}): Promise<unknown> {
+function calculate(call: string, id: string, { isOnDemand = false, source = '0' } = {}): Promise<unknown> {
   const text = `class A { constructor() { this.name = 'A'; this.inputs = []; }
-    apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
+    apply(params, Calculations) { const a = params[0]; const b = Calculations.${call}; return { Out: b }; } }
   new A;`;
   const wanted = new Map([['Out', { id, _userName: '', _calcName: '' }]]);
   const sources = [dataset.getCalculationsSys().createCalcSource(source)];
@@ -38,6 +38,7 @@ function scale(factor: number, id: string, { isOnDemand = false, source = '0' } 
     ),
   );
 }
+const scale = (factor: number, id: string, options = {}) => calculate(`Scale(a, ${factor})`, id, options);
 const valueAt = (id: string, offset: number) => dataset.getSignalValue(0, id, 0, offset);
 const mean = (id: string, end: number) =>
   new Promise<number | string>(done =>
@@ -96,16 +97,17 @@ test('results that nobody has used for long give way to others, and come back wh
   await scale(3, 'c2');
   await engine.settle();
   const work = vi.spyOn(WorkerCore.prototype, 'do');
-  expect([await mean('c2', kSamples), work.mock.calls.filter(([{ kind }]) => kind === 'advance')]).toEqual([15, []]);
+  expect([await mean('c2', kSamples), work.mock.calls.filter(([{ kind }]) => kind === 'stretch')]).toEqual([15, []]);
   expect(await mean('c1', kSamples)).toBe(10);
-  expect(work.mock.calls.some(([{ kind }]) => kind === 'advance')).toBe(true);
+  expect(work.mock.calls.some(([{ kind }]) => kind === 'stretch')).toBe(true);
 });
 
 test('a calculation that is changed quickly is computed only as it is in the end', async () => {
   const work = vi.spyOn(WorkerCore.prototype, 'do');
-  await Promise.all(Array.from({ length: 30 }, (_, i) => scale(i + 1, 'c1')));
+  const intervals = Array.from({ length: 30 }, (_, i) => (i + 1) / 1000);
+  await Promise.all(intervals.map(interval => calculate(`Integral(a, 'Every interval', ${interval})`, 'c1')));
   await engine.settle();
-  expect(valueAt('c1', 100)).toBe(150);
+  expect(valueAt('c1', 119)).toBeCloseTo(0.145);
   const steps = work.mock.calls.map(([step]) => step);
   const begun = steps.filter(step => step.kind === 'advance' && step.begin);
   expect(begun.length).toBeLessThan(4);

@@ -7,7 +7,7 @@ import {
 } from 'engine/protocol/calculation-messages';
 import { ZorbelError } from 'engine/protocol/error';
 import type { PieceRef } from 'engine/protocol/sample-messages';
-import { kItemsPerChunk, type Level } from 'engine/samples/levels';
+import type { Level } from 'engine/samples/levels';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { Kept, MemoryBudget } from '../memory-budget';
 import type { CalculatedHolder } from '../samples/pieces';
@@ -16,14 +16,14 @@ import type { Service } from '../service';
 import { type Lane, Urgency } from '../workers/lane';
 import { PieceReader } from '../workers/piece-reader';
 import type { StoreAccess } from '../workers/store-access';
-import type { Advanced, Known } from '../workers/work';
+import type { Advanced, Computation } from '../workers/work';
 import type { WorkerPool } from '../workers/worker-pool';
 import { ComputedSeries } from './computed-series';
 import { PartsAhead } from './parts-ahead';
+import { ResultRooms } from './result-rooms';
 import { ScratchFile } from './scratch-file';
+import { type RunOwner, type SeriesRun, SpreadRun, SteadyRun } from './series-run';
 
-/** Results of one step: some milliseconds of work, so that what is urgent never waits long. Whole pieces are stored as they come. */
-const kMostAtOnce = 4 * kItemsPerChunk[1];
 /** The page hears of finished blocks no more often than this. */
 const kTellEvery = 500;
 /** Milliseconds for which results are not dropped after somebody has used them: an answer may be under way. */
@@ -36,25 +36,11 @@ type State =
   /** Nobody has wanted it yet, or its results were dropped. */
   | { kind: 'described' }
   | { kind: 'waiting' }
-  | { kind: 'computing'; run: Run }
+  /** `bytes` is the memory that it needs, for which caches give way. */
+  | { kind: 'computing'; run: SeriesRun; bytes: number; room: Kept }
   | { kind: 'finished' }
   /** It has the samples that were computed by then. */
   | { kind: 'failed'; reason: string };
-
-/** One attempt, in a thread that knows where it stands. */
-interface Run {
-  /** By which the thread knows it. */
-  id: number;
-  lane: Lane;
-  /** The memory that it needs, for which caches give way. */
-  bytes: number;
-  room: Kept;
-  /** The thread has heard of it. */
-  isBegun: boolean;
-  /** There may be more to compute than the last step saw. */
-  mayAdvance: boolean;
-  cancelStep: () => void;
-}
 
 interface Job extends SeriesDescription {
   state: State;
@@ -65,8 +51,6 @@ interface Job extends SeriesDescription {
   whenIdle: (() => void)[];
   ahead: PartsAhead;
 }
-
-let lastRun = 0;
 
 /**
  * Computes calculated channels, a series for each block: those of growing blocks at once and whenever a source grows, others
@@ -79,14 +63,13 @@ export class SeriesJobs implements CalculatedHolder {
   /** Jobs by the recorded block or the series that they read. */
   private readonly readers = new Map<string, Set<Job>>();
   private readonly scratch: ScratchFile;
+  private readonly rooms: ResultRooms;
   /** In the order of their turns. */
   private waiting: Job[] = [];
   /** Somebody has looked at these in this turn of the service. */
   private readonly looked = new Set<Job>();
   /** Whose turn it is in each thread, until it is finished or waits for a source. */
   private readonly inTurn = new Map<Lane, Job>();
-  /** Those with a step under way. */
-  private readonly busy = new Set<Run>();
   private readonly untold = new Set<Job>();
   private hasToldLately = false;
 
@@ -97,6 +80,7 @@ export class SeriesJobs implements CalculatedHolder {
     private readonly memory: MemoryBudget,
   ) {
     this.shifted = new ShiftedLevelsMaker(undefined, memory);
+    this.rooms = new ResultRooms(memory);
     this.scratch = new ScratchFile(memory, () => this.makeRoom());
   }
 
@@ -105,7 +89,7 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   start(description: SeriesDescription): void {
-    const { expression, signals, isLive, isWanted } = description;
+    const { isLive, isWanted } = description;
     const job: Job = {
       ...description,
       state: { kind: 'described' },
@@ -116,10 +100,8 @@ export class SeriesJobs implements CalculatedHolder {
       ahead: new PartsAhead(
         this.pool,
         () => {
-          const known = this.knownTo(job);
-          return Object.values(known).every(({ isFinished }) => isFinished)
-            ? { expression, signals, known }
-            : undefined;
+          const computation = this.describe(job);
+          return isComplete(computation) ? computation : undefined;
         },
         () => {
           this.untold.add(job);
@@ -184,9 +166,7 @@ export class SeriesJobs implements CalculatedHolder {
   /** More samples of a block are there, or its last ones. */
   grown(store: number, block: number): void {
     for (const job of this.readers.get(`${store}:${block}`) ?? []) {
-      if (job.state.kind !== 'computing') continue;
-      job.state.run.mayAdvance = true;
-      this.advance(job, job.state.run);
+      if (job.state.kind === 'computing') job.state.run.advance();
     }
   }
 
@@ -197,7 +177,7 @@ export class SeriesJobs implements CalculatedHolder {
       // One that was made from another has begun anew with it.
       const isLost = run && run.lane === lane && job.state.kind === 'computing' && job.state.run === run;
       if (!isLost) continue;
-      run.isBegun = false;
+      run.end(true);
       if (job.hasLostThread) this.fail(job, 'The program that computes it has ended unexpectedly.');
       else this.beginAnew(job);
       job.hasLostThread = true;
@@ -240,33 +220,43 @@ export class SeriesJobs implements CalculatedHolder {
       const [next] = this.waiting;
       if (!next || this.needsMuch) return;
       if (this.inTurn.has(lane)) continue;
-      const bytes = this.bytesFor(next);
-      if (bytes > kMuchMemory && this.inTurn.size > 0) return;
+      const plan = this.planOf(next);
+      if (plan && plan.bytes > kMuchMemory && this.inTurn.size > 0) return;
       this.waiting.shift();
       this.inTurn.set(lane, next);
-      this.begin(next, lane, bytes);
+      this.begin(next, lane, plan);
     }
   }
 
   /** One that runs alone is under way. */
   private get needsMuch(): boolean {
-    return [...this.inTurn.values()].some(({ state }) => state.kind === 'computing' && state.run.bytes > kMuchMemory);
+    return [...this.inTurn.values()].some(({ state }) => state.kind === 'computing' && state.bytes > kMuchMemory);
   }
 
-  private bytesFor({ expression, signals }: Job): number {
+  /** It only says what it would need. */
+  private planOf({ expression, signals }: Job): ExpressionRun | undefined {
     const readers = new Map(Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]));
     try {
-      return new ExpressionRun(expression, { signal: id => readers.get(id) }).bytes;
+      return new ExpressionRun(expression, { signal: id => readers.get(id) });
     } catch {
-      return 0; // Its first step will fail, and say why. The others must not wait for it.
+      return undefined; // Its first step will fail, and say why. The others must not wait for it.
     }
   }
 
-  private begin(job: Job, lane: Lane, bytes = 0): void {
-    const room = this.memory.keep(bytes, () => {});
-    const run: Run = { id: ++lastRun, lane, bytes, room, isBegun: false, mayAdvance: true, cancelStep: () => {} };
-    job.state = { kind: 'computing', run };
-    this.advance(job, run);
+  private begin(job: Job, lane: Lane, plan?: ExpressionRun): void {
+    const owner: RunOwner = {
+      rooms: this.rooms,
+      describe: () => this.describe(job),
+      take: results => this.take(job, results),
+      fail: error => this.fail(job, error.message),
+    };
+    const run =
+      plan && isComplete(owner.describe()) && SpreadRun.canCompute(plan)
+        ? new SpreadRun(owner, this.pool, plan)
+        : new SteadyRun(owner, lane, job.isLive ? Urgency.kLive : Urgency.kBackground);
+    const bytes = plan?.bytes ?? 0;
+    job.state = { kind: 'computing', run, bytes, room: this.memory.keep(bytes, () => {}) };
+    run.advance();
   }
 
   /** With all that has read its results, as these are gone. */
@@ -289,77 +279,49 @@ export class SeriesJobs implements CalculatedHolder {
     job.state = state;
     if (former.kind === 'waiting') this.waiting = this.waiting.filter(other => other !== job);
     if (former.kind !== 'computing') return;
-    const { run } = former;
-    this.busy.delete(run);
-    run.room.free();
-    run.cancelStep();
-    if (run.isBegun) {
-      const ignore = () => {};
-      const work = () => ({ kind: 'drop', series: run.id }) as const;
-      run.lane.add({ urgency: Urgency.kLive, work, done: ignore, failed: ignore });
-    }
-    this.endTurn(job, run);
+    former.room.free();
+    former.run.end();
+    this.endTurn(job);
     // News of others may have waited for this one.
     this.tellSoon();
   }
 
-  private endTurn(job: Job, { lane }: Run): void {
-    if (this.inTurn.get(lane) !== job) return;
-    this.inTurn.delete(lane);
+  private endTurn(job: Job): void {
+    for (const [lane, other] of this.inTurn) if (other === job) this.inTurn.delete(lane);
     this.beginNext();
   }
 
-  // The steps
+  // The results
 
-  private advance(job: Job, run: Run): void {
-    if (this.busy.has(run) || !run.mayAdvance) return;
-    this.busy.add(run);
-    const isCurrent = () => job.state.kind === 'computing' && job.state.run === run;
-    run.cancelStep = run.lane.add({
-      urgency: job.isLive ? Urgency.kLive : Urgency.kBackground,
-      work: () => {
-        const { expression, signals } = job;
-        const begin = run.isBegun ? undefined : { expression, signals };
-        run.isBegun = true;
-        run.mayAdvance = false;
-        return { kind: 'advance', series: run.id, begin, known: this.knownTo(job), most: kMostAtOnce };
-      },
-      done: advanced => isCurrent() && this.take(job, run, advanced),
-      failed: error => isCurrent() && this.fail(job, error.message),
-    });
-  }
-
-  private take(job: Job, run: Run, advanced: Advanced): void {
-    const { samples, isFinished } = advanced;
-    this.busy.delete(run);
-    run.mayAdvance ||= samples.length >= kMostAtOnce;
-    // The next step is under way while the results of this one are stored.
-    if (!isFinished) this.advance(job, run);
-    job.results.append(advanced);
+  private take(job: Job, results: Advanced): void {
+    if (job.state.kind !== 'computing') return;
+    const { run, room } = job.state;
+    const { samples, isFinished } = results;
+    job.results.append(results);
     if (job.results.trouble && !isFinished) {
       this.fail(job, job.results.trouble);
       return;
     }
     if (isFinished) {
       job.results.finish();
-      run.room.free();
+      room.free();
       job.state = { kind: 'finished' };
       job.ahead.drop();
     }
     if (samples.length > 0 || isFinished) this.changed(job);
     if (isFinished) job.isLive = false;
-    if (!this.busy.has(run)) this.rest(job, run);
+    if (!run.isBusy) this.rest(job);
     this.tellSoon();
   }
 
   /** It is finished, or can go no further before a source grows. */
-  private rest(job: Job, run: Run): void {
+  private rest(job: Job): void {
     const reason = job.state.kind === 'computing' ? this.failureOfSources(job) : undefined;
     if (reason !== undefined) {
       this.fail(job, reason);
       return;
     }
-    this.endTurn(job, run);
+    this.endTurn(job);
     if (this.isIdle(job)) this.settle(job);
   }
 
@@ -406,7 +368,7 @@ export class SeriesJobs implements CalculatedHolder {
 
   /** The first news at once, further ones together, the last ones when there is nothing more to wait for. */
   private tellSoon(): void {
-    if (this.untold.size === 0 || (this.hasToldLately && this.busy.size > 0)) return;
+    if (this.untold.size === 0 || (this.hasToldLately && this.isBusy)) return;
     setImmediate(() => this.tell([...this.untold]));
     if (this.hasToldLately) return;
     this.hasToldLately = true;
@@ -414,6 +376,11 @@ export class SeriesJobs implements CalculatedHolder {
       this.hasToldLately = false;
       this.tellSoon();
     });
+  }
+
+  private get isBusy(): boolean {
+    for (const { state } of this.jobs.values()) if (state.kind === 'computing' && state.run.isBusy) return true;
+    return false;
   }
 
   private tell(jobs: readonly Job[]): void {
@@ -425,8 +392,9 @@ export class SeriesJobs implements CalculatedHolder {
     if (states.length > 0) this.service.send(kSeriesGrown, states);
   }
 
-  private knownTo({ signals }: Job): Record<string, Known> {
-    return Object.fromEntries(Object.entries(signals).map(([id, { piece }]) => [id, this.access.known(piece)]));
+  private describe({ expression, signals }: Job): Computation {
+    const known = Object.entries(signals).map(([id, { piece }]) => [id, this.access.known(piece)]);
+    return { expression, signals, known: Object.fromEntries(known) };
   }
 
   private readersOf({ series }: Job): Job[] {
@@ -436,7 +404,7 @@ export class SeriesJobs implements CalculatedHolder {
   /** Nothing more can be computed before a recorded source grows. */
   private isIdle({ state, signals }: Job): boolean {
     if (state.kind === 'finished' || state.kind === 'failed') return true;
-    if (state.kind !== 'computing' || this.busy.has(state.run) || state.run.mayAdvance) return false;
+    if (state.kind !== 'computing' || state.run.isBusy) return false;
     return Object.values(signals).every(({ piece }) => {
       const source = piece?.store === kCalculatedStore ? this.jobs.get(piece.block) : undefined;
       return !source || this.isIdle(source);
@@ -447,6 +415,11 @@ export class SeriesJobs implements CalculatedHolder {
     for (const resolve of job.whenIdle.splice(0)) resolve();
     for (const reader of this.readersOf(job)) if (this.isIdle(reader)) this.settle(reader);
   }
+}
+
+/** Nothing more will come from its sources. */
+function isComplete({ known }: Computation): boolean {
+  return Object.values(known).every(({ isFinished }) => isFinished);
 }
 
 function sourcesOf({ signals }: Job): string[] {

@@ -10,27 +10,23 @@ import {
   kTextOf,
 } from 'engine/protocol/export-messages';
 import { writeZip } from 'shell/host/zip';
+import type { Calculations } from '../calculations/register-calculations';
 import type { Pieces } from '../samples/pieces';
 import type { Service } from '../service';
 import { describe } from '../storage/database-file';
 import type { Files } from '../storage/files';
-import type { Calculator } from '../workers/thread-worker';
 import { CancelledError } from '../workers/work';
-import type { MakeCalculator } from '../workers/worker-pool';
 import type { ExportJob } from './run-export';
 
 /** Exports and imports. Each export has a thread of its own, since it may take minutes. */
-export function registerExports(service: Service, files: Files, pieces: Pieces, make: MakeCalculator): void {
+export function registerExports(
+  service: Service,
+  files: Files,
+  pieces: Pieces,
+  { withThread }: Pick<Calculations, 'withThread'>,
+): void {
   const running = new Map<number, AbortController>();
 
-  const withThread = async <T>(work: (calculator: Calculator) => Promise<T>): Promise<T> => {
-    const calculator = make(() => {});
-    try {
-      return await work(calculator);
-    } finally {
-      calculator.stop();
-    }
-  };
   /** Until it is over the page can cancel it by its number. */
   const cancellable = async (id: number, work: (signal: AbortSignal) => Promise<unknown>) => {
     const run = new AbortController();

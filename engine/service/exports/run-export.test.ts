@@ -57,6 +57,29 @@ test('regions of several recordings are called after these as well', async () =>
   ]);
 });
 
+test('HDF5 holds every sample of what is written in one piece, in several, and of nothing', async () => {
+  const target = path.join(folder, 'pieces.HDF5');
+  const read: SampleAccess['read'] = (_, first, into) => {
+    for (let i = 0; i < into.length; i++) into[i] = first + i;
+  };
+  const signal = { samplesPerSec: 1000, startsAt: 0, factor: 1, offset: 0, piece: {} };
+  const lengths = [0, 5, 2_500_001];
+  const blocks = lengths.map(to => {
+    const channels = [{ name: 'ECG', subject: '', unit: 'mV', signal }];
+    return { index: to, startUtc: 0, zoneMinutes: 0, secsPerTick: 0.001, from: 0, to, comments: [], channels };
+  }) as unknown as ExportedBlock[];
+  const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks }];
+  await runExport({ path: target, format: ExportFormat.kHdf5, sections }, { read } as SampleAccess, () => {});
+  expect(fs.statSync(target).size).toBeLessThan(4 * 2_600_000);
+  const file = new File(target, 'r');
+  for (const length of lengths) {
+    const values = (file.get(`Rat 1/Block ${length + 1}/ECG`) as Dataset).value as Float32Array;
+    expect([values.length, values.findIndex((value, i) => value !== i)]).toEqual([length, -1]);
+  }
+  file.close();
+  fs.rmSync(target);
+});
+
 test('a drive that fills up while HDF5 is written is no success, and leaves the earlier file', async () => {
   const target = path.join(folder, 'out.HDF5');
   fs.writeFileSync(target, 'earlier');

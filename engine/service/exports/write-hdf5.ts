@@ -3,7 +3,8 @@ import type { Dataset, Group, File as Hdf5File } from 'h5wasm/node';
 import type { SampleAccess } from '../workers/work';
 import { localTime, readExported, samplesOf, zoneText } from './export-samples';
 
-const kSamplesAtOnce = 65_536;
+/** Most datasets are written in one piece, which the library does fastest. */
+const kMostAtOnce = 1_048_576;
 
 /** Between two pieces others may run. */
 export type Wrote = (count: number) => Promise<void>;
@@ -24,6 +25,7 @@ export async function writeHdf5(
   let status: number;
   try {
     const names = new Names();
+    const room = new Float32Array(kMostAtOnce);
     const isOfOneRecording = new Set(sections.map(({ recording }) => recording)).size === 1;
     for (const section of sections) {
       const { recording, name } = section;
@@ -31,7 +33,7 @@ export async function writeHdf5(
       const group = file.create_group(names.take(wanted || 'Recording'), true);
       const [first] = section.blocks;
       describe(group, { name: section.name, ...(first && timeOf(first)) });
-      for (const block of section.blocks) await writeBlock(group, block, access, wrote);
+      for (const block of section.blocks) await writeBlock(group, block, access, room, wrote);
     }
   } finally {
     status = file.close();
@@ -40,7 +42,13 @@ export async function writeHdf5(
   if (status < 0) throw new Error('Not all data could be written. Check that its drive is there and has enough room.');
 }
 
-async function writeBlock(section: Group, block: ExportedBlock, access: SampleAccess, wrote: Wrote): Promise<void> {
+async function writeBlock(
+  section: Group,
+  block: ExportedBlock,
+  access: SampleAccess,
+  room: Float32Array,
+  wrote: Wrote,
+): Promise<void> {
   const group = section.create_group(`Block ${block.index + 1}`, true);
   const comments = block.comments.map(
     ({ tick, text }) => `${Number((tick * block.secsPerTick).toPrecision(12))} s: ${text}`,
@@ -49,20 +57,21 @@ async function writeBlock(section: Group, block: ExportedBlock, access: SampleAc
   const names = new Names();
   for (const { name, subject, unit, signal } of block.channels) {
     const { first, end } = samplesOf(block, signal);
-    const dataset: Dataset = group.create_dataset({
-      name: names.take(name),
-      data: new Float32Array(1),
-      shape: [1],
-      maxshape: [null],
-      // Each takes its whole room in the file, and a project may have thousands of short regions.
-      chunks: [Math.min(kSamplesAtOnce, Math.max(1, end - first))],
-    });
-    dataset.resize([end - first]);
+    const pieces = Math.max(1, Math.ceil((end - first) / kMostAtOnce));
+    const size = Math.ceil((end - first) / pieces);
+    const read = (from: number) => {
+      const samples = room.subarray(0, Math.min(size, end - from));
+      readExported(access, signal, from, samples, end);
+      return samples;
+    };
+    const growing = pieces > 1 && { maxshape: [null], chunks: [size] };
+    const dataset: Dataset = group.create_dataset({ name: names.take(name), data: read(first), ...growing });
     const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toPrecision(14));
     describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
-    for (let at = first; at < end; at += kSamplesAtOnce) {
-      const samples = new Float32Array(Math.min(kSamplesAtOnce, end - at));
-      readExported(access, signal, at, samples, end);
+    await wrote(size);
+    if (pieces > 1) dataset.resize([end - first]);
+    for (let at = first + size; at < end; at += size) {
+      const samples = read(at);
       dataset.write_slice([[at - first, at - first + samples.length]], samples);
       await wrote(samples.length);
     }

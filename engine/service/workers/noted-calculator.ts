@@ -1,6 +1,6 @@
 import type { WorkNotes } from '../work-notes';
 import type { Calculator } from './thread-worker';
-import type { Advanced, Done, Work } from './work';
+import type { Advanced, Computation, Done, Work } from './work';
 
 /** Has all that another calculator is at noted, and refuses what engines have died at. */
 export class NotedCalculator implements Calculator {
@@ -46,6 +46,7 @@ export class NotedCalculator implements Calculator {
       case 'drop':
         this.begun.delete(work.series);
         return undefined;
+      case 'stretch':
       case 'part':
         return nameOfSeries(work);
       case 'range':
@@ -58,7 +59,5 @@ export class NotedCalculator implements Calculator {
   }
 }
 
-const nameOfSeries = ({
-  expression,
-  signals,
-}: Pick<Extract<Work, { kind: 'part' }>, 'expression' | 'signals'>): string => JSON.stringify([expression, signals]);
+const nameOfSeries = ({ expression, signals }: Omit<Computation, 'known'>): string =>
+  JSON.stringify([expression, signals]);

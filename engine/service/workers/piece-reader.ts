@@ -16,6 +16,8 @@ export class PieceReader implements RangeSignal {
   readonly min: number;
   readonly max: number;
   readonly readMarks: SignalReader['readMarks'];
+  /** What follows this sample is not read ahead. */
+  readsUpTo = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly described: DescribedSignal,
@@ -52,7 +54,8 @@ export class PieceReader implements RangeSignal {
   }
 
   read(first: number, into: Float32Array): void {
-    if (this.described.piece) this.access.read(this.described.piece, first, into, this.known.samples);
+    const { piece } = this.described;
+    if (piece) this.access.read(piece, first, into, Math.min(this.readsUpTo, this.known.samples));
     else into.fill(Number.NaN);
   }
 }

@@ -37,7 +37,7 @@ export class ThreadWorker implements Calculator {
     this.readFailure = undefined;
     return new Promise((done, fail) => {
       this.settle = { done, fail };
-      this.start().postMessage(work);
+      this.start().postMessage(work, 'room' in work ? [work.room.buffer as ArrayBuffer] : []);
     });
   }
 

@@ -12,8 +12,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import { ThreadWorker } from './thread-worker';
 
 const kSamples = 400_000;
-const kText = `class A { constructor() { this.name = 'A'; this.inputs = []; }
-  apply(params, Calculations) { const a = params[0]; const b = Calculations.Integral(a); return { Out: b }; } }
+const textOf = (call: string) => `class A { constructor() { this.name = 'A'; this.inputs = []; }
+  apply(params, Calculations) { const a = params[0]; const b = Calculations.${call}; return { Out: b }; } }
 new A;`;
 
 test('threads of their own compute channels, ranges and exports, and end what is cancelled', async () => {
@@ -33,10 +33,10 @@ test('threads of their own compute channels, ranges and exports, and end what is
   };
   process.on('worker', follow);
   onTestFinished(() => void process.off('worker', follow));
-  const integrate = (id: string) =>
+  const integrate = (id: string, call = 'Integral(a)') =>
     new Promise((resolve, reject) =>
       dataset.applySignalCalculation(
-        kText,
+        textOf(call),
         new CalculationsSysImpl(),
         [dataset.getCalculationsSys().createCalcSource('0')],
         new Map([['Out', { id, _userName: '', _calcName: '' }]]),
@@ -54,9 +54,10 @@ test('threads of their own compute channels, ranges and exports, and end what is
 
   // A thread that dies takes no results along; where the next one dies too, the signal says so.
   await integrate('c2');
-  const found = largest('c2');
+  await integrate('c4', 'Scale(a, 2)');
+  const found = Promise.all([largest('c2'), largest('c4')]);
   for (const thread of threads) void thread.terminate();
-  expect(await found).toBeCloseTo(kSamples / 1000, 1);
+  expect(await found).toEqual([expect.closeTo(kSamples / 1000, 1), 2]);
   isFatal = true;
   for (const thread of threads) void thread.terminate();
   await integrate('c3');

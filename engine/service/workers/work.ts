@@ -1,9 +1,9 @@
 import type { Expression } from 'engine/functions/calls/expression';
+import type { FoundMarks } from 'engine/functions/run/found-marks';
 import type { DescribedSignal, RangeAnswer, RangeQuestion } from 'engine/protocol/calculation-messages';
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Level } from 'engine/samples/levels';
 import type { SampleSummary } from 'engine/samples/moments';
-import type { Marks } from '../calculations/computed-series';
 import type { ExportJob } from '../exports/run-export';
 import type { WriteStep } from '../storage/database-writer';
 
@@ -13,34 +13,35 @@ export interface Known {
   isFinished: boolean;
 }
 
+/** An expression, the signals that it names, and what is known of them. */
+export interface Computation {
+  expression: Expression;
+  signals: Record<string, DescribedSignal>;
+  known: Record<string, Known>;
+}
+
 /** A piece of work for a worker thread. Each is answered before the next is taken. */
 export type Work =
-  /** Computes what follows from the samples known by now, but no more than `most` results. `begin` comes with the first step. */
+  /** Computes what follows from the samples known by now, as far as `room` holds it. `begin` comes with the first step. */
   | {
       kind: 'advance';
       series: number;
-      begin: { expression: Expression; signals: Record<string, DescribedSignal> } | undefined;
+      begin: Omit<Computation, 'known'> | undefined;
       known: Record<string, Known>;
-      most: number;
+      room: Float32Array;
     }
   | { kind: 'drop'; series: number }
-  /** Computes the results `from … to)` in the middle of a finished block, as items of a level. */
-  | ({ kind: 'part'; expression: Expression; signals: Record<string, DescribedSignal> } & PartPlace)
+  /** Computes results of a complete block from the middle on, as many as `room` holds. */
+  | ({ kind: 'stretch'; from: number; room: Float32Array } & Computation)
+  /** The same, as items of a level; from where a bin begins. */
+  | ({ kind: 'part'; level: Level; from: number; to: number } & Computation)
   | { kind: 'range'; question: RangeQuestion; known: Known[] }
   | { kind: 'export'; job: ExportJob }
   | { kind: 'write'; step: WriteStep };
 
-interface PartPlace {
-  known: Record<string, Known>;
-  level: Level;
-  /** Where a bin of the level begins. */
-  from: number;
-  to: number;
-}
-
 export interface Summary {
-  /** Items of level 10. */
-  bins: Float32Array;
+  /** Items of each coarser level. */
+  coarser: Float32Array[];
   /** Packed moments of each whole piece. */
   moments: Float64Array[];
 }
@@ -51,10 +52,11 @@ export interface Part {
 }
 
 export interface Advanced {
+  /** In the room that was given for them. */
   samples: Float32Array;
   /** What is kept beside them, where they begin with a stored piece. */
   summary: Summary | undefined;
-  marks: Marks | undefined;
+  marks: Pick<FoundMarks, 'events' | 'gaps'> | undefined;
   /** Nothing will follow. */
   isFinished: boolean;
 }
@@ -62,6 +64,7 @@ export interface Advanced {
 /** What comes out of each kind of work. */
 export interface Done {
   advance: Advanced;
+  stretch: Advanced;
   drop: undefined;
   part: Part;
   range: RangeAnswer[][];

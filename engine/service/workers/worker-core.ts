@@ -7,14 +7,15 @@ import {
 } from 'engine/functions/ranges/calculate-range';
 import type { RangeClass } from 'engine/functions/ranges/range-classes';
 import type { RangePart } from 'engine/functions/ranges/range-samples';
+import { FoundMarks } from 'engine/functions/run/found-marks';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
-import { EventMark, kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
+import { kSamplesAtOnce, readValues, type SignalReader } from 'engine/functions/run/signal-reader';
+import { kSamplesInCache } from 'engine/functions/signals/samples';
 import { failedRange, type RangeAnswer, type RangeQuestion, rangesIn } from 'engine/protocol/calculation-messages';
 import { joinItems } from 'engine/samples/join-items';
 import { LevelBuilder } from 'engine/samples/level-builder';
-import { binsOf, kItemsPerChunk } from 'engine/samples/levels';
+import { coarserLevelsOf, kItemsPerChunk } from 'engine/samples/levels';
 import { packMoments } from 'engine/samples/moments';
-import type { Marks } from '../calculations/computed-series';
 import { runExport } from '../exports/run-export';
 import { BudgetedMap, MemoryBudget } from '../memory-budget';
 import { DatabaseWriter } from '../storage/database-writer';
@@ -22,6 +23,7 @@ import { PieceReader } from './piece-reader';
 import {
   type Advanced,
   CancelledError,
+  type Computation,
   type Done,
   type Known,
   type SampleAccess,
@@ -43,8 +45,6 @@ interface Running {
 export class WorkerCore {
   private readonly running = new Map<number, Running>();
   private readonly writer = new DatabaseWriter();
-  /** Where results are written first. */
-  private room = new Float32Array(0);
   private readonly searches = new BudgetedMap<string, CycleSearch>(new MemoryBudget(kKeptCycles));
 
   constructor(
@@ -56,8 +56,10 @@ export class WorkerCore {
   do(work: Work): Done[Work['kind']] | Promise<string> {
     switch (work.kind) {
       case 'advance':
-        if (work.begin) this.begin(work.series, work.begin);
-        return this.advance(work.series, work.known, work.most);
+        if (work.begin) this.running.set(work.series, this.begin(work.begin));
+        return this.advance(work.series, work.known, work.room);
+      case 'stretch':
+        return this.stretch(work);
       case 'drop':
         this.running.delete(work.series);
         return undefined;
@@ -73,45 +75,48 @@ export class WorkerCore {
     }
   }
 
-  private begin(series: number, { expression, signals }: (Work & { kind: 'advance' })['begin'] & object): void {
-    const readers = new Map(Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access)]));
-    this.running.set(series, { run: new ExpressionRun(expression, { signal: id => readers.get(id) }), readers });
+  private begin({ expression, signals }: Omit<Computation, 'known'>, known: Computation['known'] = {}): Running {
+    const readers = new Map(
+      Object.entries(signals).map(([id, signal]) => [id, new PieceReader(signal, this.access, known[id])]),
+    );
+    return { run: new ExpressionRun(expression, { signal: id => readers.get(id) }), readers };
   }
 
-  private advance(series: number, known: Record<string, Known>, most: number): Advanced {
+  private advance(series: number, known: Computation['known'], room: Float32Array): Advanced {
     const running = this.running.get(series);
     if (!running) throw new Error('The calculation is not known here.');
     const { run, readers } = running;
     for (const [id, reader] of readers) reader.learn(known[id] ?? { samples: 0, isFinished: true });
-
-    const before = run.samples;
-    if (this.room.length < most) this.room = new Float32Array(most);
-    const marks = run.hasEvents ? new MarkCollector(before) : undefined;
-    while (run.samples - before < most) {
-      const done = run.samples - before;
-      const samples = this.room.subarray(done, Math.min(most, done + kSamplesAtOnce));
-      const count = run.read(samples, marks?.room(samples.length));
-      if (count === 0) break;
-      marks?.take(count);
-    }
+    const results = this.resultsOf(run, room);
     if (run.isFinished) this.running.delete(series);
-    const samples = this.room.slice(0, run.samples - before);
+    return results;
+  }
+
+  private stretch({ from, room, ...computation }: Work & { kind: 'stretch' }): Advanced {
+    const { run, readers } = this.begin(computation, computation.known);
+    for (const reader of readers.values()) reader.readsUpTo = from + room.length + kSamplesAtOnce;
+    run.skipTo(from, Number.POSITIVE_INFINITY);
+    return this.resultsOf(run, room);
+  }
+
+  private resultsOf(run: ExpressionRun, room: Float32Array): Advanced {
+    const before = run.samples;
+    const marks = run.hasEvents ? new FoundMarks() : undefined;
+    for (let done = 0; done < room.length; done = run.samples - before) {
+      if (run.read(room.subarray(done, done + kSamplesInCache), marks) === 0) break;
+    }
+    const samples = room.subarray(0, run.samples - before);
     const summary = before % kItemsPerChunk[1] === 0 ? summaryOf(samples) : undefined;
-    return { samples, summary, marks: marks?.collected(), isFinished: run.isFinished };
+    return { samples, summary, marks, isFinished: run.isFinished };
   }
 
   private part(work: Work & { kind: 'part' }): Float32Array | undefined {
-    const { expression, signals, known, level, from, to } = work;
-    const run = new ExpressionRun(expression, {
-      signal: id => {
-        const signal = signals[id];
-        return signal && new PieceReader(signal, this.access, known[id]);
-      },
-    });
+    const { level, from, to } = work;
+    const { run } = this.begin(work, work.known);
     if (!run.skipTo(from, kMostBeforePart)) return undefined;
     const pieces: Float32Array[] = [];
     const builder = new LevelBuilder((made, _position, items) => made === level && pieces.push(items));
-    const samples = new Float32Array(kSamplesAtOnce);
+    const samples = new Float32Array(kSamplesInCache);
     while (builder.samples < to - from) {
       const count = run.read(samples.subarray(0, to - from - builder.samples));
       if (count === 0) break;
@@ -176,32 +181,5 @@ function summaryOf(samples: Float32Array): Summary {
   const moments = Array.from({ length: Math.floor(samples.length / size) }, (_, i) =>
     packMoments(samples.subarray(i * size, (i + 1) * size)),
   );
-  return { bins: binsOf(samples), moments };
-}
-/** Turns a mark for each sample into the few events and gaps that there are. */
-class MarkCollector {
-  private bytes = new Uint8Array(0);
-  private readonly events: number[] = [];
-  private readonly gaps: number[] = [];
-
-  constructor(private next: number) {}
-
-  room(length: number): Uint8Array {
-    if (this.bytes.length < length) this.bytes = new Uint8Array(length);
-    return this.bytes;
-  }
-
-  take(count: number): void {
-    const { bytes, events, gaps } = this;
-    for (let i = 0; i < count; i++, this.next++) {
-      if (bytes[i] === EventMark.kEvent) events.push(this.next);
-      else if (bytes[i] !== EventMark.kGap) continue;
-      else if (gaps.at(-1) === this.next) gaps[gaps.length - 1] = this.next + 1;
-      else gaps.push(this.next, this.next + 1);
-    }
-  }
-
-  collected(): Marks {
-    return { events: Float64Array.from(this.events), gaps: Float64Array.from(this.gaps) };
-  }
+  return { coarser: coarserLevelsOf(samples), moments };
 }

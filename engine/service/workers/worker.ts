@@ -16,8 +16,12 @@ port.on('message', async (work: Work) => {
   if (!goesOn) access.forget();
   try {
     const done = await core.do(work);
-    const { samples } = (typeof done === 'object' ? done : {}) as Partial<Advanced>;
-    send({ done }, samples ? [samples.buffer as ArrayBuffer] : []);
+    const { samples, summary } = (typeof done === 'object' ? done : {}) as Partial<Advanced>;
+    const items = [samples, ...(summary?.coarser ?? [])];
+    send(
+      { done },
+      items.flatMap(array => (array ? [array.buffer as ArrayBuffer] : [])),
+    );
   } catch (error) {
     const failure = error instanceof Error ? error.message : String(error);
     send({ failure, isCancelled: error instanceof CancelledError });
