@@ -14,6 +14,7 @@ import { kHandleUnwrittenChange } from './stored-undo-history';
  */
 export class ChangesWithoutActions {
   private readonly timer = new ActionTimer();
+  private hasUnsaved = false;
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
   private stopWaiting: () => void = () => {};
@@ -45,14 +46,32 @@ export class ChangesWithoutActions {
     this.timer.clearTimer();
   }
 
+  /** Does nothing when all are saved. */
+  async saveNow(): Promise<void> {
+    if (!this.hasUnsaved) return;
+    this.timer.clearTimer();
+    this.hasUnsaved = false; // others may come meanwhile
+    try {
+      await this.save();
+    } catch (error) {
+      this.hasUnsaved = true;
+      throw error;
+    }
+  }
+
   private onChange(): void {
+    this.hasUnsaved = true;
     // Changes that go on and on do not put it off.
     if (!this.timer.hasTimer()) this.timer.setTimer(() => void this.saveChanges());
   }
 
   private async saveChanges(): Promise<void> {
     await when(() => !this.history.actionInProgress);
-    await handleErrorAsync(this.save, kHandleUnwrittenChange, () => this.tryAgainWithNextStep());
+    await handleErrorAsync(
+      () => this.saveNow(),
+      kHandleUnwrittenChange,
+      () => this.tryAgainWithNextStep(),
+    );
   }
 
   /** Whose own line does not bring these changes to the disk. */

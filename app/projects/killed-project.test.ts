@@ -6,6 +6,7 @@ import { invokeAsyncUserAction } from 'libs/undohistory';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { Notebook } from 'libs/undohistory/testing/notebook';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, expect, test, vi } from 'vitest';
 import { describeRecord } from './same-record';
@@ -202,6 +203,87 @@ test('killed at any moment, a project comes back as it was, with its undo histor
     }
   }
   expect(numKills).toBeGreaterThan(50);
+});
+
+/** Recordings that are made at the same time may stand in either order. */
+function inAnyOrder(state: string): object {
+  const { recordings, ...rest } = JSON.parse(state) as { recordings: [string, string][] };
+  return { ...rest, recordings: recordings.sort(([a], [b]) => a.localeCompare(b)) };
+}
+
+/** What the user does while other things are still going on: no state in between is known, but each must fit its history. */
+async function workAtOnce(seed: number, folder: string): Promise<Kills> {
+  const random = randomNumbers(seed);
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  expect(await session.init()).toBe(true);
+  const project = session.projectModel!;
+  const { undo, redo } = session.actionsHistory!;
+  const recordings = project.recordings as NotesRecordings;
+  const kills = new Kills(folder, randomNumbers(seed + 100));
+  const begun: Promise<unknown>[] = [];
+  for (let step = 1; step <= kSteps; step++) {
+    const text = `${step}`;
+    const holder = recordings.recordingHolders[random(recordings.recordingHolders.length || 1)];
+    const recording = holder?.recording;
+    const isMade = holder && !session.actionsHistory!.whenMade(holder);
+    const copy = () => {
+      if (!recording) return undefined;
+      fs.copyFileSync(`${folder}/${recording.id}`, `${folder}/Recordings/Copy ${step}.vtxrec`);
+      return project.uaAddRecordingToProject(`Recordings/Copy ${step}.vtxrec`, { isCopy: true });
+    };
+    const steps: (() => unknown)[] = [
+      () => recordings.recordingHolders.length < 4 && project.createSession(),
+      () => recordings.recordingHolders.length < 4 && copy(),
+      () => recordings.recordingHolders.length < 4 && copy(),
+      () => holder && project.uaSetRecordingName(holder, `Rat ${random(5)}`),
+      () => recordings.recordingHolders.length > 1 && recording && project.uaDeleteSession(recording.id),
+      () => isMade && recording?.uaAdd(text),
+      () => isMade && recording?.uaAdd(text),
+      () => isMade && recording?.notes.length && recording.uaEdit(random(recording.notes.length), text),
+      () => project.groups.uaCreateGroup({ name: text, showProperties: false }),
+      () => project.uaSetTimeMode(random(3)),
+      undo,
+      undo,
+      redo,
+      () => session.saveDuringSession(),
+    ];
+    kills.step = step;
+    const chosen = steps[random(steps.length)]!;
+    begun.push(Promise.resolve(invokeAsyncUserAction(() => chosen())).catch(() => {}));
+    for (let turns = random(4); turns >= 0; turns--) await new Promise(resolve => setImmediate(resolve));
+    if (random(6) === 0) await Promise.all(begun);
+  }
+  await Promise.all(begun);
+  session.actionsHistory!.commitAnyUnfinishedAction(true);
+  kills.end();
+  fs.cpSync(folder, `${folder} end`, { recursive: true });
+  const state = describe(session);
+  project.error = true;
+  await session.close();
+  expect(inAnyOrder(await reopen(`${folder} end`)), `${folder} end`).toEqual(inAnyOrder(state));
+  return kills;
+}
+
+test('killed while several things are under way, a project comes back with a history that fits it', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (let seed = 1; seed <= kSessions; seed++) {
+    const { images } = await workAtOnce(seed, path.join(getHost().facts.documents, `at once ${seed}`));
+    for (const { folder, step } of images.filter((_, i) => i % 5 === 0)) {
+      resetNotificationsStore();
+      const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
+      expect(await session.init(), JSON.stringify(uiStore.anyAppError)).toBe(true);
+      const state = describe(session);
+      const history = session.actionsHistory!;
+      const { currentPositionIndex } = history;
+      while (history.canUndo) await history.undo();
+      expect(history.currentPositionIndex, `${folder}, in step ${step}`).toBe(-1);
+      while (history.currentPositionIndex < currentPositionIndex) await history.redo();
+      expect(inAnyOrder(describe(session)), `${folder}, in step ${step}`).toEqual(inAnyOrder(state));
+      expect(getReports(), `${folder}, in step ${step}`).toEqual([]);
+      await session.close();
+    }
+  }
 });
 
 test('recordings that had one name after another get it back in their turn when all is redone after a kill', async () => {

@@ -113,6 +113,17 @@ test.each(['the folder', 'only the file'])('killed while %s is renamed, the proj
   expect([nameOf(manager), manager.recentProjects.numProjects]).toEqual(['New', 1]);
 });
 
+test('a project that closes without being saved keeps also what changed without an action just before', async () => {
+  manager.setSaveSnapshotOnClose(false);
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('undoable');
+  manager.openProject?.setSelectionPropertiesCalc('Maximum');
+  await manager.closeProject({ closingTarvix: true });
+  manager = await initProjectManager();
+  expect(manager.openProject?.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
+  expect(getUndoHistory().canUndo).toBe(true);
+  manager.setSaveSnapshotOnClose(true);
+});
+
 test('closing asks about work that goes on, and ends sampling before it saves', async () => {
   const recordings = recordingsOf(manager);
   const [recording] = recordings.openedRecordings;

@@ -312,19 +312,19 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     }
   }
 
-  /** Whether the project is in its file as it is now. */
-  private async saveWorkspaceProject(): Promise<boolean> {
+  /** Whether the project is in its file as it is now. Where the history is kept, only what no action tells is written. */
+  private async saveWorkspaceProject({ keepsHistory = false } = {}): Promise<boolean> {
     const { workspaceProject } = this;
     if (!workspaceProject) return false;
-    const isSaved = await this.withAppError(
-      () => workspaceProject.save(),
+    const isSaved = await this.withAppError<unknown>(
+      () => (keepsHistory ? workspaceProject.saveChangesWithoutActions() : workspaceProject.save()),
       workspaceProject.path,
       localise(
         'project-manager.save-failed',
         'Failed to save the project. Its files have everything up to the last change that could still be written. When the trouble is gone, open the project again.',
       ),
     );
-    return isSaved ?? false;
+    return isSaved === true;
   }
 
   private async closeWorkspaceProject({ writeWorkspace: isNoted = true } = {}): Promise<void> {
@@ -336,8 +336,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const closing = localise('project-manager.close-failed', 'Failed to close currently open project.');
 
     await this.withAppError(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
-    let isSaved = false;
-    if (this.saveSnapshotOnClose && !hasFailed()) isSaved = await this.saveWorkspaceProject();
+    const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
     if (hasFailed()) {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
       return;

@@ -11,6 +11,7 @@ import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { RecordingStorage } from './recording-storage';
+import { describeRecord } from './same-record';
 import { openMainWindow } from './testing/main-window';
 import { NotesRecording, type NotesRecordings } from './testing/notes-recordings';
 import { WorkspaceProject } from './workspace-project';
@@ -213,6 +214,23 @@ test('an edit while the engine is gone brings the next one at once, which writes
   await session.close();
   await open();
   expect(recording.title).toBe('third');
+});
+
+test('the first save after a step is written whole or not at all when the engine dies', async () => {
+  await session.projectModel!.createSession();
+  const opened = () => (session.projectModel!.recordings as NotesRecordings).openedRecordings;
+  for (const one of opened()) one.uaAdd('a');
+  engine.service.die();
+  await session.saveDuringSession().catch(() => {});
+  await engine.settle();
+  session.projectModel!.uaSetTimeMode(2);
+  for (const one of opened()) one.uaAdd('b');
+  await session.close();
+  await open();
+  expect(opened().map(({ notes }) => notes)).toEqual([
+    ['a', 'b'],
+    ['a', 'b'],
+  ]);
 });
 
 test('what was done while the folder was away is written with the next change after it came back', async () => {
@@ -431,6 +449,26 @@ test('what is done to a recording that is still being made follows its making, a
   expect([steps(), opened().length]).toEqual([['Set time display mode'], 1]);
   await history().undo();
   expect([session.projectModel?.timeDisplayMode, getReports()]).toEqual([2, []]);
+});
+
+test('what is done while the lines of an added recording are done again has lines too', async () => {
+  for (const text of ['a', 'b', 'c']) recording.uaAdd(text);
+  fs.copyFileSync(`${dirname(path)}/${recording.id}`, `${dirname(path)}/Recordings/Copy.vtxrec`);
+  const { groups } = session.projectModel!;
+  const { do: add } = AddNoteAction.prototype;
+  const adding = vi.spyOn(AddNoteAction.prototype, 'do').mockImplementation(function (this: AddNoteAction) {
+    add.call(this);
+    queueMicrotask(() => groups.uaCreateGroup({ name: `after ${this.text}`, showProperties: false }));
+  });
+  await session.projectModel!.uaAddRecordingToProject('Recordings/Copy.vtxrec');
+  adding.mockRestore();
+  const now = () => [history().actions.map(describeRecord), session.projectModel!.groups.savedGroups.length];
+  const before = now();
+  expect(before[1]).toBe(3);
+  await session.close();
+  await open();
+  expect(now()).toEqual(before);
+  expect(getReports()).toEqual([]);
 });
 
 test('a recording that is gone costs its own steps only', async () => {

@@ -78,22 +78,20 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       }
     };
 
-    await this.whileRestoring(async () => {
-      await catchUp();
-      const { actions, lastDoneIndex, indexToUndoTo, history } = resolved;
-      if (records.length > 0) this.setActions({ actions, indexToDoTo: lastDoneIndex });
-      for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
-        await this.replay(actions[i], true);
-        this.setCurrentPosition(i - 1);
-      }
-      if (records.length > 0) this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
-      for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
-        const action = history.actions[i];
-        await this.replay(action, false);
-        this.setCurrentPosition(i);
-        if (action && isCreateRecordingAction(action)) await catchUp();
-      }
-    });
+    await catchUp();
+    const { actions, lastDoneIndex, indexToUndoTo, history } = resolved;
+    if (records.length > 0) this.setActions({ actions, indexToDoTo: lastDoneIndex });
+    for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
+      await this.replay(actions[i], true);
+      this.setCurrentPosition(i - 1);
+    }
+    if (records.length > 0) this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
+    for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
+      const action = history.actions[i];
+      await this.replay(action, false);
+      this.setCurrentPosition(i);
+      if (action && isCreateRecordingAction(action)) await catchUp();
+    }
     this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostRecording(action)));
     for (const holder of this.project.recordings.recordingHolders) {
       const last = holder.isOpen ? (holder.storage as RecordingStorage).lastRead : undefined;
@@ -112,7 +110,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   /** A recording that an action has just added may come from a file with lines after its snapshot. */
   override postExecuteComplete(action: AnyUserAction): unknown {
     const { recordingHolder } = action as { recordingHolder?: RecordingHolder };
-    if (this.restoring || !isCreateRecordingAction(action) || !recordingHolder) {
+    if (this.isRestoring(action) || !isCreateRecordingAction(action) || !recordingHolder) {
       return super.postExecuteComplete(action);
     }
     return this.bringUpToDate(recordingHolder).then(() => super.postExecuteComplete(action));
@@ -127,22 +125,20 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     logToFileAndConsole('Found a recording with an incremental stream containing actions');
     const undone = actions.slice(indexToUndoTo + 1, lastDoneIndex + 1).toReversed();
     const done = actions.slice(lastDoneIndex + 1, indexToDoTo + 1);
-    await this.whileRestoring(async () => {
-      if (undone.length > 0) {
-        const isAtEnd = this.currentPositionIndex === this.actions.length - 1;
-        await logAround(isAtEnd ? 'undoing actions' : 'undoing actions outside history', async () => {
-          for (const action of undone) {
-            await this.recoverWithErrorHandling(action, true);
-            action.setFlag(UserActionFlags.kUndoneOutsideProject);
-          }
-        });
-      }
-      await logAround('doing actions', async () => {
-        for (const action of done) {
-          await this.recoverWithErrorHandling(action, false);
-          action.setFlag(UserActionFlags.kDoneOutsideProject);
+    if (undone.length > 0) {
+      const isAtEnd = this.currentPositionIndex === this.actions.length - 1;
+      await logAround(isAtEnd ? 'undoing actions' : 'undoing actions outside history', async () => {
+        for (const action of undone) {
+          await this.recoverWithErrorHandling(action, true);
+          action.setFlag(UserActionFlags.kUndoneOutsideProject);
         }
       });
+    }
+    await logAround('doing actions', async () => {
+      for (const action of done) {
+        await this.recoverWithErrorHandling(action, false);
+        action.setFlag(UserActionFlags.kDoneOutsideProject);
+      }
     });
     return [...undone, ...done];
   }
@@ -277,6 +273,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   /** A failure is reported and marks the action; what follows is done all the same. */
   private async recoverWithErrorHandling(action: AnyUserAction, isUndo: boolean): Promise<void> {
+    this.restored.add(action);
     try {
       await this.setActionDependencies(action);
       // A rename takes place on the disk too, where it was taken back.
@@ -286,16 +283,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       this.numFailures++;
       action.setFlag(isUndo ? UserActionFlags.kFailedToUndoOnRecovery : UserActionFlags.kFailedToExecuteOnRecovery);
       reportActionFailure(action, getErrorObject(thrown), isUndo ? 'undoing' : 'executing');
-    }
-  }
-
-  private async whileRestoring(work: () => Promise<void>): Promise<void> {
-    const before = this.restoring;
-    this.restoring = true;
-    try {
-      await work();
     } finally {
-      this.restoring = before;
+      this.restored.delete(action);
     }
   }
 

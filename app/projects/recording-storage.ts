@@ -12,6 +12,7 @@ import { log } from 'libs/varn-log/log';
 import { AuditHistory, appendAuditHistory } from 'libs/varn-project/audit-history';
 import { QelStreamIncrementalStorage } from 'libs/varn-project/incremental-storage';
 import { getProjectParts } from 'libs/varn-project/project-parts';
+import type { StoredDocument } from 'libs/varn-project/project-storage';
 import type {
   ProjectRecording,
   RecordingStorage as RecordingStorageAccess,
@@ -95,7 +96,7 @@ export class RecordingStorage implements RecordingStorageAccess {
   }
 
   /** The text stands for the recording as it was when `preSerialize` had ended; actions done since are in the stream. */
-  async writeSnapshot(recording: ProjectRecording, session?: AuditHistory): Promise<void> {
+  async writeSnapshot(recording: StoredDocument, session?: AuditHistory): Promise<void> {
     await recording.preSerialize();
     await this.replaceSnapshot(JSON.stringify(recording.write()), session);
   }

@@ -4,6 +4,7 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
 import {
+  isCreateRecordingAction,
   isProjectOrRecordingUserAction,
   isProjectUserAction,
   isRecordingUserAction,
@@ -26,9 +27,9 @@ import {
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
-import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { settleWithLivingEngine } from 'libs/zorbel/settle';
-import { runInAction } from 'mobx';
+import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
@@ -55,6 +56,7 @@ export enum IncrementStreamsToWrite {
 interface ActionMembers {
   prospective?: boolean;
   storage?: object;
+  recordingHolder?: RecordingHolder;
   setActionSubject?(subject: object): void;
   postExecuteComplete?(restoring: boolean): unknown;
 }
@@ -66,8 +68,8 @@ interface ActionMembers {
  * a line that undoes what was written before.
  */
 export class StoredUndoHistory extends UndoHistory {
-  /** Actions are being done again from their lines: nothing is written. */
-  restoring = false;
+  /** Being done again or undone from their lines, which stay the only ones. Whatever else is done meanwhile gets its own. */
+  protected readonly restored = new Set<AnyUserAction>();
   readonly lastActionTimer = new ActionTimer();
   /** Lines of renames that the saved project does not contain. */
   numUnsavedRenames = 0;
@@ -84,6 +86,16 @@ export class StoredUndoHistory extends UndoHistory {
 
   get project(): FullProject {
     return this.input.projectAccess();
+  }
+  isRestoring(action: AnyUserAction): boolean {
+    return this.restored.has(action);
+  }
+  whenMade(holder: RecordingHolder): Promise<void> | undefined {
+    const isMade = () =>
+      ![...this.inProgress].some(
+        action => isCreateRecordingAction(action) && (action as ActionMembers).recordingHolder === holder,
+      );
+    return isMade() ? undefined : when(isMade);
   }
   /** Called by actions after which the project file must name the recordings as their files are called. */
   saveSnapshots(): Promise<void> {
@@ -138,14 +150,11 @@ export class StoredUndoHistory extends UndoHistory {
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
 
-  override preExecute(action: AnyUserAction): void {
-    if (this.restoring) return;
+  override preExecute(): void {
     this.commitAnyUnfinishedAction(true); // which the action did not merge into
-    if (isRenameAction(action)) this.announceRename(action);
   }
 
   override postExecute(action: AnyUserAction, force = false): void {
-    if (this.restoring) return;
     if (action.collapseRepeatedActions && !force) {
       this.unwritten ??= action;
       this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
@@ -155,7 +164,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override postExecuteComplete(action: AnyUserAction): unknown {
-    return (action as ActionMembers).postExecuteComplete?.(this.restoring);
+    return (action as ActionMembers).postExecuteComplete?.(this.isRestoring(action));
   }
 
   override preUndo(action: AnyUserAction): void {
@@ -171,7 +180,6 @@ export class StoredUndoHistory extends UndoHistory {
    * undoes it again from the lines, or leaves it out, does not come to the same: the recording is saved as it is.
    */
   override postUndo(action: AnyUserAction): unknown {
-    if (this.restoring) return undefined;
     const blocksBefore = this.blocksWhenDone.get(action);
     const hasNewData = blocksBefore !== undefined && blocksBefore !== this.countBlocks(action);
     this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action), !hasNewData);
@@ -188,14 +196,8 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override postRedo(action: AnyUserAction): unknown {
-    if (this.restoring) return undefined;
     this.tellAndStore(EventIds.kActionPostRedo, action, new RedoMetaAction(action));
     return this.postExecuteComplete(action);
-  }
-
-  /** While lines are done again, failures go to the recovery, which reports them. */
-  override withErrorHandling<T>(action: AnyUserAction | undefined, work: () => T): T {
-    return this.restoring ? work() : super.withErrorHandling(action, work);
   }
 
   notifyCAF(eventId: EventIds, data?: unknown): void {
@@ -310,17 +312,6 @@ export class StoredUndoHistory extends UndoHistory {
     recording.lastActionType = type;
     recording.lastAction =
       type === HistoryActionType.undo ? findLastDoneAction(this, recording.id) : changedAction(action);
-  }
-
-  /** The file may have the new name when the program ends; recovery looks for it there. */
-  private announceRename(action: AnyUserAction): void {
-    const rename = action as ActionMembers;
-    rename.prospective = true;
-    try {
-      this.writeActionToStorage(action, IncrementStreamsToWrite.kProject);
-    } finally {
-      rename.prospective = false;
-    }
   }
 
   private countBlocks(action: AnyUserAction): number | undefined {

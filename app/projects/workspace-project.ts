@@ -120,6 +120,11 @@ export class WorkspaceProject {
     });
   }
 
+  /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
+  async saveChangesWithoutActions(): Promise<void> {
+    await this.changesWithoutActions?.saveNow();
+  }
+
   /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */
   setName(desiredProjectFilePath: Path): void {
     const { path, projectModel, projectStorage } = this;
@@ -253,7 +258,15 @@ export class WorkspaceProject {
     const saves = await Promise.allSettled(
       holders.map(async holder => {
         const { recording } = holder;
-        if (recording) await (holder.storage as RecordingStorage).writeSnapshot(recording, getSession?.(holder));
+        if (!recording) return;
+        const document = {
+          preSerialize: async () => {
+            await recording.preSerialize();
+            await this.actionsHistory?.whenListed();
+          },
+          write: () => recording.write(),
+        };
+        await (holder.storage as RecordingStorage).writeSnapshot(document, getSession?.(holder));
       }),
     );
     const failure = saves.find(save => save.status === 'rejected');
@@ -273,6 +286,7 @@ export class WorkspaceProject {
         await holder.preSerialize();
         // Those that are being made now are in the project already.
         await this.saveRecordings(holder.project.recordings.recordingHolders.filter(isUnsaved));
+        await history.whenListed();
       },
       write: () => {
         history.commitAnyUnfinishedAction(true);

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { signal } from './calculation-messages';
-import type { OpenedFile } from './file-messages';
+import type { OpenedRecording } from './file-messages';
 import { answers, defineEvent, definePost, defineRequest } from './message';
 
 const block = z.object({
@@ -74,5 +74,5 @@ export const kSaveRecording = defineRequest(
 export const kImportRecording = defineRequest(
   'recording.import',
   z.object({ folder: z.string(), path: z.string() }),
-  answers<OpenedFile & { id: string }>(),
+  answers<OpenedRecording>(),
 );

@@ -25,6 +25,13 @@ export interface FirstContent {
 }
 export const kSnapshotStream = 'snapshot';
 
+/** Opened or just made. */
+export interface OpenedRecording extends OpenedFile {
+  /** The path in its project's folder. */
+  id: string;
+  content: FirstContent | undefined;
+}
+
 /** Paths are absolute, or below `folder` with "/"; then whatever leads out of the folder is refused. */
 export const kOpenFile = defineCall(
   'file.open',
@@ -36,8 +43,10 @@ export const kOpenFile = defineCall(
     isReadOnly: z.boolean(),
     /** The number it had in a service that died. */
     number: z.number().optional(),
-    /** Fails when another file is there. */
+    /** The file's, then too. */
     inode: z.number().optional(),
+    /** Fails when another file is there. */
+    mustBeSame: z.boolean().optional(),
   }),
   answers<OpenedFile & { content: FirstContent | undefined }>(),
 );
@@ -45,7 +54,7 @@ export const kOpenFile = defineCall(
 export const kOpenRecordings = defineRequest(
   'recording.open',
   z.object({ folder: z.string(), ids: z.array(z.string()) }),
-  answers<(OpenedFile & { id: string; content: FirstContent | undefined })[]>(),
+  answers<OpenedRecording[]>(),
 );
 /** Commits what is left. All are closed, also when one of them fails, which is raised in the end. */
 export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(file) }), answers<undefined>());
@@ -80,12 +89,12 @@ export const kResizeStream = definePost('stream.resize', stream.extend({ size: z
 export const kCreateRecording = defineCall(
   'recording.create',
   z.object({ folder: z.string(), structure: z.string() }),
-  answers<OpenedFile & { id: string }>(),
+  answers<OpenedRecording>(),
 );
 export const kCloneRecording = defineCall(
   'recording.clone',
   z.object({ folder: z.string(), file, name: z.string(), copiesData: z.boolean(), structure: z.string() }),
-  answers<OpenedFile & { id: string }>(),
+  answers<OpenedRecording>(),
 );
 
 /** What a file holds of a recording; the page makes its structure from it. */

@@ -171,10 +171,25 @@ test('a file that is lost together with the service does not keep the others clo
   engine.service.die();
   await engine.settle();
   expect(kept.dataset.getSignalValue(0, '0', 0, 5)).toBe(5);
-  expect(() => lost.storage.openStream('snapshot')).toThrow('The file is not open.');
+  expect(() => lost.storage.commit()).toThrow('was moved or removed.');
   for (const handle of [lost.dataset, lost.recording, lost.storage]) handle.release();
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
+});
+
+test('a file that was renamed when the service died, which nobody has heard of, goes on under its known name', async () => {
+  const { id, storage } = await createRecording();
+  const file = path.join(engine.folder, id);
+  fs.renameSync(file, path.join(path.dirname(file), 'Rat.vtxrec'));
+  engine.service.die();
+  await engine.settle();
+  const stream = storage.openStream('incremental');
+  await new Promise(done => stream.write('goes on', null, done));
+  storage.commit();
+  expect(fs.readdirSync(path.dirname(file)).filter(name => name.endsWith('.vtxrec'))).toEqual([path.basename(file)]);
+  engine.reloadPage();
+  const { rootStorage } = new ProjectSys(engine.folder).openRecordingSync(id);
+  expect(rootStorage!.openStream('incremental').readFileSync('utf8')).toBe('goes on');
 });
 
 test('a file that is away since services died is not taken for one that is made meanwhile', async () => {

@@ -1,8 +1,8 @@
 import { assert } from 'libs/utility/assert';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
-import { computed, observable, observableShallow, runInAction } from 'mobx';
-import { hasSameRecordingId, isRecordingUserAction } from './persistent-action-queries';
+import { computed, observable, observableShallow, runInAction, when } from 'mobx';
+import { hasSameRecordingId, isCreateRecordingAction, isRecordingUserAction } from './persistent-action-queries';
 import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
 
@@ -21,7 +21,9 @@ export class UndoHistory {
   @observableShallow accessor actions: AnyUserAction[] = [];
   /** Of the last action that is done; -1 when none is. */
   @observable accessor currentPositionIndex = -1;
-  @observable private accessor actionsInProgress = 0;
+  protected readonly inProgress = observable.set<AnyUserAction>([], { deep: false });
+  /** Of those, the ones that have begun to change things, and of which the list does not tell yet. */
+  private readonly unlisted = observable.set<AnyUserAction>([], { deep: false });
 
   /** A walk of `doTo` is under way. */
   performingDoTo = false;
@@ -86,7 +88,12 @@ export class UndoHistory {
    * many steps.
    */
   get actionInProgress(): boolean {
-    return this.actionsInProgress > 0;
+    return this.inProgress.size > 0;
+  }
+
+  /** Resolves when the list fits what was changed: whoever saves both would else lose one of them. */
+  async whenListed(): Promise<void> {
+    await when(() => this.unlisted.size === 0);
   }
 
   undo = (): MaybePromise => {
@@ -95,12 +102,19 @@ export class UndoHistory {
     this.preUndo?.(action);
     this.undoneAction = action;
     return this.withErrorHandling(action, () =>
-      this.whileInProgress(() =>
-        queueMaybePromises(
-          () => this.change(() => action.performUndo()),
-          () => this.leaveUndone(action),
-          () => this.postUndo?.(action),
-        ),
+      this.whileInProgress(
+        action,
+        isListed =>
+          queueMaybePromises(
+            () => this.change(() => action.performUndo()),
+            () => {
+              this.leaveUndone(action);
+              const after = this.postUndo?.(action); // writes it in this turn
+              isListed();
+              return after;
+            },
+          ),
+        false,
       ),
     );
   };
@@ -111,11 +125,15 @@ export class UndoHistory {
     this.preRedo?.(action);
     this.noteBeginning(action);
     return this.withErrorHandling(action, () =>
-      this.whileInProgress(() =>
+      this.whileInProgress(action, isListed =>
         queueMaybePromises(
           () => this.change(() => action.performRedo()),
-          () => this.leaveRedone(action),
-          () => this.postRedo?.(action),
+          () => {
+            this.leaveRedone(action);
+            const after = this.postRedo?.(action);
+            isListed();
+            return after;
+          },
         ),
       ),
     );
@@ -167,11 +185,13 @@ export class UndoHistory {
    */
   execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): MaybePromise {
     if (isPromise(action)) return this.executeWhenMade(action, restoring);
-    const run = () =>
+    const run = (isListed = () => {}) =>
       this.isStep(action)
-        ? this.doAndKeep(action, restoring)
+        ? this.doAndKeep(action, restoring, isListed)
         : queueMaybePromises(() => runInAction(() => action.performDo()));
-    return this.withErrorHandling(action, () => (action.collapseRepeatedActions ? run() : this.whileInProgress(run)));
+    return this.withErrorHandling(action, () =>
+      action.collapseRepeatedActions ? run() : this.whileInProgress(action, run),
+    );
   }
 
   /** Undoes or redoes one action after the other until the one at the index is the last one done. Never fails. */
@@ -213,7 +233,7 @@ export class UndoHistory {
     await this.execute(action, restoring);
   }
 
-  private doAndKeep(action: AnyUserAction, restoring: boolean): MaybePromise {
+  private doAndKeep(action: AnyUserAction, restoring: boolean, isListed: () => void): MaybePromise {
     let target: AnyUserAction | undefined;
     action.isPassing = action.isOnMonitoredData;
     this.noteBeginning(action);
@@ -232,6 +252,7 @@ export class UndoHistory {
           // Also when it could not be written: the change is made, and must not be without its undo.
           runInAction(() => this.keep(action, target));
         }
+        isListed();
       },
       () => this.postExecuteComplete?.(action),
     );
@@ -306,19 +327,32 @@ export class UndoHistory {
     });
   }
 
-  private whileInProgress(work: () => MaybePromise): MaybePromise {
-    const change = (by: number) =>
+  /**
+   * The work calls `isListed` when the list tells of its change; what it does after that is a part of it too. `isLong`: one
+   * that nobody may have to wait for, since recovery copes with a document that has its change and a list that does not.
+   */
+  private whileInProgress(
+    action: AnyUserAction,
+    work: (isListed: () => void) => MaybePromise,
+    isLong = isCreateRecordingAction(action),
+  ): MaybePromise {
+    const isListed = () => runInAction(() => void this.unlisted.delete(action));
+    const end = () =>
       runInAction(() => {
-        this.actionsInProgress += by;
+        this.unlisted.delete(action);
+        this.inProgress.delete(action);
       });
+    runInAction(() => {
+      this.inProgress.add(action);
+      if (!isLong) this.unlisted.add(action);
+    });
     let result: MaybePromise;
-    change(1);
     try {
-      result = work();
+      result = work(isListed);
     } finally {
-      if (!result) change(-1);
+      if (!result) end();
     }
-    return result?.finally(() => change(-1));
+    return result?.finally(end);
   }
 }
 

@@ -34,6 +34,7 @@ import { DeleteRecordingAction } from './actions/delete-recording-action';
 import { ImportFileAction } from './actions/import-file-action';
 import { SetRecordingIdAction } from './actions/set-recording-id-action';
 import { SetTimeDisplayModeAction } from './actions/set-time-display-mode-action';
+import { getStoredHistory } from './actions/stored-history';
 import { DatasetIdMap } from './dataset-id-map';
 import { DepartedRecordings } from './departed-recordings';
 import { ExportRecordingSettingsAction } from './exported-recording-settings';
@@ -378,15 +379,24 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   }
   /** May be handed out as a function. */
   readonly uaDeleteSession = (recordingId: string): Promise<void> | undefined =>
-    runUserAction(() => {
-      if (!this.recordings.get(recordingId)) throw new Error(`Cannot find session with id: ${recordingId}`);
-      return new DeleteRecordingAction({ project: this, inputs: { recordingId } });
-    });
+    runUserAction(() =>
+      this.onceMade(this.recordings.getRecordingHolder(recordingId), () => {
+        if (!this.recordings.get(recordingId)) throw new Error(`Cannot find session with id: ${recordingId}`);
+        return new DeleteRecordingAction({ project: this, inputs: { recordingId } });
+      }),
+    );
   @userAction uaSetRecordingName(recordingHolder: RecordingHolder, name: string) {
-    const { recordingId: originalId } = recordingHolder;
-    const desiredId = desiredRecordingIdFromName(name, originalId);
-    const recordingId = freeRecordingId(this.getProjectFolderPath(), desiredId, originalId);
-    return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
+    return this.onceMade(recordingHolder, () => {
+      const { recordingId: originalId } = recordingHolder;
+      const desiredId = desiredRecordingIdFromName(name, originalId);
+      const recordingId = freeRecordingId(this.getProjectFolderPath(), desiredId, originalId);
+      return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
+    });
+  }
+  /** What is done with a recording as a whole follows its making: a program that ends before would know of no recording. */
+  private onceMade<Action>(holder: RecordingHolder | undefined, makeAction: () => Action): Action | Promise<Action> {
+    const made = holder && getStoredHistory().whenMade?.(holder);
+    return made ? made.then(makeAction) : makeAction();
   }
   @userAction uaSetTimeMode(timeMode: SysTimeMode) {
     return new SetTimeDisplayModeAction(this, { timeMode });

@@ -142,6 +142,7 @@ test('a rename is announced before it is done, whichever way', async () => {
   await history.undo();
   await history.redo();
   expect(written).toEqual([
+    'Recording 1.vtxrec to Rat.vtxrec true, now Recording 1.vtxrec',
     'Rat.vtxrec to Recording 1.vtxrec true, now Rat.vtxrec',
     'Recording 1.vtxrec to Rat.vtxrec true, now Recording 1.vtxrec',
   ]);

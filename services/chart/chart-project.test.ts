@@ -269,7 +269,7 @@ test('a project opens with the recording that samples, whichever was shown', asy
   await engine.clock.advance(0.1);
   await started;
   // The page dies, and leaves nothing behind but its recording.
-  session.history.restoring = true;
+  Object.assign(session.history, { store: () => {} });
   engine.reloadPage();
   session = await Session.open(mainWindow, folder);
   expect([session.shown, session.opened[0]!.isSampling]).toEqual([first!.name, true]);

@@ -3,7 +3,10 @@ import path from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
+import { commitPromise, doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost, setHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { copyDatabase } from './copy-database';
@@ -51,6 +54,23 @@ test.each([
   expect(task.error?.slice(0, reason.length)).toBe(reason);
   expect(fs.readdirSync(recordings)).toEqual([]);
   expect(uaAddRecordingToProject).not.toHaveBeenCalled();
+});
+
+test('the file of a recording that was deleted before its adding had ended stays: the deletion can be undone', async () => {
+  fs.rmSync(source);
+  const storage = openRootFileStorage(
+    source,
+    QelStorageSysMode.kQelStgWritableDefault | QelStorageSysMode.kQelStgCreate,
+  );
+  await doWithStream(storage, kSnapshotStreamName, stream => stream.writeFile('{}'));
+  await commitPromise(storage);
+  storage.release();
+  const task = new CopyFileTask(source, project);
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  expect([task.error, uaAddRecordingToProject.mock.calls.length]).toEqual([undefined, 1]);
+  expect(fs.readdirSync(recordings)).toEqual(['Rat 1.vtxrec']);
+  fs.rmSync(path.join(recordings, 'Rat 1.vtxrec'));
+  uaAddRecordingToProject.mockClear();
 });
 
 test('a recording of the older program is not begun on a full drive', async () => {

@@ -126,8 +126,8 @@ export async function connectRecordingToProject(
   if (getProject() !== project) throw new Error(noLongerOpen());
   // Before the project tries, which would tell of the failure again, step by step.
   checkRecording(recordingFile);
+  // Fails when it cannot be added. One that has left the project again by now was deleted by the user, and may come back.
   await project.uaAddRecordingToProject(recordingIdOf(recordingFile, project), { isCopy });
-  if (!getRecordingHolderInProject(recordingFile, project)) throw new Error(damaged());
 }
 
 const couldNotCopy = (name: string, folder: Path): string =>

@@ -1,8 +1,10 @@
+import fs from 'node:fs';
+import path from 'node:path';
 import { CloneDevManFlags, InputHWType, QelEnumDevConsts, SysEventType } from 'engine/protocol/enums';
 import type { DeviceProxyId, ReportedPath } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAvailableDevices, searchForDevices } from './device-functions';
 import { simulation } from './simulation';
 
@@ -232,6 +234,24 @@ test('reconnecting tells of devices that are away or hang', async () => {
   expect(await reconnect()).toMatchObject({ type: 'RECORDING_UNAVAILABLE', device: { serial: 'Q4-0001' } });
   simulation.fail('Q8-0001', 'hang');
   expect(await reconnect()).toMatchObject({ type: 'HUNG_DEVICE_NEEDS_RESTART', device: { needsRestart: true } });
+});
+
+test('a recording starts as soon as its folder is back, which was away when the service died', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const [file, away] = [path.join(engine.folder, run.id), path.join(engine.folder, 'away')];
+  fs.renameSync(file, away);
+  engine.service.die();
+  await findDevices(engine);
+  const start = async () => {
+    const answer = run.sample(true);
+    await engine.clock.advance(1);
+    return answer;
+  };
+  expect(await start()).toEqual({ type: 'SET_RECORDING_FAILED', reason: `${file} was moved or removed.` });
+  fs.renameSync(away, file);
+  expect(await start()).toEqual({ type: 'RECORDING_PENDING' });
+  expect(run.dataset.numberOfBlocksSys).toBe(1);
+  warn.mockRestore();
 });
 
 test('the mains filter of an amplifier needs its Quellan R', async () => {

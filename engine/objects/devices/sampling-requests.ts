@@ -2,6 +2,7 @@
 import { kCanSample, kStartSampling, kStopSampling } from 'engine/devices/messages';
 import type { RecordMode } from 'engine/protocol/enums';
 import type { Cb, ReconnectAnswer, SamplingAnswer } from 'engine/protocol/types';
+import { FileCore } from '../storage/file-core';
 import type { DeviceManagerCore } from './device-manager-core';
 
 /** `tellsAllFailures`: every failure also raises event 8, not only those of devices out of reach. */
@@ -25,6 +26,12 @@ export function setSampling(
   }
   if (!start) {
     connection.request(kStopSampling, { store }, answered);
+    return;
+  }
+  try {
+    FileCore.comeBack(store);
+  } catch (error) {
+    connection.turns.add(() => answered(error as Error));
     return;
   }
   manager.keepDataset();

@@ -6,7 +6,7 @@ import {
   kRecoverData,
   kRenameProject,
   kRenameRecording,
-  type OpenedFile,
+  type OpenedRecording,
 } from 'engine/protocol/file-messages';
 import { kPing } from 'engine/protocol/service-messages';
 import type {
@@ -141,7 +141,7 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   /** A recording that the service has just made. */
-  private opened({ id, ...file }: OpenedFile & { id: string }): SessionResult {
+  private opened({ id, ...file }: OpenedRecording): SessionResult {
     const core = FileCore.at(file);
     const rootStorage = new RootStorage(core, id, true);
     return { ...this.session(id, core), rootStorage };

@@ -111,15 +111,22 @@ export class FileCore extends Core {
     );
   }
 
+  /** For whoever needs the file itself. Fails while its folder or drive is away. */
+  static comeBack(file: number): void {
+    openFiles().get(file)?.comeBack();
+  }
+
   exists(stream: string): boolean {
     if (this.knowsStreams || this.sizes.has(stream)) return this.sizes.has(stream);
     return getConnection().ask(kStreamExists, { file: this.number, stream });
   }
 
-  /** Makes a missing stream. */
-  openStream(stream: string, isEmptied: boolean): void {
-    if (this.sizes.has(stream) && !isEmptied) return;
-    this.setSize(stream, getConnection().ask(kOpenStream, { file: this.number, stream, isEmptied }));
+  /** Makes a missing stream. Asks nothing, as a rule: a save while the service is gone must be whole. */
+  openStream(stream: string, isEmptied: boolean, isCommitted: boolean): void {
+    const isKnown = this.sizes.has(stream);
+    if (isKnown && !isEmptied) return;
+    if (isKnown || this.knowsStreams) this.resize(stream, 0, isCommitted);
+    else this.setSize(stream, getConnection().ask(kOpenStream, { file: this.number, stream, isEmptied }));
   }
 
   read(stream: string, from: number, length: number): Uint8Array {
@@ -176,10 +183,7 @@ export class FileCore extends Core {
       this.uncommitted = this.uncommitted.filter(write => !committed.has(write));
     };
     try {
-      if (this.isAway) {
-        this.reopen();
-        reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
-      }
+      this.comeBack();
       if (!callback) {
         getConnection().ask(kCommitFile, { file: this.number });
         forget();
@@ -198,16 +202,22 @@ export class FileCore extends Core {
     });
   }
 
+  private comeBack(): void {
+    if (!this.isAway) return;
+    this.reopen();
+    reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
+  }
+
   moved(path: string): void {
     this.path = path;
   }
 
   reopen(): void {
-    const { number, path, isReadOnly } = this;
+    const { number, path, inode, isReadOnly } = this;
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
-    const inode = this.isAway ? this.inode : undefined;
+    const mustBeSame = this.isAway;
     this.isAway = true;
-    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode });
+    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

@@ -45,7 +45,7 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
 
   private stream(name: string, isEmptied: boolean): StreamSys {
     const { core } = this;
-    core.openStream(name, isEmptied);
+    core.openStream(name, isEmptied, !this.isTransacted);
     return new Stream(core, name, !this.isTransacted);
   }
 }

@@ -7,6 +7,7 @@ import {
   kSnapshotStream,
   type LoadedRecording,
   type OpenedFile,
+  type OpenedRecording,
 } from 'engine/protocol/file-messages';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
 import type { MemoryBudget } from '../memory-budget';
@@ -146,6 +147,10 @@ export class Files {
     }
   }
 
+  private withContent(opened: OpenedFile, id: string): OpenedRecording {
+    return { ...opened, id, content: this.firstContent(opened.file) };
+  }
+
   load(number: number): LoadedRecording {
     const { file, blocks, store } = this.entry(number);
     return {
@@ -156,23 +161,23 @@ export class Files {
     };
   }
 
-  createRecording(folder: string, structure: string): OpenedFile & { id: string } {
+  createRecording(folder: string, structure: string): OpenedRecording {
     for (let number = 1; ; number++) {
       const id = `Recordings/Recording ${number}.vtxrec`;
       const file = resolveRecording(folder, id);
       if (fs.existsSync(file)) continue;
-      return { ...this.createWith(file, structure), id };
+      return this.withContent(this.createWith(file, structure), id);
     }
   }
 
   cloneRecording(
     number: number,
     { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
-  ): OpenedFile & { id: string } {
+  ): OpenedRecording {
     const safeName = name.replace(/[\\/:*?"<>|]/g, '-');
     const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`));
     const id = `Recordings/${path.basename(target)}`;
-    if (!copiesData) return { ...this.createWith(target, structure), id };
+    if (!copiesData) return this.withContent(this.createWith(target, structure), id);
 
     const { file, blocks } = this.entry(number);
     blocks.write();
@@ -193,7 +198,7 @@ export class Files {
       fs.rmSync(unfinished, { force: true });
       throw describe(error, target);
     }
-    return { ...this.add(DatabaseFile.open(target)), id };
+    return this.withContent(this.add(DatabaseFile.open(target)), id);
   }
 
   /** The copy stands under its name when it is whole. The file stays open until then. */
@@ -216,9 +221,9 @@ export class Files {
     return entry !== undefined;
   }
 
-  async importRecording(folder: string, source: string): Promise<OpenedFile & { id: string }> {
+  async importRecording(folder: string, source: string): Promise<OpenedRecording> {
     const { file, id } = await importRecording(folder, source);
-    return { ...this.add(DatabaseFile.open(file)), id };
+    return this.withContent(this.add(DatabaseFile.open(file)), id);
   }
 
   renameRecording(folder: string, from: string, to: string): string {
@@ -230,6 +235,19 @@ export class Files {
       this.move(source, target);
     }
     return path.relative(folder, target).split(path.sep).join('/');
+  }
+
+  /** A service that dies while it renames a file tells nobody the new name: the file goes on under the one that is known. */
+  giveNameBack(file: string, inode: number): void {
+    const folder = path.dirname(file);
+    if (fs.existsSync(file) || !fs.existsSync(folder)) return;
+    const names = fs.readdirSync(folder).filter(name => path.extname(name) === path.extname(file));
+    const renamed = names
+      .map(name => path.join(folder, name))
+      .find(one => fs.statSync(one, { throwIfNoEntry: false })?.ino === inode);
+    if (renamed === undefined) return;
+    if (!this.find(renamed)) DatabaseFile.settle(renamed);
+    this.move(renamed, file);
   }
 
   renameProject(number: number, target: string): string {

@@ -24,10 +24,11 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode, mustBeSame }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
-    if (inode !== undefined && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
+    if (inode !== undefined) files.giveNameBack(file, inode);
+    if (mustBeSame && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
       throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
     }
     const opened = files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);

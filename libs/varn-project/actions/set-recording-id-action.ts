@@ -11,8 +11,8 @@ interface Inputs {
 }
 
 /**
- * Renames a recording and its file. The history stores the action once before, marked as prospective, so that the file is
- * found again when the program ends between the rename and the saving of the project.
+ * Renames a recording and its file. The action is stored once before, marked as prospective, so that the file is found again
+ * when the program ends between the rename and the saving of the project.
  */
 @userActionClass('6b414102-61ae-4ba3-ab35-cbf9b2788a18', 'Set recording name')
 export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Inputs> {
@@ -45,14 +45,10 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
     else {
       project.freeName(this.recordingId);
+      this.announce(this.originalId, this.recordingId);
       await holder.renameRecording(this.recordingId, false);
     }
     renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
-  }
-
-  override async redo(): Promise<void> {
-    this.announce(this.originalId, this.recordingId);
-    await this.do();
   }
 
   async undo(): Promise<void> {
@@ -72,10 +68,10 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (!restoring) await getStoredHistory().saveSnapshots?.();
   }
 
-  /** For undo and redo, which the history does not store ahead. */
+  /** In the turn in which the file is renamed: no other line comes between. */
   private announce(originalId: string, recordingId: string): void {
     const history = getStoredHistory();
-    if (history.restoring) return;
+    if (history.isRestoring?.(this)) return;
     const rename = new SetRecordingIdAction({ project: this.getProject(), inputs: { originalId, recordingId } });
     rename.prospective = true;
     rename.date = this.date; // by which recovery knows the action that was being undone or redone

@@ -1,9 +1,13 @@
 import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import type { RecordingHolder } from '../recording-interfaces';
 
 /** What only the history of an open project has; others run no rename. */
 interface StoredHistory {
-  restoring?: boolean;
+  /** The action is being done or undone from its line, which is the only one it gets. */
+  isRestoring?(action: object): boolean;
   writeActionToStorage?(action: object): void;
+  /** While the recording is still being made, resolves when that is done. */
+  whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
   /** Resolves when the saved project knows the recordings by their present names. */
   saveRenames?(): Promise<void>;
