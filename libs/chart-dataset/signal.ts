@@ -186,12 +186,7 @@ export class Signal {
 
   /** Tells it apart from those in the list that have the same name: by its subject, else by a number. */
   getUniqueDisplayName(signals: readonly Signal[]): string {
-    const { displayName, subject } = this;
-    const alike = signals.filter(signal => signal.displayName === displayName);
-    if (alike.length < 2) return displayName;
-    const isOnlyOneOfSubject = alike.filter(signal => signal.subject.equals(subject)).length === 1;
-    if (isOnlyOneOfSubject) return `${displayName} (${subject.displayName})`;
-    return `${displayName} (${alike.findIndex(signal => signal.id.equals(this.id)) + 1})`;
+    return uniqueDisplayName(this, signals);
   }
 
   /** The empty name brings the one back that the device gives. */
@@ -442,6 +437,16 @@ export class Signal {
     const recording = requireRecordingOfDataset(this.dataset, 'could not find recording for dataset');
     return new RenameSignalAction({ recording, inputs });
   }
+}
+
+export type NamedSignal = Pick<Signal, 'id' | 'displayName' | 'subject'>;
+
+export function uniqueDisplayName({ id, displayName, subject }: NamedSignal, signals: readonly NamedSignal[]): string {
+  const alike = signals.filter(signal => signal.displayName === displayName);
+  if (alike.length < 2) return displayName;
+  const isOnlyOneOfSubject = alike.filter(signal => signal.subject.equals(subject)).length === 1;
+  if (isOnlyOneOfSubject) return `${displayName} (${subject.displayName})`;
+  return `${displayName} (${alike.findIndex(signal => signal.id.equals(id)) + 1})`;
 }
 
 export interface SignalNames {

@@ -1,12 +1,13 @@
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
+import type { Recording } from 'libs/varn-recordings/recording';
 import type { DeviceManager } from './device-manager';
 import type { RecordingOfDevices } from './device-manager-interfaces';
 
 /** The recording that the chart shows, while it samples. */
-export function activeSamplingChartViewRecording(project = getProject()): ProjectRecording | undefined {
-  const recording = project?.anyActiveChartView?.recording;
+export function activeSamplingChartViewRecording(project = getProject()): Recording | undefined {
+  const recording = getShownRecording(project);
   return recording?.isSampling ? recording : undefined;
 }
 

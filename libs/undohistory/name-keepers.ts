@@ -6,6 +6,8 @@
  * Whoever changes a name announces it, once it is changed. A keeper hears of all changes of a step together, at its end, so
  * that two signals may exchange their names. Changes outside any step, such as those of inputs that were found, reach it a
  * moment later.
+ *
+ * What users choose by name without a step of its own is followed with `named-choices.ts`.
  */
 import { isPromise } from 'libs/utility/promise-util';
 import { handleError } from 'libs/varn-errors/handle-error';
@@ -36,12 +38,13 @@ export interface NameKeeper<Former = unknown> {
   readonly schema: z.ZodType<Former>;
   /** Takes the new names over. Answers what `putBack` needs, as plain data, or nothing when nothing was kept under them. */
   follow(changes: readonly NameChange[]): Former | undefined;
-  putBack(former: Former): void;
+  /** `changes` are those that it followed. */
+  putBack(former: Former, changes: readonly NameChange[]): void;
 }
 
 export const FollowedNamesSchema = z.object({
   changes: z.array(NameChangeSchema),
-  /** What each keeper changed, under its key. Empty when nothing was kept under these names: then undo changes nothing. */
+  /** What each keeper answered, under its key. Undo asks only these. */
   former: z.record(z.string(), z.unknown()),
 });
 /** Stored with the action that changed the names. */
@@ -132,9 +135,9 @@ function follow(changes: readonly NameChange[]): FollowedNames | undefined {
   return { changes: [...changes], former };
 }
 
-function putBack({ former }: FollowedNames): void {
+function putBack({ changes, former }: FollowedNames): void {
   for (const keeper of keepers) {
-    if (keeper.key in former) handleError(() => keeper.putBack(keeper.schema.parse(former[keeper.key])));
+    if (keeper.key in former) handleError(() => keeper.putBack(keeper.schema.parse(former[keeper.key]), changes));
   }
 }
 

@@ -1,4 +1,5 @@
 /** Annotations of a subject stay with its signals when the subject gets another name. */
+import { findRenamedSubjects } from 'libs/chart-dataset/renamed-signals';
 import { registerNameKeeper } from 'libs/undohistory/name-keepers';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -13,15 +14,14 @@ registerNameKeeper({
   schema: RenamedSubjectsSchema,
   follow: changes => {
     const renamed: z.infer<typeof RenamedSubjectsSchema> = [];
-    for (const change of changes) {
-      if (change.of !== 'signal' || change.from.subject === '') continue;
-      const { recordingId } = change;
-      const from = change.from.subject;
-      const to = change.to.subject;
+    for (const recordingId of new Set(changes.flatMap(change => (change.of === 'signal' ? change.recordingId : [])))) {
       const { dataset } = findRecording(recordingId) ?? {};
-      if (!dataset || dataset.signals.all.some(({ subject }) => subject.name === from)) continue;
-      const annotationIds = dataset.annotations.map(annotations => annotations.renameSubject(from, to)).unwrapOr([]);
-      if (annotationIds.length > 0) renamed.push({ recordingId, from, to, annotationIds });
+      if (!dataset) continue;
+      for (const { from, to } of findRenamedSubjects(dataset, changes)) {
+        if (from === '') continue;
+        const annotationIds = dataset.annotations.map(annotations => annotations.renameSubject(from, to)).unwrapOr([]);
+        if (annotationIds.length > 0) renamed.push({ recordingId, from, to, annotationIds });
+      }
     }
     return renamed.length > 0 ? renamed : undefined;
   },

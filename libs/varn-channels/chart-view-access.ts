@@ -2,6 +2,7 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import { isExtensible } from 'libs/service-api/api-base';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
+import type { IdOf } from 'libs/utility/id-of';
 import type { ChannelDescriptors } from './channel-descriptors';
 import type { Channels } from './channels';
 
@@ -14,15 +15,20 @@ export interface ChartViewOfRecording {
   readonly overview?: Channels | undefined;
 }
 
-export function requireChartView<View = ChartViewOfRecording>(recording: unknown): View {
+/** One that could not be read stands there as it was stored, until a new one takes its place. */
+const kLanesId = kChartViewExtensionId as IdOf<Partial<ChartViewOfRecording>>;
+const isUsable = (view: Partial<ChartViewOfRecording>): view is ChartViewOfRecording =>
+  view.channelDescriptors !== undefined;
+
+export function requireChartView(recording: unknown): ChartViewOfRecording {
   if (!isExtensible(recording)) throw new Error('recording is not extensible');
-  if (recording.hasExtension(kChartViewExtensionId)) return recording.accessExtension(kChartViewExtensionId) as View;
+  const view = getChartView(recording);
+  if (view) return view;
   throw new Error('recording does not have Chart View extension');
 }
 
-export function getChartView<View = ChartViewOfRecording>(recording: unknown): View | undefined {
-  if (!isExtensible(recording) || !recording.hasExtension(kChartViewExtensionId)) return undefined;
-  const view = recording.accessExtension(kChartViewExtensionId) as View;
-  // One that could not be read stands there as it was stored, until a new one takes its place.
-  return (view as Partial<ChartViewOfRecording>).channelDescriptors ? view : undefined;
+export function getChartView(recording: unknown): ChartViewOfRecording | undefined {
+  if (!isExtensible(recording) || !recording.hasExtension(kLanesId)) return undefined;
+  const view = recording.accessExtension(kLanesId);
+  return isUsable(view) ? view : undefined;
 }

@@ -1,4 +1,5 @@
 import { makeTag, type Tag } from 'libs/chart-dataset/tags';
+import { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import { beforeEach, expect, test } from 'vitest';
 import { setGlobalProjectInstance } from './project-access';
 import { SearchesModel } from './searches-model';
@@ -51,4 +52,16 @@ test('a region that is gone is searched for no more', () => {
   searches.setActiveSearch([lever]);
   searches.onDeleteRegion(['lever', 'rat']);
   expect(searches.activeSearch.activeSearch).toBe('ALL SESSIONS');
+});
+
+test('region types and groups are searched for under their new names, until undo gives the old ones back', () => {
+  const type = new PrototypeRegion('lever');
+  setGlobalProjectInstance({ searches, getProjectModelById: () => ({ prototypes: { get: () => type } }) });
+  searches.uaSave([rat, lever]);
+  const names = () => [...saved(), ...searches.activeSearch.tags.map(({ name }) => name)];
+  type.uaUpdateName('pedal');
+  expect(names()).toEqual(['rat, pedal', 'rat', 'pedal']);
+  searches.setSearchTags([makeTag('pedal', 'REGION')]);
+  history.undo();
+  expect([...names(), ...(searches.regionTags ?? [])]).toEqual(['rat, lever', 'rat', 'lever', 'lever']);
 });

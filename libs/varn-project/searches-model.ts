@@ -1,11 +1,22 @@
-import { getTagsOfType, type Tag, TagSchema, tagSetsMatch, tagsAreEqual } from 'libs/chart-dataset/tags';
+import {
+  getTagsOfType,
+  type Tag,
+  TagSchema,
+  type TagType,
+  TagZodSchema,
+  tagSetsMatch,
+  tagsAreEqual,
+} from 'libs/chart-dataset/tags';
 import { supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
 import { list, object, objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence';
 import { UntrackedUserAction, untrackedUserAction, userAction } from 'libs/undohistory';
+import type { NameChange } from 'libs/undohistory/name-keepers';
+import { followNamesInChoices } from 'libs/undohistory/named-choices';
 import { type ActiveSearch, getSearchLabel, SearchDescriptor } from 'libs/varn-searches/search-descriptor';
 import { action, computed, observable, observableRef, observableShallow } from 'mobx';
+import { z } from 'zod';
 import { DeleteSearchAction, SaveSearchAction } from './actions/search-actions';
-import { getProjectOrThrow } from './project-access';
+import { getProject, getProjectOrThrow } from './project-access';
 
 const kAllRecordings = 'ALL SESSIONS';
 
@@ -122,6 +133,19 @@ export class SearchesModel extends Persistable {
     return new DeleteSearchAction(getProjectOrThrow(), { tags });
   }
 
+  /** Of what is typed, of the active search, and of the saved ones by their places. */
+  get allTags(): Record<string, readonly Tag[]> {
+    const { searchTags: typed, activeSearch, savedSearches } = this;
+    const saved = savedSearches.map(({ tags }, place) => [place, tags]);
+    return { typed, active: activeSearch.tags, ...Object.fromEntries(saved) };
+  }
+  @action setTagsOf(id: string, tags: readonly Tag[]): void {
+    const saved = this.savedSearches[Number(id)];
+    if (id === 'typed') this.setSearchTags(tags);
+    else if (id === 'active') this.activeSearch = new SearchDescriptor(tags);
+    else if (saved) saved.tags = tags;
+  }
+
   private namesOf(type: Tag['type']): string[] | undefined {
     const tags = getTagsOfType(this.searchTags.length > 0 ? this.searchTags : this.activeSearch.tags, type);
     return tags.length > 0 ? tags.map(({ name }) => name) : undefined;
@@ -143,5 +167,23 @@ export class SetActiveSearchAction extends UntrackedUserAction {
     this.model.setActiveSearch(this.search.activeSearch);
   }
 }
+
+const kTagTypes: Partial<Record<NameChange['of'], TagType>> = { group: 'GROUP', 'region type': 'REGION' };
+
+/**
+ * Groups and region types are looked for under their new names. Signals and subjects have theirs in each recording alone: one with
+ * another name is no longer what was looked for.
+ */
+followNamesInChoices<readonly Tag[]>({
+  key: 'tags of searches',
+  schema: z.array(TagZodSchema),
+  get: () => getProject()?.searches.allTags ?? {},
+  set: (id, tags) => getProject()?.searches.setTagsOf(id, tags),
+  rename: (tags, changes) =>
+    tags.map(tag => {
+      const renamed = changes.find(({ of, from }) => kTagTypes[of] === tag.type && from === tag.name);
+      return renamed ? { ...tag, name: String(renamed.to) } : tag;
+    }),
+});
 
 supplyCurrentModels({ getSearchLabel });

@@ -10,6 +10,7 @@ import {
   getSignalSetFromAnnotationDropdownOption,
 } from 'libs/varn-annotations/annotation-signal-options';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
+import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
@@ -63,6 +64,7 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
   @observable accessor keypressPopupEnabled: number | undefined;
   @observableRef accessor keyState = kNoKeys;
   project: FullProject | undefined;
+  private stopFollowingNames: (() => void) | undefined;
 
   constructor(presets: AnnotationPreset[] = []) {
     this.presetAnnotationsData = presets;
@@ -82,8 +84,16 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
 
   onLoad(project: FullProject): void {
     this.project = requireFullProject(project);
+    this.stopFollowingNames?.();
+    this.stopFollowingNames = followNamesInSignalOptions(this.project, {
+      key: 'signals of preset annotations',
+      get: () => Object.fromEntries(this.presetAnnotationsData.map(({ signalName }, index) => [index, signalName])),
+      set: (index, option) => this.updateSignalName(option, Number(index)),
+    });
   }
-  dispose(): void {}
+  dispose(): void {
+    this.stopFollowingNames?.();
+  }
 
   // Keys and buttons
 

@@ -8,6 +8,7 @@ import { withNotifyEvents } from 'libs/event-listeners/with-events';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import type { Annotation } from 'libs/varn-annotations/annotation';
 import { getSignalSetFromAnnotationDropdownOption } from 'libs/varn-annotations/annotation-signal-options';
+import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
@@ -61,11 +62,11 @@ export class AnnotationsProjectModel
   @observable accessor lastAddedAnnotationName: string | undefined;
   @observable accessor lastAddedAnnotationSignal: string | undefined;
   @observable accessor lastAddedAnnotationColorIndex: number | undefined;
-  /** Annotations of several recordings have the same ids. */
-  @observable accessor lastAddedRecordingId: string | undefined;
+  @observableRef private accessor lastAddedTo: Dataset | undefined;
   readonly list = new AnnotationsListModel();
   @observableRef private accessor project: FullProject | undefined;
   private lastAnnotationTime: number | undefined;
+  private stopFollowingNames: (() => void) | undefined;
 
   onCreate(project: FullProject): void {
     this.setDependencies(requireFullProject(project));
@@ -77,6 +78,15 @@ export class AnnotationsProjectModel
     this.project = project;
     this.list.onLoad(project);
     this.list.onNavigateToAnnotation = annotation => this.navigateToAnnotation(annotation);
+    this.stopFollowingNames?.();
+    this.stopFollowingNames = followNamesInSignalOptions(project, {
+      key: 'signals of the next annotation',
+      get: () => ({ next: this.signalOption }),
+      set: (_, option) => this.setNextAnnotationSignal(option),
+    });
+  }
+  dispose(): void {
+    this.stopFollowingNames?.();
   }
 
   /** A step that the user can go back from. */
@@ -187,7 +197,11 @@ export class AnnotationsProjectModel
   /** Always in the recording that the chart shows. */
   @action setLastAdded(added: Partial<LastAddedAnnotation>): void {
     Object.assign(this, added);
-    this.lastAddedRecordingId = this.dataset?.id;
+    this.lastAddedTo = this.dataset;
+  }
+  /** Annotations of several recordings have the same ids. */
+  get lastAddedRecordingId(): string | undefined {
+    return this.lastAddedTo?.id;
   }
   setLastAddedAnnotationId(lastAddedAnnotationId: string): void {
     this.setLastAdded({ lastAddedAnnotationId });

@@ -158,6 +158,42 @@ test('the keys of a preset mark the live end each time, and a selection once', a
   expect(listed()).toHaveLength(3);
 });
 
+test('presets and the next annotation stay with their signal or subject when that is renamed, and go back with undo', async () => {
+  const { dataset } = recording();
+  const history = workspace.actionsHistory!;
+  const [first, second] = dataset.signals.recorded as [Signal, Signal];
+  await dataset.subjects.uaSetMultiSubject(true);
+  await first.uaSetSubject('Ann');
+  await second.uaSetSubject('Bea');
+  await first.uaSetSignalName('ECG');
+  await second.uaSetSignalName('ECG');
+  for (const [place, option] of ['ECG (ann)', 'ECG (bea)', 'Subject: ann', 'All Signals'].entries()) {
+    presets().addNewPreset();
+    presets().updateSignalName(option, place);
+  }
+  model().setNextAnnotationSignal('ECG (ann)');
+  const kept = () => [...presets().presetAnnotationsData.map(({ signalName }) => signalName), model().signalOption];
+  const before = kept();
+
+  await first.uaSetSignalName('Heart');
+  expect(kept(), 'the other one needs its subject no longer').toEqual([
+    'Heart',
+    'ECG',
+    'Subject: ann',
+    'All Signals',
+    'Heart',
+  ]);
+  await first.uaSetSubject('Cleo');
+  expect(kept()).toEqual(['Heart', 'ECG', 'Subject: cleo', 'All Signals', 'Heart']);
+  presets().addNewPreset();
+  presets().updateSignalName('Heart', 4);
+  await history.undo();
+  await history.undo();
+  expect(kept()).toEqual([...before.slice(0, 4), 'ECG (ann)', 'ECG (ann)']);
+  await history.redo();
+  expect(kept()).toEqual(['Heart', 'ECG', 'Subject: ann', 'All Signals', 'Heart', 'Heart']);
+});
+
 test('annotations and presets are there when the project is opened again, and the presets have their keys', async () => {
   await start(1);
   model().addNextAnnotation();

@@ -30,6 +30,7 @@ import {
 } from './chart-navigation-actions';
 import { createChartViewComponent } from './chart-view';
 import { ChartViewImpl } from './chart-view-impl';
+import { followNamesInChart } from './follow-names';
 import { getChartViewAccess } from './models/chart-view-access';
 import { kChartViewId } from './models/chart-view-interfaces';
 import { getUsableChartView, OpenedChartViews } from './opened-chart-views';
@@ -81,6 +82,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   private _project: FullProject | undefined;
   private component: ComponentType | undefined;
   private isNew = false;
+  private stopFollowingNames: (() => void) | undefined;
 
   constructor(readonly uiStore = getUIStore()) {
     super();
@@ -131,6 +133,8 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     this._project = project;
     super.onLoad(project);
     this.openedViews.onLoad(project);
+    this.stopFollowingNames?.();
+    this.stopFollowingNames = followNamesInChart(this);
   }
   onZorbelLoadComplete(project: FullProject): void {
     this._project = project;
@@ -144,6 +148,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     if (first) this.activeSubjectSet = new SubjectSet({ recordingId: first.id });
   }
   dispose(): void {
+    this.stopFollowingNames?.();
     const { chartView } = this;
     this.closeView();
     chartView?.dispose();
@@ -297,6 +302,11 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     this.activeSubjectSet = subjectSet;
     this.setViewVisible(subjectSet !== undefined, makeActive);
     notifyServices(ServiceEvents.kActiveChartViewChanged, this.project);
+  }
+  /** Of the recording that the chart shows. */
+  @action showPart(subjectSet: SubjectSet): void {
+    this.activeSubjectSet = subjectSet;
+    this.chartView?.show(subjectSet);
   }
   @action navigateToAnnotation(annotation?: ChartAnnotation): void {
     if (!annotation) {

@@ -1,4 +1,5 @@
 import type { TestEngine } from 'engine/testing/start-engine';
+import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
@@ -14,8 +15,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { chartMenu } from './chart-menu';
 import { ChartProjectModel } from './chart-project-model';
 import { ChartViewImpl } from './chart-view-impl';
-import { getChartView, getChartViewAccess } from './models/chart-view-access';
+import { getChartViewAccess } from './models/chart-view-access';
 import { kChartViewId } from './models/chart-view-interfaces';
+import { getUsableChartView } from './opened-chart-views';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -127,7 +129,7 @@ test('the chart goes from recording to recording as they come and leave', async 
   const [first] = session.opened;
   const copy = await project.createSessionFromRecordingAsync(first!, { name: 'Rat 2' });
   expect(copy.isOk && session.shown).toBe('Rat 2');
-  const views = () => session.opened.map(recording => getChartView<ChartViewImpl>(recording));
+  const views = () => session.opened.map(recording => getUsableChartView(recording));
   expect(new Set(views().map(view => view!.channelDescriptors)).size).toBe(2);
   // Only the one that is shown hears of its recording.
   expect(session.opened.map(({ listeners }) => listeners.length)).toEqual([0, 1]);
@@ -211,6 +213,33 @@ test('a subject that is chosen has the chart for itself, until the whole recordi
   chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId }));
   expect(shownLanes()).toEqual([8, 4]);
   expect(main.layoutInteractivity.channelHeights).toEqual(heights);
+});
+
+test('what has the chart for itself stays there under another name, and undo gives back what was shown', async () => {
+  const { chart, history, opened } = session;
+  const { id: recordingId, dataset } = opened[0]!;
+  const [first, second] = dataset.signals.recorded as [Signal, Signal];
+  await dataset.subjects.uaSetMultiSubject(true);
+  await first.uaSetSubject('Ann');
+  await second.uaSetSubject('Bea');
+  const shown = () => chart.chartView!.main.lanes.flatMap(({ signals }) => signals);
+  const isShowing = (...signals: Signal[]) => vi.waitFor(() => expect(shown()).toEqual(signals));
+
+  chart.navigateToSubjectSet(new SubjectSet({ recordingId, subject: new SubjectDescriptor('Ann') }));
+  await isShowing(first);
+  await first.uaSetSubject('Anna');
+  await isShowing(first);
+  await first.uaSetSubject('Bea');
+  await isShowing(first, second);
+  await history.undo();
+  await isShowing(first);
+
+  chart.navigateToSubjectSet(new SubjectSet({ recordingId, channels: [second.displayName] }));
+  await isShowing(second);
+  await second.uaSetSignalName('Heart');
+  await isShowing(second);
+  await history.undo();
+  await isShowing(second);
 });
 
 test('the menus follow what the chart shows', async () => {

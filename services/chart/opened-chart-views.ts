@@ -8,7 +8,7 @@ import { getChartView } from './models/chart-view-access';
 
 /** One that could not be read stands among the extensions as it was stored, and is of no use. */
 export function getUsableChartView(recording: unknown): ChartViewImpl | undefined {
-  const chartView = getChartView<unknown>(recording);
+  const chartView = getChartView(recording);
   return chartView instanceof ChartViewImpl ? chartView : undefined;
 }
 

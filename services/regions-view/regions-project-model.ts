@@ -1,4 +1,3 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
 import type { Deserialize } from 'libs/persistence/load';
@@ -9,6 +8,7 @@ import type { ActionPhase, RecordingAction } from 'libs/varn-project/project-eve
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
@@ -147,7 +147,7 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
 
   /** The active region of the recording that the chart shows. */
   get activeEditRegion(): ReadonlyRegion | undefined {
-    const { dataset } = (this.project.anyActiveChartView ?? {}) as { dataset?: Dataset };
+    const { dataset } = getShownRecording(this.project) ?? {};
     return dataset && getDatasetRegions(dataset).currentRegion;
   }
   get activeEditRegionOrThrow(): ReadonlyRegion {

@@ -120,3 +120,25 @@ test('regions of one subject say nothing about another, and stand in the order o
   await opened.record(2);
   expect(dataAccess.data.anyDataInvalidationCount).toBe(anyDataInvalidationCount);
 });
+
+test('a value stays with its signal when another one comes to the same subject under the same name', async () => {
+  opened = await openTable({ subjects: ['Rat', '', 'Cat'] });
+  const { signals, history } = opened;
+  const [rat, , cat] = signals;
+  await rat?.uaSetSignalName('Flow');
+  await cat?.uaSetSignalName('Flow');
+  opened.addRegion('1', 0, 0, 2);
+  const values = async () => {
+    await opened.load();
+    const cells = (opened.dataAccess.data.world ?? []).flat().filter(cell => cell.type === 'value');
+    return Object.fromEntries(
+      cells.map(cell => [`${cell.id.subject.name} ${cell.id.channel}`, getTableCellValue(cell)?.displayValue]),
+    );
+  };
+  const before = { 'rat Flow': '0.000', 'cat Flow': '2.662' };
+  await eventually(async () => expect(await values()).toEqual(before));
+  await cat?.uaSetSubject('Rat');
+  await eventually(async () => expect(await values()).toEqual({ 'rat Flow': '0.000', 'rat Flow (1)': '2.662' }));
+  await history.undo();
+  await eventually(async () => expect(await values()).toEqual(before));
+});

@@ -5,6 +5,7 @@ import { type DatasetDataAccess, getBlockRanges } from 'libs/chart-dataset/data-
 import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { getProject } from 'libs/varn-project/project-access';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { ChannelDescriptor } from '../channel-descriptor';
 
 /** Previews have datasets of their own, which belong to no recording that could be open. */
@@ -12,7 +13,7 @@ const kPreviewDatasets = ['RegionDataset', 'StimulatorPreviewDataset'];
 
 /** Of a project with an open recording, only what that one shows: the others are not loaded before somebody looks at them. */
 export function getChannelIdsForChunksToFetch(channels: readonly ChannelDescriptor[]): SignalId[] {
-  const activeId = getActiveRecordingId();
+  const activeId = getShownRecording(getProject())?.id;
   return channels.flatMap(({ descriptors, signalIds }) => {
     if (!descriptors) return [];
     const { id, regions } = descriptors.dataset;
@@ -24,8 +25,6 @@ export function getChannelIdsForChunksToFetch(channels: readonly ChannelDescript
     return isWanted ? signalIds.filter(({ zorbelId }) => zorbelId !== undefined) : [];
   });
 }
-
-const getActiveRecordingId = (): string | undefined => getProject()?.activeChartView?.recording?.id;
 
 /** Worked out as it is followed. A plan without a right end goes on until the block that is being recorded ends. */
 export function getChunksToFetchForPixelRange(

@@ -17,6 +17,7 @@ import { localise } from 'libs/localisation/localise';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { realTime } from 'libs/utility/real-time';
 import { getProject } from 'libs/varn-project/project-access';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -48,7 +49,7 @@ export function showSchedulerSettings(): void {
 /** Answers what ends it. */
 export function beginEditing(model: SchedulerModel): () => void {
   const original = model.getStateSnapshot();
-  const activeId = getProject()?.anyActiveChartView?.recording?.id;
+  const activeId = getShownRecording(getProject())?.id;
   // The source follows what the user is looking at. That is not for the dialog's own undo to take back.
   const changesSource =
     !model.sampler.state.enabled && activeId !== undefined && activeId !== model.state.sourceRecordingId;

@@ -1,7 +1,5 @@
 import { UnitPrefix } from 'engine/protocol/enums';
-import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { DatasetCAFEventIds, type ISignalSubjectChangeInfo } from 'libs/events/dataset-events';
 import { ObservableMap2D } from 'libs/observable-extensions/observable-map-2d';
 import { type DataCalculation, getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
 import { userAction } from 'libs/undohistory/index';
@@ -21,8 +19,6 @@ export const RangeCalcDescriptorSchema = z.object({
 });
 export type StoredRangeCalcDescriptor = z.infer<typeof RangeCalcDescriptorSchema>;
 
-const kFollowed = [DatasetCAFEventIds.kSignalSubjectPreChange];
-
 /**
  * One calculation of a signal's columns, with what computes it for each recording and subject. These go when nothing needs
  * the column; the choice of decimal places stays.
@@ -36,7 +32,6 @@ export class RangeCalcDescriptor {
 
   constructor(className: string = kDefaultCalcTemplate.className) {
     this.className = className;
-    this.listen(true);
   }
 
   static read(record: unknown): RangeCalcDescriptor {
@@ -49,12 +44,7 @@ export class RangeCalcDescriptor {
     return { className: this.className, decimalPlaces: this.decimalPlaces, version: kVersion };
   }
 
-  listen(isOn: boolean): void {
-    if (isOn) getCAFEventMap().subscribeToCAFEvents(undefined, this, kFollowed);
-    else this.dispose();
-  }
   @action dispose(): void {
-    getCAFEventMap().unsubscribeCAF(undefined, this);
     for (const calculation of this.calcForEachDataset.values()) calculation.dispose();
     this.calcForEachDataset.clear();
   }
@@ -99,18 +89,22 @@ export class RangeCalcDescriptor {
     this.unitsPrefix = prefix;
   }
 
-  /** What a subject has goes on under its new name. */
-  onCAFEvent(subject: object, _eventId: string, data: unknown): void {
-    const { oldName, newName } = data as ISignalSubjectChangeInfo;
-    if (oldName === undefined || oldName === newName) return;
-    const dataset = subject as Dataset;
-    const calculation = this.getCalcForDataset(dataset, oldName);
-    if (!calculation) return;
-    this.calcForEachDataset.delete(dataset, oldName);
-    calculation.setSubjectId?.(newName);
-    const replaced = this.getCalcForDataset(dataset, newName);
-    this.calcForEachDataset.set(dataset, newName, calculation);
-    replaced?.dispose();
+  /** What was worked out belongs to a signal: it goes along to another subject, and is of no use in a column of another name. */
+  @action followSignals(title: string): void {
+    const { calcForEachDataset } = this;
+    const isOf = (calculation: ColumnRangeCalculation, dataset: Dataset, subjectName: string) =>
+      dataset.signals.findSignal(title, subjectName) === calculation.rangeAccess.channel;
+    const moved = [...calcForEachDataset].filter(
+      ([dataset, subject, calculation]) => !isOf(calculation, dataset, subject),
+    );
+    for (const [dataset, subjectName] of moved) calcForEachDataset.delete(dataset, subjectName);
+    for (const [dataset, , calculation] of moved) {
+      const { name } = calculation.rangeAccess.channel.subject;
+      if (isOf(calculation, dataset, name) && !this.hasDataset(dataset, name)) {
+        calculation.setSubjectId(name);
+        calcForEachDataset.set(dataset, name, calculation);
+      } else calculation.dispose();
+    }
   }
 
   @userAction uaSetDecimalPlaces(

@@ -213,7 +213,6 @@ export class TableCalcDescriptors {
             replaced?.dispose();
             shown.set(className, descriptor);
           }
-          descriptor.listen(true);
         }
         const order = [...chosen.keys()].join('\n');
         if (shown.size === chosen.size && [...shown.keys()].join('\n') !== order) reorder(shown, [...chosen]);
@@ -226,7 +225,9 @@ export class TableCalcDescriptors {
   @action releaseUnneeded(): void {
     for (const [regionType, title, unit, classes] of walk(this.calculationDescriptors)) {
       const channel = new TableChannelDescriptor(regionType, title, unit);
-      for (const { calcForEachDataset } of classes.values()) {
+      for (const descriptor of classes.values()) {
+        descriptor.followSignals(title);
+        const { calcForEachDataset } = descriptor;
         for (const [dataset, subjectName, calculation] of [...calcForEachDataset]) {
           if (this.access.hasRegionWithCells(channel, dataset, subjectName)) continue;
           calcForEachDataset.delete(dataset, subjectName);
@@ -246,7 +247,7 @@ export class TableCalcDescriptors {
       const chosen = findClasses(userAddedCalculations, regionType, title, unit);
       for (const [className, descriptor] of [...classes]) {
         if (exists && chosen?.has(className)) continue;
-        descriptor.listen(false);
+        descriptor.dispose();
         classes.delete(className);
       }
       if (exists) continue;

@@ -8,6 +8,7 @@ import { userAction } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
 import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { sortRegions } from 'libs/varn-regions/dataset-regions';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
@@ -235,7 +236,7 @@ export class TableDataAccess implements RangeDataAccess {
     );
   }
   isRegionSelected(region: ReadonlyRegion): boolean {
-    const { dataset } = (this.project?.anyActiveChartView ?? {}) as { dataset?: Dataset };
+    const { dataset } = getShownRecording(this.project) ?? {};
     return (dataset?.regions as { currentRegion?: object } | undefined)?.currentRegion === region;
   }
 

@@ -1,5 +1,6 @@
 /** What the parts of the table know of each other: its recordings and groups, the identities of cells, and what computes them. */
 import type { UnitPrefix } from 'engine/protocol/enums';
+import type { Signal } from 'libs/chart-dataset/signal';
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { CellState, ValuesForRegions } from 'libs/range-calc/range-calc-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -80,6 +81,7 @@ interface RangeCalculationBase {
 
 /** Knows one value for each region of a recording and subject. */
 export interface ColumnRangeCalculation extends RangeCalculationBase {
+  readonly rangeAccess: { readonly channel: Signal };
   readonly calculationClassName: string;
   readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix };
   readonly isError?: boolean;
@@ -92,7 +94,7 @@ export interface ColumnRangeCalculation extends RangeCalculationBase {
     group: TableGroup,
     summary: object,
   ): Promise<ValuesForRegions>;
-  setSubjectId?(subjectName: string): void;
+  setSubjectId(subjectName: string): void;
 }
 
 /** Knows one value for a group. */

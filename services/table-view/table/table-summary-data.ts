@@ -1,6 +1,4 @@
 /** The summaries of the table: a row for each that is shown, with a cell for each group and column. */
-import { getCAFEventMap } from 'libs/caf-impl/event-map';
-import { DatasetCAFEventIds, type ISignalSubjectChangeInfo } from 'libs/events/dataset-events';
 import { compareStructural, createAtom, reaction } from 'mobx';
 import type { SummaryCalculation } from './summary-calculations';
 import { SummaryCellCalculationImpl } from './summary-cell-calculation';
@@ -32,7 +30,6 @@ export class TableSummaryDataRowImpl {
 
   init(): void {
     this.stopFollowing?.();
-    getCAFEventMap().subscribeToCAFEvents(undefined, this, [DatasetCAFEventIds.kSignalSubjectPreChange]);
     const { dataAccess } = this;
     this.stopFollowing = reaction(
       () => [
@@ -46,7 +43,6 @@ export class TableSummaryDataRowImpl {
     this.updateGroupCalculationsList(false);
   }
   dispose(): void {
-    getCAFEventMap().unsubscribeCAF(undefined, this);
     this.stopFollowing?.();
     this.stopFollowing = undefined;
     for (const cell of this.cells()) cell.dispose();
@@ -119,26 +115,6 @@ export class TableSummaryDataRowImpl {
   getSummaryCalcs(groupName: string, regionType: string): SummaryCellCalculationImpl[] {
     const channels = this.calculations.get(regionType)?.get(groupName);
     return channels ? [...channels.values()].flatMap(cells => [...cells.values()]) : [];
-  }
-
-  /** A group that loses the subject, or may do so, gets new cells. */
-  onCAFEvent(_subject: object, _eventId: string, data: unknown): void {
-    const { oldName } = data as ISignalSubjectChangeInfo;
-    if (oldName === undefined) return;
-    const concerned = new Set(
-      this.dataAccess.nonEmptyGroups.filter(group => !group.hasSubject(oldName)).map(({ name }) => name),
-    );
-    for (const groups of this.calculations.values()) {
-      for (const [groupName, channels] of groups) {
-        if (concerned.has(groupName)) continue;
-        for (const cells of channels.values()) {
-          for (const cell of cells.values()) cell.dispose();
-          cells.clear();
-        }
-        // Not only emptied: the next one who asks makes them anew.
-        channels.clear();
-      }
-    }
   }
 
   private *cells(): Generator<SummaryCellCalculationImpl> {
