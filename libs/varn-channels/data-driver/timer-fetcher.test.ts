@@ -99,7 +99,7 @@ test('a plan that has all there is waits without frames until something arrives'
   let samples = 5;
   const chunks = new Chunks();
   const channel = { getIsFilling: () => true, blockChannelSys: { numberOfSamples: () => samples } };
-  const fetched = { isEmpty: () => false, lengthUsedAsFloats: () => 5 };
+  const fetched = { lengthUsedAsFloats: () => 5 };
   const descriptor = { samplesPerItem: 1, rangeStartItem: 0, chunk: fetched } as ChunkDescriptor;
   const endless = { next: () => ({ done: false, value: descriptor }) } as Iterator<ChunkDescriptor>;
   const fetcher = new TimerFetcher({ ...chunks, getBlockChannel: () => channel as never });
@@ -113,6 +113,12 @@ test('a plan that has all there is waits without frames until something arrives'
   expect([chunks.asked.length, vi.getTimerCount()]).toEqual([1, 0]);
   await chunks.answer();
   expect(vi.getTimerCount()).toBe(1);
+
+  // The block ends exactly with a chunk: of the next one there is nothing yet.
+  const next = { samplesPerItem: 1, rangeStartItem: samples } as ChunkDescriptor;
+  fetcher.reset({ next: () => ({ done: false, value: next }) }, 0, 1);
+  fetcher.doFetch();
+  expect([chunks.asked.length, vi.getTimerCount()]).toEqual([1, 0]);
 });
 
 test('a plan that follows what is sampled goes on with each answer, without frames', async () => {

@@ -117,11 +117,11 @@ export class TimerFetcher {
 
   /** The plan for a block that is being sampled offers its newest chunks with every frame, new data come less often. */
   private hasAllThereIs({ blockIndex, channelId, samplesPerItem, rangeStartItem, chunk }: ChunkDescriptor): boolean {
-    const channel = chunk && this.dataAccess.getBlockChannel(blockIndex, channelId);
-    if (!chunk || !channel?.getIsFilling() || chunk.isEmpty()) return false;
+    const channel = this.dataAccess.getBlockChannel(blockIndex, channelId);
+    if (!channel?.getIsFilling()) return false;
     const samples = channel.blockChannelSys.numberOfSamples();
     const items = samplesPerItem === 1 ? samples : 2 * Math.floor(samples / (2 * samplesPerItem));
-    return rangeStartItem + chunk.lengthUsedAsFloats() >= items;
+    return rangeStartItem + (chunk?.lengthUsedAsFloats() ?? 0) >= items;
   }
 
   /**
