@@ -58,6 +58,7 @@ const keepers = new Set<NameKeeper>();
 /** Of the steps under way, the newest last. */
 const steps: NameChange[][] = [];
 let outsideSteps: NameChange[] = [];
+let whenSettled: (() => void)[] = [];
 
 /** Returns what ends it. */
 export function registerNameKeeper<Former>(keeper: NameKeeper<Former>): () => void {
@@ -79,6 +80,15 @@ export function announceName(change: NameChange): void {
     outsideSteps = [];
     follow(netChanges(changes));
   });
+}
+
+/**
+ * At once, or after the steps under way. For what drops things whose names are gone: before the keepers have heard of new
+ * names, it would take from them what undo has to put back.
+ */
+export function whenNamesAreSettled(run: () => void): void {
+  if (steps.length === 0) run();
+  else whenSettled.push(run);
 }
 
 /** `repeats`: the action is done once more with later inputs, and stays one step. */
@@ -111,6 +121,10 @@ function duringStep(run: () => unknown, atEnd: (changes: NameChange[]) => void):
   const end = () => {
     steps.splice(steps.indexOf(changes), 1);
     runInAction(() => atEnd(changes));
+    if (steps.length > 0) return;
+    const waiting = whenSettled;
+    whenSettled = [];
+    for (const waits of waiting) handleError(waits);
   };
   let result: unknown;
   try {

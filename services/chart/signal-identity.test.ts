@@ -440,6 +440,8 @@ test('columns of a region type follow new names, and the subject of an output co
   study.table.calcDescriptors.setStored('Baseline', 'ECG', 'V', [{ className: 'Maximum', decimalPlaces: 2 }]);
   const { subjects, signals } = study.dataset;
   await subjects.uaSetMultiSubject(true);
+  for (const signal of signals.recorded) await signal.uaSetSubject('Rat');
+  await study.project.groups.get('Controls')?.uaAddSubjectToGroup(new SubjectDescriptor('Rat'));
   await requireExists(subjects.getAllOutputSubjects()[0]).uaSetSubject('Rat');
   const look = async () => {
     await study.settle();
@@ -447,7 +449,8 @@ test('columns of a region type follow new names, and the subject of an output co
     const columns = ['Baseline', 'Rest'].map(name =>
       study.table.calcDescriptors.getStored(name, 'ECG', 'V').map(({ className }) => className),
     );
-    return `${type.type}: ${columns.join('/')}, ${subjects.getAllOutputSubjects()[0]?.subject.name}`;
+    const members = study.project.groups.get('Controls')?.subjects.map(({ name }) => name);
+    return `${type.type}: ${columns.join('/')}, ${subjects.getAllOutputSubjects()[0]?.subject.name}, group ${members}`;
   };
   const looks = [await look()];
   const correctSubject = () => {
@@ -457,8 +460,12 @@ test('columns of a region type follow new names, and the subject of an output co
     await step();
     looks.push(await look());
   }
-  // The former type may still have regions elsewhere; an output leaves a subject that no signal has.
-  expect(looks).toEqual(['Baseline: Maximum/, rat', 'Rest: Maximum/Maximum, rat', 'Rest: Maximum/Maximum, ']);
+  // The former type may still have regions elsewhere; an output and a group leave a subject that no signal has.
+  expect(looks).toEqual([
+    'Baseline: Maximum/, rat, group rat',
+    'Rest: Maximum/Maximum, rat, group rat',
+    'Rest: Maximum/Maximum, , group ',
+  ]);
   while (type.type !== 'Baseline') await study.history.undo();
   expect(await look()).toBe(looks[0]);
   while (study.history.canRedo) await study.history.redo();

@@ -5,6 +5,7 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { getUndoHistory } from 'libs/undohistory/index';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
@@ -150,6 +151,15 @@ test('subjects get names, signals and groups', async () => {
   expect(project.groups.savedGroups.map(({ name, subjects }) => [name, subjects.map(one => one.name)])).toEqual([
     ['Controls', ['bo']],
   ]);
+
+  const name = box().getByLabelText('Subject name');
+  await type(name, 'Bob');
+  await enter(name);
+  const subjectsOf = () => [first!.subject.name, recording.dataset.subjects.outputSubjects[0]?.subject.name];
+  expect(subjectsOf()).toEqual(['bob', 'bob']);
+  await getUndoHistory().undo();
+  await getUndoHistory().undo();
+  expect(subjectsOf()).toEqual(['bo', 'bo']);
 });
 
 test('the menu samples into the recording that is shown, which then cannot be deleted', async () => {

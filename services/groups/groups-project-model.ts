@@ -5,7 +5,7 @@ import {
 } from 'libs/chart-dataset/subject-descriptor';
 import { Persistable, persistableClass } from 'libs/persistence';
 import { chartViewsOf, type ListedRecordings } from 'libs/recordings-navigation/recordings-list-options';
-import { type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepers';
+import { type NameKeeper, registerNameKeeper, whenNamesAreSettled } from 'libs/undohistory/name-keepers';
 import { requireExists } from 'libs/utility/assert';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
@@ -25,6 +25,7 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
   private openProject: FullProject | undefined;
   private stopPruning: (() => void) | undefined;
   private stopFollowing: (() => void) | undefined;
+  private isDisposed = false;
 
   onCreate(project: FullProject): void {
     this.openProject = requireFullProject(project);
@@ -60,8 +61,13 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
     const { project } = this;
     this.stopPruning?.();
     this.stopPruning = reaction(
-      () => knownSubjects(project)?.map(({ name }) => name),
-      names => names && this.pruneMembers(({ name }) => !names.includes(name)),
+      () => namesOfSubjects(project),
+      () =>
+        whenNamesAreSettled(() => {
+          // A project that has closed has no recordings.
+          const names = this.isDisposed ? undefined : namesOfSubjects(project);
+          if (names) this.pruneMembers(({ name }) => !names.includes(name));
+        }),
       { fireImmediately: true, equals: compareStructural },
     );
   }
@@ -72,6 +78,7 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
   }
 
   dispose(): void {
+    this.isDisposed = true;
     this.stopPruning?.();
     this.stopFollowing?.();
   }
@@ -93,7 +100,7 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
     key: 'members of groups',
     schema: z.record(z.string(), z.array(SubjectDescriptorSchema)),
     follow: changes => {
-      const names = knownSubjects(this.project)?.map(({ name }) => name);
+      const names = namesOfSubjects(this.project);
       if (!names) return undefined;
       // No others: while a lost session is restored, recordings may be away that are coming back.
       const left = changes.flatMap(change => (change.of === 'signal' ? change.from.subject : []));
@@ -115,11 +122,11 @@ type Members = Record<string, StoredSubjectDescriptor[]>;
  * Nothing while a recording is not open: its subjects are unknown, and would be lost for good. Recordings that were deleted
  * may come back until the project closes, so that theirs still count.
  */
-function knownSubjects({ recordings, recordingsToDelete }: FullProject): SubjectDescriptor[] | undefined {
+function namesOfSubjects({ recordings, recordingsToDelete }: FullProject): string[] | undefined {
   const { recordingHolders, allSubjects } = recordings;
   const deleted = [...recordingsToDelete];
   if (![...recordingHolders, ...deleted].every(({ recording }) => recording)) return undefined;
-  return [...allSubjects, ...deleted.flatMap(({ recording }) => subjectsOf(recording))];
+  return [...allSubjects, ...deleted.flatMap(({ recording }) => subjectsOf(recording))].map(({ name }) => name);
 }
 
 const subjectsOf = (recording: ProjectRecording | undefined): readonly SubjectDescriptor[] =>

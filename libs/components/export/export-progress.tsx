@@ -32,9 +32,9 @@ const textsByType: Readonly<Record<ExportTypes, TextsOfType>> = {
     icon: 'project-icon',
   },
   [ExportTypes.kExportSelection]: {
-    running: 'The selected data is being written to a file.',
-    complete: extension => `The selected data was saved${extension && ` as a .${extension} file`}.`,
-    error: 'The selected data could not be exported.',
+    running: 'The data is being written to a file.',
+    complete: extension => `The data was saved${extension && ` as a .${extension} file`}.`,
+    error: 'The data could not be exported.',
     icon: 'export-generic',
   },
   [ExportTypes.kExportAllRegions]: {

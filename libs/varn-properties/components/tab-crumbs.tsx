@@ -41,7 +41,7 @@ const ActiveTab = styled(ActiveTabContainer)<{ $isFirstTab: boolean }>`
 `;
 
 const Crumb = styled.button.attrs({ type: 'button' })<{ $isFirstTab: boolean }>`
-  flex: 0 1 auto;
+  flex: 0 50 auto;
   min-width: 20px;
   height: 24px;
   margin: 0;
@@ -68,7 +68,7 @@ const InactiveTab = styled(Crumb)`
 `;
 
 const ChildCrumbTab = styled(Crumb)`
-  flex-shrink: 0.02;
+  flex-shrink: 1; /* Less than 1 in all would leave a part of what is too wide. */
   cursor: default;
 
   & > * {

@@ -244,7 +244,7 @@ const Names = ({ name, details, isDimmed }: { name: string; details: string; isD
     <Text forceSingleLine weight="semibold" intent={isDimmed ? 'muted' : 'standard'}>
       {name}
     </Text>
-    <Text forceSingleLine relativeSize={-1} intent="muted">
+    <Text relativeSize={-1} intent="muted">
       {details}
     </Text>
   </Texts>

@@ -41,87 +41,94 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
   const { disabled, disabledReason } = getDeviceConfigurationProps(model, protocol);
   return (
     <ProtocolContextWrapper key={protocol.id}>
-      <Grid aria-label={localise(`${kKey}.label`, 'Configuration of the protocol')}>
-        <UILabel htmlFor="enable-protocol-switch" relativeSize={2}>
-          {localise(`${kKey}.enable`, 'Enabled')}
-        </UILabel>
-        <Line>
-          <EnableProtocolSwitch protocol={protocol} elementId="enable-protocol-switch" />
-          <StimulusControls protocol={protocol} devices={devices} />
-        </Line>
+      <Page>
+        <Grid aria-label={localise(`${kKey}.label`, 'Configuration of the protocol')}>
+          <UILabel htmlFor="enable-protocol-switch" relativeSize={2}>
+            {localise(`${kKey}.enable`, 'Enabled')}
+          </UILabel>
+          <Line>
+            <EnableProtocolSwitch protocol={protocol} elementId="enable-protocol-switch" />
+            <StimulusControls protocol={protocol} devices={devices} />
+          </Line>
 
-        <UILabel htmlFor="stimulator-protocol-name">{kNameLabel}</UILabel>
-        <Narrow>
-          <ProtocolNameInput id="stimulator-protocol-name" aria-label={kNameLabel} protocol={protocol} model={model} />
-        </Narrow>
-
-        <UILabel htmlFor="set-device-outputs-button">{localise(`${kKey}.outputs`, 'Device outputs')}</UILabel>
-        <Column>
-          <Line $isWhole>
-            <DeviceSelectionPopupButton id="set-device-outputs-button" protocol={protocol} />
-            <DevicesOverview
+          <UILabel htmlFor="stimulator-protocol-name">{kNameLabel}</UILabel>
+          <Narrow>
+            <ProtocolNameInput
+              id="stimulator-protocol-name"
+              aria-label={kNameLabel}
               protocol={protocol}
-              devices={devices}
-              showNoDevicePlaceholder
-              disabled={disabled}
-              disabledReason={disabledReason}
+              model={model}
             />
-            <StimulatorAlerts protocol={protocol} />
-          </Line>
-          {hasDifferentialOutput(protocol) && (
-            <Text intent="muted" relativeSize={-1} spaceBefore={4} spaceAfter={4}>
-              {localise(
-                `${kKey}.differential-output`,
-                'An output of this protocol is differential: its negative connector follows the waveform as well.',
-              )}
-            </Text>
-          )}
-          <Line>
-            <OutputModeDropdown protocol={protocol} devices={devices} />
-            <OutputRangeDropdown protocol={protocol} devices={devices} />
-          </Line>
-          <Line>
-            <CurrentLimitControls protocol={protocol} devices={devices} />
-          </Line>
-        </Column>
+          </Narrow>
 
-        <UILabel htmlFor="stimulator-annotations">{localise(`${kKey}.annotations`, 'Automatic annotations')}</UILabel>
-        <Line>
-          <Select
-            id="stimulator-annotations"
-            value={protocol.addAnnotations}
-            onChange={({ target }) => protocol.uaAddAnnotations(Number(target.value))}
-          >
-            {kAnnotationModes.map(mode => (
-              <Option key={mode} value={mode}>
-                {kAddAnnotationsText[mode]}
-              </Option>
-            ))}
-          </Select>
-        </Line>
+          <UILabel htmlFor="set-device-outputs-button">{localise(`${kKey}.outputs`, 'Device outputs')}</UILabel>
+          <Column>
+            <Line $isWhole>
+              <DeviceSelectionPopupButton id="set-device-outputs-button" protocol={protocol} />
+              <DevicesOverview
+                protocol={protocol}
+                devices={devices}
+                showNoDevicePlaceholder
+                disabled={disabled}
+                disabledReason={disabledReason}
+              />
+              <StimulatorAlerts protocol={protocol} />
+            </Line>
+            {hasDifferentialOutput(protocol) && (
+              <Text intent="muted" relativeSize={-1} spaceBefore={4} spaceAfter={4}>
+                {localise(
+                  `${kKey}.differential-output`,
+                  'An output of this protocol is differential: its negative connector follows the waveform as well.',
+                )}
+              </Text>
+            )}
+            <Line>
+              <OutputModeDropdown protocol={protocol} devices={devices} />
+              <OutputRangeDropdown protocol={protocol} devices={devices} />
+            </Line>
+            <Line>
+              <CurrentLimitControls protocol={protocol} devices={devices} />
+            </Line>
+          </Column>
 
-        <UILabel verticalAlignment="top" spaceBefore={6}>
-          {localise(`${kKey}.variables`, 'Protocol variables')}
-        </UILabel>
-        <Column>
-          <ProtocolVariableList protocol={protocol} />
+          <UILabel htmlFor="stimulator-annotations">{localise(`${kKey}.annotations`, 'Automatic annotations')}</UILabel>
           <Line>
-            <CreateProtocolVariableButton protocol={protocol} />
+            <Select
+              id="stimulator-annotations"
+              value={protocol.addAnnotations}
+              onChange={({ target }) => protocol.uaAddAnnotations(Number(target.value))}
+            >
+              {kAnnotationModes.map(mode => (
+                <Option key={mode} value={mode}>
+                  {kAddAnnotationsText[mode]}
+                </Option>
+              ))}
+            </Select>
           </Line>
-        </Column>
 
-        <Wide>
-          <UILabel spaceAfter={6}>{localise(`${kKey}.waveform`, 'Waveform configuration')}</UILabel>
-          <WaveformEditor key={protocol.id} protocol={protocol} devices={devices} />
-        </Wide>
+          <UILabel verticalAlignment="top" spaceBefore={6}>
+            {localise(`${kKey}.variables`, 'Protocol variables')}
+          </UILabel>
+          <Column>
+            <ProtocolVariableList protocol={protocol} />
+            <Line>
+              <CreateProtocolVariableButton protocol={protocol} />
+            </Line>
+          </Column>
 
-        <Wide>
-          <Line>
-            <DuplicateProtocolButton protocol={protocol} />
-            <DeleteProtocolButton protocol={protocol} />
-          </Line>
-        </Wide>
-      </Grid>
+          <Wide>
+            <UILabel spaceAfter={6}>{localise(`${kKey}.waveform`, 'Waveform configuration')}</UILabel>
+            <WaveformEditor key={protocol.id} protocol={protocol} devices={devices} />
+          </Wide>
+
+          <Wide>
+            <Line>
+              <DuplicateProtocolButton protocol={protocol} />
+              <DeleteProtocolButton protocol={protocol} />
+            </Line>
+          </Wide>
+        </Grid>
+      </Page>
     </ProtocolContextWrapper>
   );
 });
@@ -135,6 +142,14 @@ const hasDifferentialOutput = ({ connectedOutputProxies }: Pick<StimulatorProtoc
       (attributes & StimulatorAttributes.kSSSTCanSingleEnded) === 0,
   );
 
+const Page = styled.div`
+  container-type: inline-size;
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+`;
+
 const Grid = styled.section`
   display: grid;
   flex: 1;
@@ -144,8 +159,16 @@ const Grid = styled.section`
   gap: 12px;
   min-height: 0;
   padding: 12px 16px;
-  overflow: hidden auto;
+  overflow: auto;
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
+
+  /* Labels stand above what they name. */
+  @container (max-width: 340px) {
+    grid-template-columns: minmax(0, 1fr);
+    grid-auto-rows: max-content;
+    row-gap: 6px;
+    padding-inline: 8px;
+  }
 `;
 
 const Line = styled.div<{ $isWhole?: boolean }>`

@@ -195,7 +195,7 @@ const Settings = styled.div`
   flex: none;
   flex-direction: column;
   gap: 10px;
-  width: 300px;
+  width: min(300px, 100%);
 `;
 
 const Line = styled.div`

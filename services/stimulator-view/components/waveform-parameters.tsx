@@ -120,6 +120,11 @@ const Grid = styled.div`
   min-height: 0;
   overflow: hidden auto;
   ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
+
+  @container (max-width: 340px) {
+    grid-template-columns: auto ${kWaveformParameterInputWidth + 24}px 25px auto auto;
+    column-gap: 2px;
+  }
 `;
 
 export const InputCell = styled.div`

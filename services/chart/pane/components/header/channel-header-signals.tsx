@@ -39,7 +39,7 @@ export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props
   const { channel, containerHovered, channelOptions } = props;
   const { layoutInteractivity: layout } = channel.channelsRef;
   const { signals } = channel;
-  const isCompact = getFullHeaderHeight(signals.length) > channel.dataHeight;
+  const isCompact = !hasRoomForNames(channel);
   const SignalOfHeader = isCompact ? ChannelHeaderSignalCompact : ChannelHeaderSignal;
   const content = (
     <>
@@ -78,6 +78,12 @@ export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props
     </Column>
   );
 });
+
+/** Lanes that share the height evenly differ by a pixel. They look alike: the higher ones decide. */
+function hasRoomForNames({ signals, dataHeight, channelsRef }: ChannelView): boolean {
+  const missing = getFullHeaderHeight(signals.length) - dataHeight;
+  return missing <= 0 || (missing === 1 && channelsRef.lanes.some(lane => lane.dataHeight === dataHeight + 1));
+}
 
 interface ScrollsLanes {
   onMouseWheel?(deltaY: number): void;
