@@ -13,7 +13,8 @@ import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
 import { runInAction } from 'mobx';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { TableProjectModel } from 'services/table-view/table-project-model';
-import { getTableViewAccess, kTableViewId } from 'services/table-view/table-view-interfaces';
+import { getTableViewAccess } from 'services/table-view/table-view-access';
+import { kTableViewId } from 'services/table-view/table-view-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { type Figure, median } from './figure';
 

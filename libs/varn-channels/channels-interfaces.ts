@@ -121,7 +121,7 @@ export interface LanesData {
 // Parts of the model beside its lanes
 
 export interface LanesAnnotations {
-  setDependencies(channels: Channels): void;
+  setDependencies(lanes: Channels): void;
   suspend(): void;
   resume(): void;
   dispose(): void;

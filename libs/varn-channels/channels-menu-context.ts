@@ -4,8 +4,8 @@ import type { Channels } from './channels';
 import type { ChannelsMenuContext } from './channels-interfaces';
 import { clientPixelInMonitoringBlock } from './recorded-data';
 
-export function makeChannelsMenuContext(channels: Channels, x: number, y: number): ChannelsMenuContext {
-  const { selections, regions, annotations, blocksView, dataset } = channels;
+export function makeChannelsMenuContext(lanes: Channels, x: number, y: number): ChannelsMenuContext {
+  const { selections, regions, annotations, blocksView, dataset } = lanes;
   const regionUnderCursor = regions?.getAnyRegionAt(x, y);
   let hasJustSelected = false;
   if (!selections.isWithinSelection(x, y) && !clientPixelInMonitoringBlock(x, blocksView, dataset)) {
@@ -26,28 +26,32 @@ export function makeChannelsMenuContext(channels: Channels, x: number, y: number
   }
   return {
     type: 'channels',
-    channels,
+    channels: lanes,
     include: 'all',
-    channelUnderCursor: channels.dataLaneAt(y),
+    channelUnderCursor: lanes.dataLaneAt(y),
     selectionUnderCursor,
     annotationUnderCursor,
     regionUnderCursor,
   };
 }
 
-export const makePreviewChannelsMenuContext = (channels: Channels, _x: number, y: number): ChannelsMenuContext => ({
+export const makePreviewChannelsMenuContext = (lanes: Channels, _x: number, y: number): ChannelsMenuContext => ({
   type: 'channels',
-  channels,
+  channels: lanes,
   include: 'display',
-  channelUnderCursor: channels.dataLaneAt(y),
+  channelUnderCursor: lanes.dataLaneAt(y),
 });
 
-export const makeChannelHeaderMenuContext = (
-  channels: Channels,
-  channelUnderCursor: ChannelView,
-): ChannelsMenuContext => ({ type: 'channels', channels, include: 'all', channelUnderCursor });
+export const makeChannelHeaderMenuContext = (lanes: Channels, lane: ChannelView): ChannelsMenuContext => ({
+  type: 'channels',
+  channels: lanes,
+  include: 'all',
+  channelUnderCursor: lane,
+});
 
-export const makeChannelHeaderPreviewMenuContext = (
-  channels: Channels,
-  channelUnderCursor: ChannelView,
-): ChannelsMenuContext => ({ type: 'channels', channels, include: 'display', channelUnderCursor });
+export const makeChannelHeaderPreviewMenuContext = (lanes: Channels, lane: ChannelView): ChannelsMenuContext => ({
+  type: 'channels',
+  channels: lanes,
+  include: 'display',
+  channelUnderCursor: lane,
+});

@@ -30,9 +30,9 @@ export function makeChannelDisplayMenuItems({ channelUnderCursor: lane }: Channe
 }
 
 export function makeResizeChannelHeightsMenuItems(context: ChannelsMenuContext): ContextMenuItem[] {
-  const { include, channels, channelUnderCursor: lane } = context;
+  const { include, channels: lanes, channelUnderCursor: lane } = context;
   if (include !== 'all' || !lane) return [];
-  const layout = channels.layoutInteractivity;
+  const layout = lanes.layoutInteractivity;
   return [
     row('Reset channel heights', () => layout.uaResetChannelHeights()),
     row('Maximize channel height', () => layout.uaToggleMaximumHeightForChannel(lane), {
@@ -42,11 +42,11 @@ export function makeResizeChannelHeightsMenuItems(context: ChannelsMenuContext):
 }
 
 export function makeAddRemoveChannelMenuItems(context: ChannelsMenuContext): ContextMenuItem[] {
-  const { include, channels, channelUnderCursor: lane } = context;
+  const { include, channels: lanes, channelUnderCursor: lane } = context;
   if (include !== 'all') return [];
-  const { items, descriptorsRef } = channels.collection;
+  const { items, descriptorsRef } = lanes.collection;
   const index = lane ? items.indexOf(lane) : -1;
-  const isAnyMaximised = channels.layoutInteractivity.channelAtMaximumHeight !== undefined;
+  const isAnyMaximised = lanes.layoutInteractivity.channelAtMaximumHeight !== undefined;
   const canAdd = items.length < kChannelLimitMax && !isAnyMaximised;
   const canRemove = lane !== undefined && items.length > 1 && !isAnyMaximised;
   const addAt = (place: number) => () => {

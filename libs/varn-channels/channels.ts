@@ -149,7 +149,7 @@ class ChannelsModel extends ChannelsPersistable {
     this.boundDataset = dataset;
     this.subjectSetRef = subjectSet ?? this.subjectSetRef;
     this.userActionHandler = userActionHandler;
-    const channels = this.asChannels;
+    const lanes = this.asChannels;
     if (!this.created) {
       const annotations = dataset.annotations.unwrapOrUndefined();
       this.onCreate(
@@ -160,14 +160,14 @@ class ChannelsModel extends ChannelsPersistable {
     }
     const { blocksView, collection } = this;
     this.lanesSelections = this.makeSelections();
-    this.layoutInteractivity.setExternalDependencies(channels);
+    this.layoutInteractivity.setExternalDependencies(lanes);
     blocksView.init(dataset, { blockHeaderTypesFunc: () => dataset.blockHeaderTypes });
-    this.annotations?.setDependencies(channels);
+    this.annotations?.setDependencies(lanes);
     this.events ??= this.makeEvents(descriptors);
     collection.setDependencies({
       descriptors,
       blocksView,
-      channels,
+      channels: lanes,
       channelsView: this.view,
       userActionHandler,
       makeChannel: descriptor => this.makeLane(descriptors, descriptor, blocksView),
@@ -290,7 +290,7 @@ class ChannelsModel extends ChannelsPersistable {
     const runs = partitionRange(this.lanes, (lane, previous) =>
       subjectDescriptorsAreEqual(lane.subject, previous.subject),
     );
-    return runs.flatMap(channels => (channels[0] ? [{ subject: channels[0].subject, channels }] : []));
+    return runs.flatMap(lanes => (lanes[0] ? [{ subject: lanes[0].subject, channels: lanes }] : []));
   }
 
   setSignalsPanelChannelIndex(index: number | undefined): void {

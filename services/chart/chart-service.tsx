@@ -80,9 +80,9 @@ export class ServiceImpl extends ServiceBase {
 
   /** For the selection on which the menu of the lanes was opened. */
   getContextMenuItems(options: object): ContextMenuItem[] {
-    const { type, channels, selectionUnderCursor: selection } = options as Partial<ChannelsMenuContext>;
-    if (type !== 'channels' || !channels || !selection) return [];
-    const { dataset } = channels;
+    const { type, channels: lanes, selectionUnderCursor: selection } = options as Partial<ChannelsMenuContext>;
+    if (type !== 'channels' || !lanes || !selection) return [];
+    const { dataset } = lanes;
     const copy = 'Copy selection as text';
     const items: ContextMenuItem[] = [
       {

@@ -29,7 +29,8 @@ import { RegionsProjectModel } from 'services/regions-view/regions-project-model
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
 import { TableDatasetSubject } from 'services/table-view/table/table-dataset-subject';
 import { TableProjectModel } from 'services/table-view/table-project-model';
-import { getTableViewAccess, kTableViewId } from 'services/table-view/table-view-interfaces';
+import { getTableViewAccess } from 'services/table-view/table-view-access';
+import { kTableViewId } from 'services/table-view/table-view-interfaces';
 import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';

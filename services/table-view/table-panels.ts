@@ -19,8 +19,8 @@ import { TableRegionProperties, TableRegionTypePropertiesImpl } from './properti
 import { TableViewProperties } from './properties/table-view-properties';
 import { TableViewPropertiesImpl } from './properties/table-view-properties-model';
 import type { TableProjectModel } from './table-project-model';
+import { getTableViewAccess } from './table-view-access';
 import {
-  getTableViewAccess,
   kTableCellProperties,
   kTableChannelProperties,
   kTableCyclicMeasurementsProperties,

@@ -20,8 +20,9 @@ import type { TableCyclicMeasurementsSettings } from './table/cyclic-measurement
 import type { ValueCell } from './table/table-cells';
 import { exportTableDataToFile } from './table-data-export/export-table-data';
 import { TableProjectModel } from './table-project-model';
+import { getTableViewAccess } from './table-view-access';
 import { assemble2DTableForSelection } from './table-view-copy-utils';
-import { getTableViewAccess, kTableViewId } from './table-view-interfaces';
+import { kTableViewId } from './table-view-interfaces';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 

@@ -9,7 +9,7 @@ import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import 'app/region-generators/dataset-regions-generator';
 import { afterEach, expect, test, vi } from 'vitest';
-import { getTableCellValue } from './table/table-cells-2d';
+import { getTableCellValue } from './table/table-cells';
 import { openTable } from './testing/open-table';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));

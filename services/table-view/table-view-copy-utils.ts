@@ -3,8 +3,7 @@ import { stringify } from 'csv-stringify/browser/esm/sync';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getHost } from 'shell/host/current-host';
-import type { ValueCell } from './table/table-cells';
-import { getTableCellValue } from './table/table-cells-2d';
+import { getTableCellValue, type ValueCell } from './table/table-cells';
 import type { TableDataAccess } from './table/table-data-access';
 import type { CellDescriptor } from './table/table-descriptors';
 import type { TableStructure } from './table/table-structure';
@@ -15,7 +14,7 @@ import {
   getTableTo2DAsDisplayed,
   type TextTable,
 } from './table-data-export/table-as-displayed';
-import { getTableViewAccess } from './table-view-interfaces';
+import { getTableViewAccess } from './table-view-access';
 
 const kNothing: TextTable = [[]];
 

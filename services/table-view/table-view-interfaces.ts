@@ -1,11 +1,8 @@
-/** Names of the table view and its panels, and the way to the project's table. */
+/** Names of the table view and its panels. */
 import { localise } from 'libs/localisation/localise';
-import type { IdOf } from 'libs/utility/id-of';
-import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { TableProjectModel } from './table-project-model';
 
 /** Names the model and the view in stored projects: never change it. */
-export const kTableViewId = 'Table View' as IdOf<TableProjectModel>;
+export const kTableViewId = 'Table View';
 
 /** Id and title of the panel on the whole table. */
 export const kTableViewProperties = localise('table-view-interfaces.table-view.properties', 'Table Properties');
@@ -36,7 +33,3 @@ export const TablePanelIds = {
   rectangularSelection: 'TableRectangularSelection',
   cyclicMeasurementsSettings: 'TableCyclicMeasurementsSettings',
 } as const;
-
-export const getTableViewAccess = (
-  project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): TableProjectModel | undefined => project?.getProjectModelById(kTableViewId);

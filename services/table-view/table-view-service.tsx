@@ -20,8 +20,9 @@ import { canExportTableData } from './table-data-export/export-table-data';
 import { kTableExports, kTableExportText } from './table-data-export/table-exports';
 import { createTableProperties, kTablePanels } from './table-panels';
 import { TableProjectModel } from './table-project-model';
+import { getTableViewAccess } from './table-view-access';
 import { copySelectionToClipboard } from './table-view-copy-utils';
-import { getTableViewAccess, kTableViewId } from './table-view-interfaces';
+import { kTableViewId } from './table-view-interfaces';
 import { supplyTableViewParts } from './table-view-parts';
 
 const TableView = showLater(async () => (await import('./components/table-view')).TableView);

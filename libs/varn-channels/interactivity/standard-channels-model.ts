@@ -53,14 +53,14 @@ const ChartLanes = withStandardChannelsCollection()(
 /** The lanes in which the user works. They are stored with the chart. */
 export class StandardChannelsModel extends ChartLanes {
   static read(record: StoredStandardChannels, deserialize: Deserialize): StandardChannelsModel {
-    const channels = new StandardChannelsModel();
+    const lanes = new StandardChannelsModel();
     const stored: StoredParts = record.version === StandardChannelsVersions.First ? record.state : record;
     for (const part of kStoredParts) {
       const read = deserialize(stored[part]);
-      if (read !== undefined || part !== 'layoutInteractivity') Object.assign(channels.state, { [part]: read });
+      if (read !== undefined || part !== 'layoutInteractivity') Object.assign(lanes.state, { [part]: read });
     }
-    channels.layoutInteractivity.init(channels);
-    return channels;
+    lanes.layoutInteractivity.init(lanes);
+    return lanes;
   }
 
   write(serialize: Serialize): StoredStandardChannels {

@@ -14,7 +14,7 @@ export interface InteractiveRegions extends LanesRegions {
   onDoubleClick(x: number, y: number): boolean;
 }
 
-type RegionsMaker = (channels: Channels) => InteractiveRegions | undefined;
+type RegionsMaker = (lanes: Channels) => InteractiveRegions | undefined;
 
 let makeLanesRegions: RegionsMaker = () => undefined;
 

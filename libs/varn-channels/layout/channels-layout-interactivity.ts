@@ -65,12 +65,12 @@ export class ChannelsLayoutInteractivity extends Persistable {
   }
 
   /** After reading. */
-  init(channels: Channels): void {
+  init(lanes: Channels): void {
     this.areLanesUnplaced = true;
-    this.setExternalDependencies(channels);
+    this.setExternalDependencies(lanes);
   }
-  @action setExternalDependencies(channels: Channels): void {
-    this.channels = channels;
+  @action setExternalDependencies(lanes: Channels): void {
+    this.channels = lanes;
   }
   private get stack(): Channels {
     if (!this.channels) throw new Error('The layout is used before it has lanes');

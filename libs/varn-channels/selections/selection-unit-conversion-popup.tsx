@@ -54,9 +54,9 @@ export const limitOffsetToBeVisible = ({
     : Math.max(kOffsetX, kPopupWidth + kOffsetX - selectionLeft);
 
 export const SelectionUnitConversionPopup = observer(function SelectionUnitConversionPopup(props: PopupPlace) {
-  const { channels, alignRight } = props;
+  const { channels: lanes, alignRight } = props;
   const theme = useTheme();
-  const popup = hasSetUnitFromSelectionPopup(channels) ? channels.unitConversionPopup : undefined;
+  const popup = hasSetUnitFromSelectionPopup(lanes) ? lanes.unitConversionPopup : undefined;
   if (!popup) return null;
   const offset = limitOffsetToBeVisible(props);
   const place = alignRight

@@ -1,8 +1,14 @@
 /** Cells as texts, and the wait until all of them have their values. */
 import type { RangeCalculationImpl } from 'libs/range-calc/range-calculation';
 import { kColumnErrorText } from '../table/calculated-cells';
-import type { CellModel, SummaryCell, TableCell, ValueCell } from '../table/table-cells';
-import { getTableCells2D, getTableCellValue } from '../table/table-cells-2d';
+import {
+  type CellModel,
+  getTableCellValue,
+  type SummaryCell,
+  type TableCell,
+  type ValueCell,
+} from '../table/table-cells';
+import { getTableCells2D } from '../table/table-cells-2d';
 import type { TableDataAccess } from '../table/table-data-access';
 import type { TableStructure } from '../table/table-structure';
 

@@ -3,7 +3,7 @@ import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { TableDataAccess } from '../table/table-data-access';
 import type { TableStructure } from '../table/table-structure';
-import { getTableViewAccess } from '../table-view-interfaces';
+import { getTableViewAccess } from '../table-view-access';
 import { waitForTableValues } from './cell-texts';
 import { streamTableToFlattenedCsv } from './flattened-table';
 import { getTableCsvAsDisplayed } from './table-as-displayed';

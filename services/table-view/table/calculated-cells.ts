@@ -7,7 +7,6 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import { choosePrefix, scaleUnitsToPrefixedUnits, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { type CalculatedColumnExpression, combine, roundResult, toFourDigits } from './calculated-column-expression';
-import type { SummaryCellCalculationImpl } from './summary-cell-calculation';
 import type { GroupRangeCalculation } from './table-definitions';
 
 const kUndefined = 'undefined';
@@ -62,7 +61,7 @@ const known = (unit: string): Unit => (unit === kUndefined ? undefined : unit);
 /** The expression of one summary of each of its columns. Nothing when some column has no number there. */
 export function calculateCell(
   expression: CalculatedColumnExpression,
-  sources: readonly SummaryCellCalculationImpl[],
+  sources: readonly GroupRangeCalculation[],
 ): PlainResult | 'calculating' | undefined {
   if (sources.some(({ isCalculating }) => isCalculating)) return 'calculating';
   const values = sources.map(({ value }) => value);

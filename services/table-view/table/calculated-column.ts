@@ -17,13 +17,31 @@ import {
 } from './calculated-column-edit-actions';
 import { CalculatedColumnExpression, type ColumnReference } from './calculated-column-expression';
 import type { SummaryCalculation } from './summary-calculations';
-import type { SummaryCellCalculationImpl } from './summary-cell-calculation';
-import type { TableDataAccess } from './table-data-access';
+import type { GroupRangeCalculation, TableGroup } from './table-definitions';
+import type { TableSummaryOptions } from './table-summary-options';
 
 export const kNewColumnName = localise('table-calculated-column.new-name', 'New column');
 const kUndefined = 'undefined';
 
 const kCalculatingCell = new CalculatedCell(undefined, '', undefined, undefined, true);
+
+/** What a column asks of the table. */
+export interface TableOfColumn {
+  readonly calculatedColumns: readonly TableCalculatedColumn[];
+  readonly nonEmptyGroups: readonly TableGroup[];
+  readonly summaryOptions: TableSummaryOptions;
+  readonly data: {
+    readonly initCalled: boolean;
+    readonly summaryData: {
+      findCell(
+        column: ColumnReference,
+        className: string | undefined,
+        groupName: string,
+        summary: SummaryCalculation,
+      ): GroupRangeCalculation | undefined;
+    };
+  };
+}
 
 interface CellResult {
   groupName: string;
@@ -57,7 +75,7 @@ export class TableCalculatedColumn extends Persistable {
   /** Without a table the column is about to be read. */
   constructor(
     public project?: FullProject,
-    public dataAccess?: TableDataAccess,
+    public dataAccess?: TableOfColumn,
     columnId: string = generateUUID(),
   ) {
     super();
@@ -66,7 +84,7 @@ export class TableCalculatedColumn extends Persistable {
     this.defaultName = generateUniqueName(kNewColumnName, this.namesOfOthers);
     this.init();
   }
-  setDependencies(project: FullProject, dataAccess: TableDataAccess): void {
+  setDependencies(project: FullProject, dataAccess: TableOfColumn): void {
     this.project = project;
     this.dataAccess = dataAccess;
   }
@@ -83,7 +101,7 @@ export class TableCalculatedColumn extends Persistable {
     this.stopFollowing = undefined;
     this.clearCalculations();
   }
-  private get access(): TableDataAccess {
+  private get access(): TableOfColumn {
     if (this.dataAccess) return this.dataAccess;
     throw new Error('The column is used before it has its table');
   }
@@ -156,23 +174,18 @@ export class TableCalculatedColumn extends Persistable {
     return getDataCalculationsStore().getClassName(calcName);
   }
 
-  /** Nothing when the table does not have the column. */
   private findDependentCell(
     reference: ColumnReference,
     groupName: string,
     summary: SummaryCalculation,
-  ): SummaryCellCalculationImpl | undefined {
-    const { regionType, channelName, unit } = reference;
-    const info = this.access.regionTypeInfos.find(other => other.regionType === regionType);
-    const channel = info?.allChannelsList.find(other => other.title === channelName && other.unit === unit);
-    if (!channel) return undefined;
-    const row = this.access.data.summaryData.getRow(summary);
-    return row.getGroupCalculation(regionType, groupName, channel, this.getCalcClassname(reference));
+  ): GroupRangeCalculation | undefined {
+    const { summaryData } = this.access.data;
+    return summaryData.findCell(reference, this.getCalcClassname(reference), groupName, summary);
   }
   /** All summaries that the column follows. */
-  get dependentCellCalculations(): SummaryCellCalculationImpl[] {
+  get dependentCellCalculations(): GroupRangeCalculation[] {
     const { nonEmptyGroups, summaryOptions } = this.access;
-    const cells: SummaryCellCalculationImpl[] = [];
+    const cells: GroupRangeCalculation[] = [];
     for (const reference of this.expression.columnIdentifiers) {
       const ofColumn = nonEmptyGroups.flatMap(({ name }) =>
         summaryOptions.enabledSummaries.flatMap(summary => this.findDependentCell(reference, name, summary) ?? []),

@@ -3,8 +3,7 @@ import { untrackedUserAction, userAction } from 'libs/undohistory/index';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { action, isObservableMap, observable, observableRef } from 'mobx';
-import type { TableDataAccess } from './table-data-access';
-import type { EnabledGroupDescriptor } from './table-definitions';
+import type { EnabledGroupDescriptor, TableGroup } from './table-definitions';
 import {
   SetAllTableGroupsEnabledAction,
   SetTableGroupEnabledAction,
@@ -13,6 +12,10 @@ import {
 
 type Marks = Map<string, boolean>;
 
+interface TableWithGroups {
+  readonly nonEmptyGroups: readonly TableGroup[];
+}
+
 /** Which groups are collapsed, and which are not shown. A group that went and comes back under its name is as it was. */
 @persistableClass('TableGroupDisplayOptions')
 export class GroupDisplayOptions extends Persistable {
@@ -20,7 +23,7 @@ export class GroupDisplayOptions extends Persistable {
   @varnSerializable(map()) @observableRef accessor disabled: Marks = observable.map<string, boolean>();
   project: FullProject | undefined;
 
-  constructor(public dataAccess?: TableDataAccess) {
+  constructor(public dataAccess?: TableWithGroups) {
     super();
   }
   @action onCreate(): void {
@@ -31,11 +34,11 @@ export class GroupDisplayOptions extends Persistable {
     this.collapsed = toObservable(this.collapsed);
     this.disabled = toObservable(this.disabled);
   }
-  setDependencies(project: FullProject, dataAccess: TableDataAccess): void {
+  setDependencies(project: FullProject, dataAccess: TableWithGroups): void {
     this.project = project;
     this.dataAccess = dataAccess;
   }
-  private get access(): TableDataAccess {
+  private get access(): TableWithGroups {
     if (this.dataAccess) return this.dataAccess;
     throw new Error('no data access available');
   }

@@ -3,10 +3,13 @@ import type { Serialize } from 'libs/persistence/save';
 import { computed, observableRef } from 'mobx';
 import { kTableRectangularSelectionProperties, TablePanelIds } from '../table-view-interfaces';
 import type { TableCell, ValueCell } from './table-cells';
-import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { StandardCellId } from './table-definitions';
 import { CellDescriptor, isSameSubject } from './table-descriptors';
+
+export interface TableWithGrid {
+  readonly data: { readonly world: readonly (readonly TableCell[])[] | undefined };
+}
 
 interface GridPosition {
   readonly row: number;
@@ -30,7 +33,7 @@ const isStandard = (cell: TableCell | undefined): cell is ValueCell => cell?.typ
 export class RectangularSelectionDescriptor {
   readonly propertiesId = TablePanelIds.rectangularSelection;
   readonly propertiesTitle = kTableRectangularSelectionProperties;
-  @observableRef private accessor dataAccess: TableDataAccess | undefined;
+  @observableRef private accessor dataAccess: TableWithGrid | undefined;
 
   constructor(
     readonly start: CellDescriptor,
@@ -40,7 +43,7 @@ export class RectangularSelectionDescriptor {
   static create(
     start: CellDescriptor,
     end: CellDescriptor,
-    dataAccess: TableDataAccess | undefined,
+    dataAccess: TableWithGrid | undefined,
   ): RectangularSelectionDescriptor {
     const selection = new RectangularSelectionDescriptor(start, end);
     if (dataAccess) selection.init(dataAccess);
@@ -56,7 +59,7 @@ export class RectangularSelectionDescriptor {
   write(serialize: Serialize): object {
     return { start: this.start.write(serialize), end: this.end.write(serialize) };
   }
-  init(dataAccess: TableDataAccess): void {
+  init(dataAccess: TableWithGrid): void {
     this.dataAccess = dataAccess;
   }
 

@@ -2,7 +2,6 @@ import { serializable } from 'libs/serialiser/serializable';
 import { ActionType, ProjectUserAction, persistableUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import { getTableOfAction } from './table-action-target';
 import { kDefaultCalcTemplate } from './table-definitions';
 
@@ -42,7 +41,7 @@ export class SetDecimalPlacesAction extends ProjectUserAction<FullProject, Input
     this.descriptor.setDecimalPlaces(this.oldDecimalPlaces);
   }
 
-  private get descriptor(): RangeCalcDescriptor {
+  private get descriptor() {
     const { regionType, title, unit, name, className } = this;
     const { calcDescriptors } = getTableOfAction(this.getProject());
     const find = () => calcDescriptors.find(regionType, title, unit, className);

@@ -2,7 +2,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { RangeAccess } from 'libs/range-calc/range-calc-interfaces';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 
 /** What one column computes of one recording. Made only for columns that the table has. */
 export class SingleRangeAccess implements RangeAccess {
@@ -16,7 +16,7 @@ export class SingleRangeAccess implements RangeAccess {
     readonly channel: Signal,
     readonly channelUnit: string,
     readonly calcClassName: string,
-    readonly dataAccess: TableDataAccess,
+    readonly dataAccess: TableContents,
   ) {
     this.calculationDescriptor = dataAccess.calcDescriptors.get(
       regionType,

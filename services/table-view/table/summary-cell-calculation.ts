@@ -12,7 +12,7 @@ import { action, computed, observable, runInAction } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { SummaryCalculation } from './summary-calculations';
 import type { TableChannel } from './table-channel';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 import {
   type ColumnRangeCalculation,
   type GroupRangeCalculation,
@@ -59,7 +59,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     readonly groupName: string,
     readonly channel: TableChannel,
     readonly sourceCalcClassName: string,
-    readonly dataAccess: TableDataAccess,
+    readonly dataAccess: TableContents,
     readonly summaryCalculation: SummaryCalculation,
   ) {}
 
@@ -251,8 +251,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     );
   }
   private get sourceCalculations() {
-    const { title, unit } = this.channel;
-    return this.dataAccess.data.getRangeCalcsForColumn(this.regionType, title, unit, this.sourceCalcClassName);
+    return this.getCalcDesc()?.calcForEachDataset;
   }
   isASourceCalc(calculation: object): boolean {
     const { dataset } = calculation as { dataset?: Dataset };

@@ -8,7 +8,7 @@ import { z } from 'zod';
 import { RemoveColumnCalculationAction, SetColumnCalculationAction } from './column-calculation-actions';
 import { RangeCalcDescriptor, type StoredRangeCalcDescriptor } from './range-calc-descriptor';
 import { TableCalcSettingsDescriptor, TableCalcSettingsDescriptors } from './table-calc-settings';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 import { kDefaultCalcTemplate } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 
@@ -45,7 +45,7 @@ export class TableCalcDescriptors {
   userAddedCalculations: DescriptorsMap = makeMap();
   settingsDescriptors = new TableCalcSettingsDescriptors();
   project: FullProject | undefined;
-  dataAccess: TableDataAccess | undefined;
+  dataAccess: TableContents | undefined;
   private stopFollowing: (() => void) | undefined;
 
   static read(record: unknown, deserialize: Deserialize): TableCalcDescriptors {
@@ -70,7 +70,7 @@ export class TableCalcDescriptors {
     };
   }
 
-  setDependencies(project: FullProject, dataAccess: TableDataAccess): void {
+  setDependencies(project: FullProject, dataAccess: TableContents): void {
     this.project = project;
     this.dataAccess = dataAccess;
     this.settingsDescriptors.setDependencies(project, dataAccess);
@@ -94,7 +94,7 @@ export class TableCalcDescriptors {
     this.settingsDescriptors.dispose();
     for (const descriptor of this.all) descriptor.dispose();
   }
-  private get access(): TableDataAccess {
+  private get access(): TableContents {
     if (this.dataAccess) return this.dataAccess;
     throw new Error('The calculations are used before they have their table');
   }

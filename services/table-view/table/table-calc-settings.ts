@@ -8,8 +8,7 @@ import {
 } from 'libs/persistence/index';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
-import { TableCalculationSettings } from './table-calculation-settings';
-import type { TableDataAccess } from './table-data-access';
+import { TableCalculationSettings, type TableOfSettings } from './table-calculation-settings';
 import { kCyclicMeasurementsClass } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 
@@ -65,7 +64,7 @@ export class TableCalcSettingsHolder extends Persistable {
     const { category, channel } = descriptor;
     if (category === kCyclicMeasurementsClass) this.settings = TableCyclicMeasurementsSettings.forSignal(channel.title);
   }
-  init(project: FullProject, dataAccess: TableDataAccess): void {
+  init(project: FullProject, dataAccess: TableOfSettings): void {
     this.settings.onCreate(project, dataAccess, this.descriptor);
   }
 }
@@ -75,9 +74,9 @@ export class TableCalcSettingsHolder extends Persistable {
 export class TableCalcSettingsDescriptors extends Persistable {
   @varnSerializable(list(objectNoRefs())) accessor all: TableCalcSettingsHolder[] = [];
   private project: FullProject | undefined;
-  private dataAccess: TableDataAccess | undefined;
+  private dataAccess: TableOfSettings | undefined;
 
-  setDependencies(project: FullProject, dataAccess: TableDataAccess): void {
+  setDependencies(project: FullProject, dataAccess: TableOfSettings): void {
     this.project = project;
     this.dataAccess = dataAccess;
     for (const { settings, descriptor } of this.all) {

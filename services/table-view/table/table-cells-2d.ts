@@ -1,5 +1,4 @@
 /** The table as one grid of cells, with the sizes and lines that they get. */
-import type { CellState } from 'libs/range-calc/range-calc-interfaces';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { getAllStyles, type StyleName, type StyleTable } from './table-cell-styles';
 import { type CellModel, type CellStyles, EmptyCell, type TableCell } from './table-cells';
@@ -177,14 +176,4 @@ function makeTableCell(model: GridModel | undefined, region: ReadonlyRegion | un
   if (!model || model === 'empty' || (model.type === 'value' && !region)) return new EmptyCell(style);
   model.style = style;
   return model;
-}
-
-/** Asking for a region's value has it worked out. */
-export function getTableCellValue(cell: TableCell | undefined): CellState | undefined {
-  if (!cell || cell.type === 'empty') return undefined;
-  if (cell.type === 'value') return cell.getRangeCalc()?.getCellState?.(cell.region);
-  const calculation = cell.getRangeCalc();
-  if (!calculation) return undefined;
-  const { displayValue = '', isCalculating, valueIsContinuous, isError } = calculation;
-  return { displayValue, isCalculating, valueIsContinuous, isError };
 }

@@ -1,7 +1,8 @@
 /** The cells of the grid. Their operations are methods: call them on the cell. */
+import type { CellState } from 'libs/range-calc/range-calc-interfaces';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { CellStyle } from './table-cell-styles';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type {
   CalculatedCellId,
@@ -11,6 +12,7 @@ import type {
   SummaryCellId,
   TableGroup,
 } from './table-definitions';
+import type { TableSelection } from './table-selection';
 
 /** In the order in which they are laid over each other. */
 export type CellStyles = readonly CellStyle[];
@@ -39,7 +41,9 @@ export interface CellRow {
   readonly regionType: string;
   readonly subject: TableDatasetSubject;
   readonly group: TableGroup;
-  readonly dataAccess: TableDataAccess;
+  readonly dataAccess: Pick<TableContents, 'calcDescriptors'> & {
+    readonly uiState: { readonly selection: TableSelection };
+  };
   readonly preview: RegionPreview | undefined;
 }
 /** What the cells of a column have in common. */
@@ -150,3 +154,13 @@ export class SummaryCell {
 /** The marker stands where there is nothing to show. */
 export type CellModel = 'empty' | ValueCell | SummaryCell;
 export type TableCell = EmptyCell | ValueCell | SummaryCell;
+
+/** Asking for a region's value has it worked out. */
+export function getTableCellValue(cell: TableCell | undefined): CellState | undefined {
+  if (!cell || cell.type === 'empty') return undefined;
+  if (cell.type === 'value') return cell.getRangeCalc()?.getCellState?.(cell.region);
+  const calculation = cell.getRangeCalc();
+  if (!calculation) return undefined;
+  const { displayValue = '', isCalculating, valueIsContinuous, isError } = calculation;
+  return { displayValue, isCalculating, valueIsContinuous, isError };
+}

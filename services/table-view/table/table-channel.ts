@@ -7,7 +7,7 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { compareShallow, computed, type IComputedValue } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 import type { TableRecordings } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 
@@ -40,7 +40,7 @@ export class TableChannel extends TableChannelDescriptor {
     regionType: string,
     unit: string,
     readonly regionsState: RegionsState,
-    readonly dataAccess: TableDataAccess,
+    readonly dataAccess: TableContents,
   ) {
     super(regionType, title, unit);
   }
@@ -91,7 +91,7 @@ export class RegionTypeInfo {
   private readonly states = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
 
   constructor(
-    readonly dataAccess: TableDataAccess,
+    readonly dataAccess: TableContents,
     readonly recordings: TableRecordings,
     readonly regionType: string,
   ) {}

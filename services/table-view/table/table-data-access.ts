@@ -3,7 +3,7 @@ import type { RGB } from 'libs/color/utility';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
-import type { RangeDataAccess, RangeGroup } from 'libs/range-calc/range-calc-interfaces';
+import type { RangeGroup } from 'libs/range-calc/range-calc-interfaces';
 import { userAction } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
 import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
@@ -25,9 +25,11 @@ import {
 } from './cell-inclusion';
 import { IncludeAllCellsAction, SetCellInclusionAction } from './cell-inclusion-actions';
 import { GroupDisplayOptions } from './group-display-options';
+import type { TableOfActions } from './table-action-target';
 import { TableCalcDescriptors } from './table-calc-descriptors';
 import type { TableCell } from './table-cells';
 import { type RegionsOfCells, RegionTypeInfo, type TableChannel } from './table-channel';
+import type { TableContents } from './table-contents';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
 import type { TableGroup, TableRecordings } from './table-definitions';
@@ -80,7 +82,7 @@ export function getMaximumRegionsOfSameTypeInSubject(
  * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
  * see of them. It follows the regions of the project from `init` until `dispose`, after which it can be set up again.
  */
-export class TableDataAccess implements RangeDataAccess {
+export class TableDataAccess implements TableContents, TableOfActions {
   /** One for each region type. Replaced as a whole. */
   @observableRef accessor regionTypeInfos: readonly RegionTypeInfo[] = [];
   @observableRef accessor includedCells: IncludedCells = readIncludedCells();

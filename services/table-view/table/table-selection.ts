@@ -5,10 +5,9 @@ import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import { TablePanelIds } from '../table-view-interfaces';
-import type { TableCalculatedColumn } from './calculated-column';
-import { RectangularSelectionDescriptor } from './rectangular-selection';
+import type { TableCalculatedColumn, TableOfColumn } from './calculated-column';
+import { RectangularSelectionDescriptor, type TableWithGrid } from './rectangular-selection';
 import type { RegionTypeInfo } from './table-channel';
-import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { TableGroup } from './table-definitions';
 import {
@@ -27,6 +26,12 @@ const TableSelectionSchema = z.object({
   active: z.object({ type: z.string(), obj: z.unknown() }).optional(),
   version: z.number().optional(),
 });
+
+/** What the selection asks of the table. */
+export interface TableOfSelection extends TableOfColumn {
+  readonly data: TableOfColumn['data'] & TableWithGrid['data'];
+  cellsAreIncluded(recordingId: string, subjectName: string, signalName: string): boolean;
+}
 
 /** Each kind has a panel in the sidebar, and counts only while that is shown. The names are stored. */
 interface Kinds {
@@ -57,7 +62,7 @@ export class TableSelection {
   @observable accessor dragging = false;
 
   constructor(
-    private dataAccess?: TableDataAccess,
+    private dataAccess?: TableOfSelection,
     private readonly uiStore: AnyUIStore | undefined = getUIStore(),
   ) {
     this.contains = this.contains.bind(this);
@@ -77,7 +82,7 @@ export class TableSelection {
     const stored = hasOwnRecord ? obj.write(serialize) : serialize(obj);
     return { active: { type, obj: stored }, version: TableSelectionVersions.First };
   }
-  setDependencies(dataAccess: TableDataAccess): void {
+  setDependencies(dataAccess: TableOfSelection): void {
     this.dataAccess = dataAccess;
     const { active } = this;
     if (active?.type === 'rectangular-selection') active.obj.init(dataAccess);

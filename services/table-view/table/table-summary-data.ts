@@ -1,9 +1,10 @@
 /** The summaries of the table: a row for each that is shown, with a cell for each group and column. */
 import { compareStructural, createAtom, reaction } from 'mobx';
+import type { ColumnReference } from './calculated-column-expression';
 import type { SummaryCalculation } from './summary-calculations';
 import { SummaryCellCalculationImpl } from './summary-cell-calculation';
 import { TableChannel } from './table-channel';
-import type { TableDataAccess } from './table-data-access';
+import type { TableContents } from './table-contents';
 
 type Cells = Map<string, SummaryCellCalculationImpl>;
 type CellsByChannel = Map<string, Cells>;
@@ -24,7 +25,7 @@ export class TableSummaryDataRowImpl {
   private stopFollowing: (() => void) | undefined;
 
   constructor(
-    readonly dataAccess: TableDataAccess,
+    readonly dataAccess: TableContents,
     readonly summaryCalculation: SummaryCalculation,
   ) {}
 
@@ -131,7 +132,7 @@ export class TableSummaryDataImpl {
   private stopFollowing: (() => void) | undefined;
   disposed = false;
 
-  constructor(readonly dataAccess: TableDataAccess) {}
+  constructor(readonly dataAccess: TableContents) {}
 
   /** After the calculations of the columns are known. */
   init(): void {
@@ -180,6 +181,17 @@ export class TableSummaryDataImpl {
     this.rows.set(summaryCalculation.name, row);
     row.init();
     return row;
+  }
+  /** Nothing when the table does not have the column. */
+  findCell(
+    { regionType, channelName, unit }: ColumnReference,
+    className: string | undefined,
+    groupName: string,
+    summary: SummaryCalculation,
+  ): SummaryCellCalculationImpl | undefined {
+    const info = this.dataAccess.regionTypeInfos.find(other => other.regionType === regionType);
+    const channel = info?.allChannelsList.find(other => other.title === channelName && other.unit === unit);
+    return channel && this.getRow(summary).getGroupCalculation(regionType, groupName, channel, className);
   }
   getSummaryCalcs(groupName: string, regionType: string): SummaryCellCalculationImpl[] {
     return [...this.rows.values()].flatMap(row => row.getSummaryCalcs(groupName, regionType));

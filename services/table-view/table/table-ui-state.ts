@@ -4,9 +4,8 @@ import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import type { TableCalculatedColumn } from './calculated-column';
 import type { RegionTypeInfo } from './table-channel';
-import type { TableDataAccess } from './table-data-access';
 import type { CalculationDescriptor, TableChannelDescriptor } from './table-descriptors';
-import { TableSelection } from './table-selection';
+import { type TableOfSelection, TableSelection } from './table-selection';
 
 /** Stored numbers: never change one. */
 export enum TableUIStateVersions {
@@ -29,7 +28,7 @@ export class TableUIState {
   @observableRef private accessor hovered: Hovered = {};
   @observable accessor contextMenuOpen = false;
 
-  constructor(dataAccess?: TableDataAccess) {
+  constructor(dataAccess?: TableOfSelection) {
     this.selection = new TableSelection(dataAccess);
   }
   static read(record: unknown, deserialize: Deserialize): TableUIState {
@@ -40,7 +39,7 @@ export class TableUIState {
   write(serialize: Serialize): object {
     return { selection: this.selection.write(serialize), version: TableUIStateVersions.RemoveObjectOrRef };
   }
-  setDependencies(dataAccess: TableDataAccess): void {
+  setDependencies(dataAccess: TableOfSelection): void {
     this.selection.setDependencies(dataAccess);
   }
 

@@ -14,7 +14,8 @@ import { RegionsProjectModel } from 'services/regions-view/regions-project-model
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { TableProjectModel } from '../table-project-model';
-import { getTableViewAccess, kTableViewId } from '../table-view-interfaces';
+import { getTableViewAccess } from '../table-view-access';
+import { kTableViewId } from '../table-view-interfaces';
 
 interface Options {
   /** The subject of each signal, from the first on. */

@@ -43,29 +43,27 @@ interface InteractiveLanesElementsProps {
 export const InteractiveLanesElements = observer(function InteractiveLanesElements(
   props: InteractiveLanesElementsProps,
 ) {
-  const { channels, interactiveLayout = true, className, children } = props;
+  const { channels: lanes, interactiveLayout = true, className, children } = props;
   const container = useRef<HTMLDivElement>(null);
 
   const openMenu = ({ clientX, clientY }: MouseEvent) => {
-    if (!hasChannelsContextMenu(channels)) return;
+    if (!hasChannelsContextMenu(lanes)) return;
     const { left, top } = boundingClientRectOrEmpty(container.current);
-    const makeContext = channels.options.hasCompleteContextMenu
-      ? makeChannelsMenuContext
-      : makePreviewChannelsMenuContext;
-    channels.menu.open(makeContext(channels, clientX - left, clientY - top));
+    const makeContext = lanes.options.hasCompleteContextMenu ? makeChannelsMenuContext : makePreviewChannelsMenuContext;
+    lanes.menu.open(makeContext(lanes, clientX - left, clientY - top));
   };
 
   return (
     <ContextMenu
       className={className}
-      items={() => (hasChannelsContextMenu(channels) ? (channels.menu.items ?? []) : [])}
+      items={() => (hasChannelsContextMenu(lanes) ? (lanes.menu.items ?? []) : [])}
       onContextMenu={openMenu}
     >
       <Layer ref={container} data-testid="interactive-lane-elements-container">
-        <InteractiveLanesElementsInner lanes={channels} {...makeHandlers(channels, interactiveLayout)}>
+        <InteractiveLanesElementsInner lanes={lanes} {...makeHandlers(lanes, interactiveLayout)}>
           {children}
         </InteractiveLanesElementsInner>
-        <OpenSignalsInfo channels={channels} />
+        <OpenSignalsInfo channels={lanes} />
       </Layer>
     </ContextMenu>
   );
@@ -73,18 +71,18 @@ export const InteractiveLanesElements = observer(function InteractiveLanesElemen
 
 const InteractiveLanesElementsInner = withLanesEvents()(() => null);
 
-function makeHandlers(channels: LaidOutChannels, interactiveLayout: boolean) {
-  const interactive = hasChannelsInteractivity(channels) ? channels : undefined;
-  const canSelect = channels.options.showSelection && interactive?.interactivityOptions.allowSelection === true;
+function makeHandlers(lanes: LaidOutChannels, interactiveLayout: boolean) {
+  const interactive = hasChannelsInteractivity(lanes) ? lanes : undefined;
+  const canSelect = lanes.options.showSelection && interactive?.interactivityOptions.allowSelection === true;
   const canBeTouched = (x: number, y: number) =>
-    channels.dataLaneAt(y) !== undefined && !clientPixelInMonitoringBlock(x, channels.blocksView, channels.dataset);
+    lanes.dataLaneAt(y) !== undefined && !clientPixelInMonitoringBlock(x, lanes.blocksView, lanes.dataset);
 
   return {
     onDragStart(x: number, y: number): boolean {
       if (!interactive) return false;
       // Before all else, also in a block that is only monitored.
-      const isAtSeparator = interactiveLayout && yIsInSeparatorHitzone(y, channels.lanes);
-      const separator = isAtSeparator ? channels.layoutInteractivity.startDrag(y) : undefined;
+      const isAtSeparator = interactiveLayout && yIsInSeparatorHitzone(y, lanes.lanes);
+      const separator = isAtSeparator ? lanes.layoutInteractivity.startDrag(y) : undefined;
       const actor = separator ?? (canBeTouched(x, y) ? interactive.beginDrag(x, y) : undefined);
       if (actor) setDragCursor(actor);
       return actor !== undefined;
@@ -97,11 +95,11 @@ function makeHandlers(channels: LaidOutChannels, interactiveLayout: boolean) {
     onAutoscroll: (direction: ScrollDirection) => interactive?.autoScroll(direction),
 
     onCombineSelect(x: number, y: number): boolean {
-      const { selection, selections, dataset, collection } = channels;
+      const { selection, selections, dataset, collection } = lanes;
       if (!canSelect || !selection || !canBeTouched(x, y)) return false;
       const { leftTickPos, rightTickPos, channelsInSelection } = selections.adjustSelection(x, y, selection);
       const { descriptorsRef } = collection;
-      channels.setSelection(
+      lanes.setSelection(
         new Selection(dataset, descriptorsRef, leftTickPos, rightTickPos, channelsInSelection.slice()),
       );
       selections.forgetSelectionMaker(); // no drag follows
@@ -110,22 +108,22 @@ function makeHandlers(channels: LaidOutChannels, interactiveLayout: boolean) {
 
     onMouseMove(x: number, y: number) {
       interactive?.mouseMove(x, y);
-      const { annotations } = channels;
-      if (channels.dataLaneAt(y)) annotations?.setAnnotationHovered(annotations.annotationAtPosition(x), y);
+      const { annotations } = lanes;
+      if (lanes.dataLaneAt(y)) annotations?.setAnnotationHovered(annotations.annotationAtPosition(x), y);
     },
-    onMouseLeave: () => channels.annotations?.setAnnotationHovered(undefined, 0),
+    onMouseLeave: () => lanes.annotations?.setAnnotationHovered(undefined, 0),
     onMouseClick(event: MouseEvent, x: number, y: number) {
       if (!event.altKey) {
         void interactive?.mouseClick(event, x, y);
         return;
       }
-      const lane = channels.dataLaneAt(y);
-      const hasInfo = lane && !lane.empty && channels.blocksView.hasData && channels.options.hasCompleteContextMenu;
-      if (hasInfo) channels.setSignalsPanelChannelIndex(lane.index(channels));
+      const lane = lanes.dataLaneAt(y);
+      const hasInfo = lane && !lane.empty && lanes.blocksView.hasData && lanes.options.hasCompleteContextMenu;
+      if (hasInfo) lanes.setSignalsPanelChannelIndex(lane.index(lanes));
     },
     onDoubleClick(x: number, y: number) {
       // A lane without signals has nothing that could be annotated.
-      if (!channels.dataLaneAt(y)?.empty) interactive?.doubleClick(x, y);
+      if (!lanes.dataLaneAt(y)?.empty) interactive?.doubleClick(x, y);
     },
   };
 }

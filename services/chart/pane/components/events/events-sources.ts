@@ -64,20 +64,20 @@ export async function eventsInRange(
 }
 
 /** The lane that shows the events. */
-export function channelForEventsSource(channels: readonly ChannelView[], source: EventsSource) {
-  if (source.type === 'channel') return channels.find(({ descriptor }) => descriptor === source.channel);
+export function channelForEventsSource(lanes: readonly ChannelView[], source: EventsSource) {
+  if (source.type === 'channel') return lanes.find(({ descriptor }) => descriptor === source.channel);
   const id = source.rangeCalc.rangeAccess?.channel?.id;
-  return id && channels.find(lane => lane.hasSignalId(id));
+  return id && lanes.find(lane => lane.hasSignalId(id));
 }
 
 /** Of the event's stem, in client pixels. */
 export function eventRect(
-  channels: readonly ChannelView[],
+  lanes: readonly ChannelView[],
   source: EventsSource,
   params: { tickPosToClientPix(position: TickPositionRecord): number },
   event: ChannelEvent,
 ): Rect2d | undefined {
-  const lane = channelForEventsSource(channels, source);
+  const lane = channelForEventsSource(lanes, source);
   if (!lane) return undefined;
   const left = params.tickPosToClientPix(event.position) - kEventStemHalfWidthPixels;
   const { topPixel: top, height = 0 } = lane;

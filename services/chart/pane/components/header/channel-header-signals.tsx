@@ -36,34 +36,29 @@ interface ChannelHeaderSignalsProps {
 }
 
 export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props: ChannelHeaderSignalsProps) {
-  const { channel, containerHovered, channelOptions } = props;
-  const { layoutInteractivity: layout } = channel.channelsRef;
-  const { signals } = channel;
-  const isCompact = !hasRoomForNames(channel);
+  const { channel: lane, containerHovered, channelOptions } = props;
+  const { layoutInteractivity: layout } = lane.channelsRef;
+  const { signals } = lane;
+  const isCompact = !hasRoomForNames(lane);
   const SignalOfHeader = isCompact ? ChannelHeaderSignalCompact : ChannelHeaderSignal;
   const content = (
     <>
       <Signals $isCompact={isCompact}>
         {signals.map(signal => (
-          <SignalOfHeader
-            key={signal.id.localId}
-            signal={signal}
-            channelView={channel}
-            channelOptions={channelOptions}
-          />
+          <SignalOfHeader key={signal.id.localId} signal={signal} channelView={lane} channelOptions={channelOptions} />
         ))}
       </Signals>
       {channelOptions.canEditChannel && (
         <Controls $isHovered={containerHovered}>
           <MaximizeChannelButton
-            channel={channel}
+            channel={lane}
             containerHovered
-            inMaxMode={layout.channelAtMaximumHeight === channel}
-            toggleMaxChannel={lane => layout.uaToggleMaximumHeightForChannel(lane)}
+            inMaxMode={layout.channelAtMaximumHeight === lane}
+            toggleMaxChannel={maximised => layout.uaToggleMaximumHeightForChannel(maximised)}
           />
           {hasChannelProperties() && (
             <ButtonPlace aria-label="Open channel properties" onMouseOver={stop} {...hoverHelp(kPropertiesHelp)}>
-              <ShowSignalsPropertiesButton model={channel} />
+              <ShowSignalsPropertiesButton model={lane} />
             </ButtonPlace>
           )}
         </Controls>

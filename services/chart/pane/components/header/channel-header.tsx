@@ -30,17 +30,17 @@ interface ChannelHeaderProps {
 
 /** What stands left of a lane's traces: its signals, their unit and the scale. */
 export const ChannelHeader = observer(function ChannelHeader(props: ChannelHeaderProps) {
-  const { channel, headerWidth, display, channelOptions, children } = props;
+  const { channel: lane, headerWidth, display, channelOptions, children } = props;
   const [isHovered, setIsHovered] = useState(false);
-  const { channelsRef: channels } = channel;
+  const { channelsRef: lanes } = lane;
   const isFull = display === 'full';
-  const menu = hasChannelsContextMenu(channels) ? channels.menu : undefined;
+  const menu = hasChannelsContextMenu(lanes) ? lanes.menu : undefined;
   const openMenu = () => {
     const makeContext =
       channelOptions.hasCompleteContextMenu === false
         ? makeChannelHeaderPreviewMenuContext
         : makeChannelHeaderMenuContext;
-    menu?.open(makeContext(channels, channel));
+    menu?.open(makeContext(lanes, lane));
   };
   return (
     <Menu items={() => menu?.items ?? []} onContextMenu={openMenu}>
@@ -53,16 +53,14 @@ export const ChannelHeader = observer(function ChannelHeader(props: ChannelHeade
         }}
         onPointerLeave={() => setIsHovered(false)}
       >
-        {isFull && (
-          <ChannelHeaderSignals channel={channel} containerHovered={isHovered} channelOptions={channelOptions} />
-        )}
+        {isFull && <ChannelHeaderSignals channel={lane} containerHovered={isHovered} channelOptions={channelOptions} />}
         <UnitAndScale
           role="group"
           aria-label="unit and scale container"
           style={{ width: isFull ? headerWidth - kChannelHeaderSignalsWidth : headerWidth }}
         >
           <Unit>
-            <ChannelUnitLabel channel={channel} />
+            <ChannelUnitLabel channel={lane} />
           </Unit>
           {children}
         </UnitAndScale>
@@ -71,8 +69,8 @@ export const ChannelHeader = observer(function ChannelHeader(props: ChannelHeade
   );
 });
 
-const ChannelUnitLabel = observer(function ChannelUnitLabel({ channel }: { channel: ChannelView }) {
-  const unit = getUnitOfNumbers(channel.scale, useBlockAtLeft(channel), channel.shortChannelMode);
+const ChannelUnitLabel = observer(function ChannelUnitLabel({ channel: lane }: { channel: ChannelView }) {
+  const unit = getUnitOfNumbers(lane.scale, useBlockAtLeft(lane), lane.shortChannelMode);
   return <UprightUnit title={unit || undefined}>{unit}</UprightUnit>;
 });
 

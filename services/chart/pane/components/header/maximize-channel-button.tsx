@@ -8,7 +8,7 @@ interface MaximizeChannelButtonProps {
   channel: ChannelView;
   /** The lane is maximised. */
   inMaxMode: boolean;
-  toggleMaxChannel(channel: ChannelView): void;
+  toggleMaxChannel(lane: ChannelView): void;
   /** Without it there is no button. */
   containerHovered: boolean;
   className?: string;
@@ -18,7 +18,7 @@ export const stop = (event: SyntheticEvent): void => event.stopPropagation();
 
 /** Lets a lane fill the visible height, and brings the heights before back. */
 export function MaximizeChannelButton(props: MaximizeChannelButtonProps) {
-  const { channel, inMaxMode, toggleMaxChannel, containerHovered, className } = props;
+  const { channel: lane, inMaxMode, toggleMaxChannel, containerHovered, className } = props;
   if (!containerHovered) return null;
   const text = inMaxMode ? kRestoreChannelHeightsText : kMaximizeChannelHeightText;
   const help = { icon: 'click', content: `Click to ${text.toLowerCase()}.` };
@@ -34,7 +34,7 @@ export function MaximizeChannelButton(props: MaximizeChannelButtonProps) {
         intent={inMaxMode ? 'action' : undefined}
         title={text}
         aria-label={text}
-        onClick={() => toggleMaxChannel(channel)}
+        onClick={() => toggleMaxChannel(lane)}
       />
     </span>
   );

@@ -15,12 +15,12 @@ const kHeaderLeftGapPix = 1;
 const kHeaderRightGapPix = 1;
 
 /** Those of the blocks in view. */
-export const BlockHeaders = observer(function BlockHeaders({ channels }: { channels: Channels }) {
-  const { scrollable } = channels;
+export const BlockHeaders = observer(function BlockHeaders({ channels: lanes }: { channels: Channels }) {
+  const { scrollable } = lanes;
   const blocks = useComputed(scrollable, view => (view ? getBlocksThatBeginInView(view) : []));
-  if (!scrollable || channels.layoutInteractivity.channelsHeightPixels <= 0) return null;
+  if (!scrollable || lanes.layoutInteractivity.channelsHeightPixels <= 0) return null;
   return blocks.map(block => (
-    <BlockHeader key={block} blockIndex={block} scrollable={scrollable} allChannels={channels} />
+    <BlockHeader key={block} blockIndex={block} scrollable={scrollable} allChannels={lanes} />
   ));
 });
 

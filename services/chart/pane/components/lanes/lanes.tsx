@@ -13,14 +13,14 @@ interface LanesProps {
 }
 
 /** The frames of all lanes, one below the other, in groups of neighbours with the same subject. */
-export const Lanes = observer(function Lanes({ model, className, style }: LanesProps) {
+export const Lanes = observer(function Lanes({ model: lanes, className, style }: LanesProps) {
   // Closed recordings have no data that could be asked for, and lanes without heights no place.
-  if (model.isDisposed || model.layoutInteractivity.channelsHeightPixels <= 0) return null;
+  if (lanes.isDisposed || lanes.layoutInteractivity.channelsHeightPixels <= 0) return null;
   return (
     <div className={className} style={style}>
-      {model.partitionedChannelsBySubject.map(({ subject, channels }) => (
-        <Group key={`${channels[0]?.descriptorId} ${channels.length}`} style={placeOfGroup(channels)}>
-          <SubjectChannelGroup allChannels={model} groupedChannels={channels} subjectDisplayName={nameOf(subject)} />
+      {lanes.partitionedChannelsBySubject.map(({ subject, channels: group }) => (
+        <Group key={`${group[0]?.descriptorId} ${group.length}`} style={placeOfGroup(group)}>
+          <SubjectChannelGroup allChannels={lanes} groupedChannels={group} subjectDisplayName={nameOf(subject)} />
         </Group>
       ))}
     </div>
