@@ -6,6 +6,7 @@ import { getOsDocumentPath, isProductionBuild } from 'libs/varn-config';
 import styled from 'libs/varn-styled-components';
 import { Message, MessageWrapper } from 'libs/varn-styled-components/message';
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { type ErrorAction, exportLogAction, openSupportAction } from './error-actions';
 
 export interface ErrorScreenProps {
@@ -17,10 +18,12 @@ export interface ErrorScreenProps {
   projectPaths?: string | readonly string[];
   /** In place of asking support for help and exporting the logs. */
   actions?: readonly ErrorAction[];
+  /** Above what went wrong. */
+  children?: ReactNode;
 }
 
 export const ErrorScreen = observer(function ErrorScreen(props: ErrorScreenProps) {
-  const { title, description = [], details, projectPaths, actions } = props;
+  const { title, description = [], details, projectPaths, actions, children } = props;
   const paths = projectPaths === undefined ? [] : [projectPaths].flat();
   return (
     <MessageWrapper role="alert">
@@ -48,6 +51,7 @@ export const ErrorScreen = observer(function ErrorScreen(props: ErrorScreenProps
             )}
           </Line>
         )}
+        {children}
         <Details tabIndex={0}>
           <StyledText styleName="Paragraph">
             {details.join('\n') || localise('error-screen.default-message', 'Unknown error')}

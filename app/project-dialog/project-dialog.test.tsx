@@ -1,14 +1,16 @@
 // @vitest-environment jsdom
-import { screen, within } from '@testing-library/react';
+import { cleanup, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { confirmEndOfOtherRuns } from 'app/projects/other-runs';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { RecentProjects } from 'app/projects/recent-projects';
+import { AppErrorScreen } from 'app/window/error-screens';
 import type { FoundRuns } from 'engine/devices/messages';
 import type { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
+import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
@@ -60,7 +62,9 @@ test('a recording that goes on in another project is named in the list, and the 
   const manager = partialImpl<ProjectManager>({ recentProjects });
   found.runs = [{ file: '/rats/Class/Recordings/Night.vtxrec', endUtc: null, isStimulating: true }];
   renderInTheme(<ProjectDialog show model={new ProjectDialogModel(manager)} />);
-  expect(screen.getByText('“Night” of the project “Rats” is being recorded. It stimulates.')).toBeTruthy();
+  expect(
+    screen.getByText('“Night” of the project “Rats” is being recorded. It stimulates until another project is opened.'),
+  ).toBeTruthy();
 
   const messageBox = vi.fn(async (_box: MessageBox) => 0);
   setShell(partialImpl<Shell>({ dialogs: { messageBox } }));
@@ -69,4 +73,11 @@ test('a recording that goes on in another project is named in the list, and the 
   const openProjectInfo = { fullPath: path, name: 'Rats' };
   expect(await confirmEndOfOtherRuns({ recentProjects, openProjectInfo }), 'its own project has asked').toBe(true);
   expect(messageBox).toHaveBeenCalledOnce();
+
+  // An error that fills the window hides the open project as well.
+  cleanup();
+  setProjectManager(partialImpl<ProjectManager>({ recentProjects, openProjectInfo }));
+  renderInTheme(<AppErrorScreen error={new Error('Broken')} />);
+  expect(screen.getByText(/“Night” of the project “Rats” is being recorded/)).toBeTruthy();
+  setProjectManager(undefined);
 });

@@ -1,10 +1,9 @@
 /** Lists the user's projects, to be opened, found, upgraded or forgotten. Without an open project it stays until there is one. */
-import { describeOtherRuns } from 'app/projects/other-runs';
+import { OtherRunsNotice } from 'app/projects/other-runs-notice';
 import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
 import { CloseButton } from 'libs/components/close-button';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
-import { InlineWarning } from 'libs/components/inline-warning';
 import { ListButton } from 'libs/components/list/components/list-button';
 import { ListContainer } from 'libs/components/list/components/list-row';
 import { VirtualRows } from 'libs/components/list/components/virtual-rows';
@@ -16,9 +15,8 @@ import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access'
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import styled from 'libs/varn-styled-components';
-import { type FoundRun, watchRuns } from 'libs/zorbel';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { ProjectDialogModel } from './project-dialog-model';
 import { ProjectRow } from './project-row';
 
@@ -32,7 +30,7 @@ const Content = observer(function ProjectDialogContent({ model }: ModelProps) {
   return (
     <Column>
       <Header model={model} />
-      <OtherRuns model={model} />
+      <OtherRunsNotice projects={model.projectManager} />
       <ProjectList model={model} />
       <Footer>
         <SecondaryActionButton
@@ -67,27 +65,6 @@ const Header = observer(function Header({ model }: ModelProps) {
         <CloseButton title="Close button" onClick={() => getAppModalAccess().dismissActiveModal()} />
       )}
     </Bar>
-  );
-});
-
-/** Nothing else shows what goes on after a crash, until its project is opened. */
-const OtherRuns = observer(function OtherRuns({ model }: ModelProps) {
-  const [runs, setRuns] = useState<readonly FoundRun[]>([]);
-  useEffect(() => watchRuns(setRuns), []);
-  const messages = describeOtherRuns(runs, model.projectManager);
-  if (messages.length === 0) return null;
-  const wayOn = localise(
-    'project-dialog.other-runs',
-    'Open the project to see it or to stop it. “Exit” in the File menu ends the recording.',
-  );
-  return (
-    <Notice>
-      <InlineWarning
-        showWarning
-        title={localise('project-dialog.other-runs.title', 'A recording is still running')}
-        messages={[...messages, wayOn]}
-      />
-    </Notice>
   );
 });
 
@@ -146,11 +123,6 @@ const Bar = styled.div`
   gap: 8px;
   height: 39px;
   padding: 0 8px 0 16px;
-`;
-
-const Notice = styled.div`
-  flex: none;
-  padding: 8px 16px;
 `;
 
 const Footer = styled(Bar)`

@@ -13,7 +13,7 @@ import { DateTime } from 'luxon';
 import { getShell } from 'shell/page/current-shell';
 import type { ProjectManager } from './project-manager';
 
-type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;
+export type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;
 
 /** A line for each. */
 export function describeOtherRuns(
@@ -41,7 +41,9 @@ export function describeOtherRuns(
               ...names,
               DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
             );
-      return isStimulating ? `${recording} ${localise('other-runs.stimulating', 'It stimulates.')}` : recording;
+      return isStimulating
+        ? `${recording} ${localise('other-runs.stimulating', 'It stimulates until another project is opened.')}`
+        : recording;
     });
 }
 

@@ -256,6 +256,18 @@ test('what was done while the folder was away is written with the next change af
   expect([recording.notes, session.projectModel!.timeDisplayMode]).toEqual([['a'], 2]);
 });
 
+test('what keeps a step from being undone knows its recording, also when the step was read', async () => {
+  recording.uaAdd('note');
+  await session.saveDuringSession();
+  await session.close();
+  await open();
+  vi.spyOn(AddNoteAction.prototype, 'blockUndoRedo', 'get').mockImplementation(function (this: AddNoteAction) {
+    return this.recording === recording ? 'It samples.' : undefined;
+  });
+  expect([history().canUndo, history().isNextUndoBlocking]).toEqual([false, true]);
+  vi.restoreAllMocks();
+});
+
 test('a view that the program has shown after the user had closed it is there after a kill', async () => {
   const view = () => session.projectModel!.getProjectModelById('Readout') as Readout;
   view().uaSetViewVisible(true);

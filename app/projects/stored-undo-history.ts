@@ -125,6 +125,14 @@ export class StoredUndoHistory extends UndoHistory {
     });
   }
 
+  /** What keeps them from being undone and redone depends on their recording. */
+  override get nextUndoCandidate(): AnyUserAction | undefined {
+    return this.withSubject(super.nextUndoCandidate);
+  }
+  override get nextRedoCandidate(): AnyUserAction | undefined {
+    return this.withSubject(super.nextRedoCandidate);
+  }
+
   /** However long ago the earlier action was done, also in another session. */
   override getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
     const previous = this.nextUndoCandidate;
@@ -279,6 +287,17 @@ export class StoredUndoHistory extends UndoHistory {
     };
     const recording = getRecordingForAction(action, this, this.project);
     return isPromise(recording) ? recording.then(set) : set(recording);
+  }
+
+  /** One that was read may have none yet, or none any more. */
+  private withSubject(action: AnyUserAction | undefined): AnyUserAction | undefined {
+    if (!action) return undefined;
+    try {
+      void this.setActionDependencies(action);
+    } catch {
+      // Whoever undoes it is told.
+    }
+    return action;
   }
 
   private getIncrementalsForActionOnWrite(action: StoredAction): {

@@ -1,12 +1,18 @@
 /** What takes the place of the window's content when the program cannot go on. */
 import { exportLogAction, openProjectsDialog, openSupportAction } from 'app/error-screen/error-actions';
 import { ErrorScreen } from 'app/error-screen/error-screen';
+import { OtherRunsNotice } from 'app/projects/other-runs-notice';
+import type { ProjectManager } from 'app/projects/project-manager';
 import { localise } from 'libs/localisation/localise';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import type { AppError } from 'libs/varn-state/ui-store';
+import { observer } from 'mobx-react-lite';
 
 /** Another project may still open. */
 export const LoadErrorScreen = ({ error }: { error: AppError }) => (
-  <ErrorScreen {...error} actions={[openProjectsDialog(), openSupportAction(), exportLogAction()]} />
+  <ErrorScreen {...error} actions={[openProjectsDialog(), openSupportAction(), exportLogAction()]}>
+    <RunsNotice />
+  </ErrorScreen>
 );
 
 /** For an error that no view has caught. */
@@ -15,8 +21,18 @@ export const AppErrorScreen = ({ error, projectPath }: { error: Error; projectPa
     title={localise('error-screen.VarnErrorComponent.title', 'An unexpected error occurred')}
     details={getErrorDetails(error)}
     projectPaths={projectPath}
-  />
+  >
+    <RunsNotice />
+  </ErrorScreen>
 );
+
+/** Also what the open project records: it is not shown any more. */
+const RunsNotice = observer(function RunsNotice() {
+  const manager = getProjectManager() as ProjectManager | undefined;
+  return manager ? (
+    <OtherRunsNotice projects={{ openProjectInfo: undefined, recentProjects: manager.recentProjects }} />
+  ) : null;
+});
 
 function getErrorDetails({ message, stack }: Error): string[] {
   return [

@@ -162,10 +162,10 @@ export interface FoundRuns {
 /** What is going on, whoever began it: for a page that was not there. */
 export const kFindRuns = defineCall('sampling.runs', z.object({}), answers<FoundRuns>());
 
-/** What is recorded outside this folder goes on without stimuli, which the page does not show. Answers the files. */
-export const kStopStimuliOutside = defineCall(
+/** All other recordings go on without stimuli: the page has nothing that shows them. Answers the files of those that had some. */
+export const kStopUnshownStimuli = defineCall(
   'sampling.stopStimuli',
-  z.object({ folder: z.string() }),
+  z.object({ shown: z.array(store) }),
   answers<{ files: string[] }>(),
 );
 

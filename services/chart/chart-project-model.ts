@@ -277,9 +277,11 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   }
   /** One that has outlived its window has to be seen, with its stimuli, and can be stopped then. */
   private showRunningRecording(): void {
-    const running = this.project.recordings.allRecordings.find(({ isSampling }) => isSampling);
-    if (!running || (this.viewVisible && this.activeSubjectSet?.recordingId === running.id)) return;
-    this.navigateToSubjectSet(new SubjectSet({ recordingId: running.id }));
+    const running = this.project.recordings.allRecordings.filter(({ isSampling }) => isSampling);
+    const shown = running.find(({ id }) => id === this.activeSubjectSet?.recordingId);
+    const [first] = running;
+    if (!first || (shown && this.viewVisible)) return;
+    this.navigateToSubjectSet(new SubjectSet({ recordingId: (shown ?? first).id }));
   }
   @action private onDatasetIdChanged({ oldId, newId }: { oldId: string; newId: string }): void {
     const subjectSets = [this.activeSubjectSet, ...this.openedViews.allChartViews.map(view => view.subjectSetRef)];

@@ -6,7 +6,8 @@ import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { kChartViewExtensionId, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { getServicesAccess } from 'libs/service-api/services';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
-import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import { getDevices } from 'libs/varn-devices/devices';
+import { findHardware, startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -288,19 +289,29 @@ test('the view shows the tools of services by priority, those that can be shown'
   services.splice(-2);
 });
 
-test('a project opens with the recording that samples, whichever was shown', async () => {
-  const { project, opened } = session;
-  const [first] = opened;
-  expect((await project.createSessionFromRecordingAsync(first!, { name: 'Second' })).isOk).toBe(true);
-  await session.workspace.save();
-  expect(session.shown).toBe('Second');
-  const started = first!.setSampling(true);
-  await engine.clock.advance(0.1);
-  await started;
-  // The page dies, and leaves nothing behind but its recording.
-  Object.assign(session.history, { store: () => {} });
-  engine.reloadPage();
-  session = await Session.open(mainWindow, folder);
-  expect([session.shown, session.opened[0]!.isSampling]).toEqual([first!.name, true]);
-  await session.opened[0]!.setSampling(false);
-});
+test.each([[[0]], [[0, 1]]])(
+  'a project opens with a recording that samples, the one that was shown if it does: %j',
+  async places => {
+    const { project } = session;
+    expect((await project.createSessionFromRecordingAsync(session.opened[0]!, { name: 'Second' })).isOk).toBe(true);
+    const { deviceManager } = session.opened[1]!;
+    await findHardware(engine, getDevices()); // a page that was reloaded knows none
+    await deviceManager.uaClearAllDevices();
+    await deviceManager.uaAddDevices(
+      deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q4-0002'),
+    );
+    await session.workspace.save();
+    expect(session.shown).toBe('Second');
+    const started = places.map(place => session.opened[place]!.setSampling(true));
+    await engine.clock.advance(0.1);
+    await Promise.all(started);
+    // The page dies, and leaves nothing behind but its recordings.
+    Object.assign(session.history, { store: () => {} });
+    engine.reloadPage();
+    session = await Session.open(mainWindow, folder);
+    const { opened, shown } = session;
+    expect(opened.map(({ isSampling }) => isSampling)).toEqual([true, places.includes(1)]);
+    expect(shown).toBe(opened[places.at(-1)!]!.name);
+    for (const recording of opened) await recording.setSampling(false);
+  },
+);

@@ -2,7 +2,7 @@
 import { LimitType } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingAction, recordingActionAsync } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { type OutputId, type OutputProxyInfo, outputIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
@@ -27,6 +27,7 @@ import {
 } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
+import { stimulatorAction, stimulatorActionAsync } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kAddAnnotationsText, kDisabledWhileSampling } from './util/stimulator-types-and-utilities';
 
@@ -70,7 +71,7 @@ const outputNames = (outputs: readonly StoredOutputProxy[]): string => outputs.m
 
 // Stages
 
-export const createStageAction = recordingActionAsync({
+export const createStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '7e172cbb-cac4-41f6-b1f8-d92e365b7e3a',
   actionName: 'CreateStage',
@@ -105,7 +106,7 @@ export const createStageAction = recordingActionAsync({
   }),
 });
 
-export const deleteSelectedStageAction = recordingActionAsync({
+export const deleteSelectedStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '2b261e3c-2eb5-4619-b9d5-512725128b6f',
   actionName: 'DeleteStage',
@@ -129,7 +130,7 @@ export const deleteSelectedStageAction = recordingActionAsync({
   }),
 });
 
-export const selectActiveStageAction = recordingActionAsync({
+export const selectActiveStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '9a4c7de1-0e0b-4f39-9d28-7d0a3c1f5b66',
   actionName: 'Select stage',
@@ -152,7 +153,7 @@ export const selectActiveStageAction = recordingActionAsync({
 
 // Settings
 
-export const setNameAction = recordingAction({
+export const setNameAction = stimulatorAction({
   ...kStimulator,
   actionUuid: '136400e1-2ddb-426d-94bd-fdc87fd6c971',
   actionName: 'Rename Protocol',
@@ -172,7 +173,7 @@ export const setNameAction = recordingAction({
   },
 });
 
-export const setOutputRangeAction = recordingActionAsync({
+export const setOutputRangeAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '209e0cf6-72e2-4c4a-93ee-d0ea2be87d57',
   actionName: 'SetOutputRange',
@@ -201,7 +202,7 @@ export const setOutputRangeAction = recordingActionAsync({
   blockUndoRedo: whileSampling,
 });
 
-export const setCurrentLimitAction = recordingAction({
+export const setCurrentLimitAction = stimulatorAction({
   ...kStimulator,
   actionUuid: '9e0fb815-b6ed-4fca-b5f8-e14e494fa963',
   actionName: 'SetCurrentLimit',
@@ -243,7 +244,7 @@ export const setCurrentLimitAction = recordingAction({
   },
 });
 
-export const setOutputModeAction = recordingAction({
+export const setOutputModeAction = stimulatorAction({
   ...kStimulator,
   actionUuid: '101585e9-d7a8-4bdd-ba25-773eba92b2e3',
   actionName: 'Set Output Mode',
@@ -267,7 +268,7 @@ export const setOutputModeAction = recordingAction({
   blockUndoRedo: whileSampling,
 });
 
-export const addAnnotationsAction = recordingAction({
+export const addAnnotationsAction = stimulatorAction({
   ...kStimulator,
   actionUuid: 'b50c14a5-fae4-420a-aad2-2511ca296681',
   actionName: 'AddAnnotations',
@@ -296,7 +297,7 @@ export const addAnnotationsAction = recordingAction({
 
 const ChangedOutputsSchema = z.array(z.object({ output: OutputProxySchema, activeProtocolId: z.string() }));
 
-export const enableAction = recordingActionAsync({
+export const enableAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '748f7ba2-1a21-46eb-8b2a-8728895d3b80',
   actionName: 'EnableProtocol',
@@ -345,7 +346,7 @@ function cannotBeEnabled(protocol: StimulatorProtocol, additional: readonly Outp
   return !state.possible && state.reason !== EnableProtocolIssue.InUse;
 }
 
-export const disableAction = recordingActionAsync({
+export const disableAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '543dcb4f-b188-4478-a03f-2c4621bfe331',
   actionName: 'Disable Protocol',
@@ -367,7 +368,7 @@ export const disableAction = recordingActionAsync({
 
 // Outputs
 
-export const tieOutputAction = recordingActionAsync({
+export const tieOutputAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '18bd05c7-c4d9-4e79-972b-77efbbfd1649',
   actionName: 'TieOutput',
@@ -404,7 +405,7 @@ export const tieOutputAction = recordingActionAsync({
   blockUndoRedo: whileSampling,
 });
 
-export const untieOutputAction = recordingActionAsync({
+export const untieOutputAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: 'a261145b-08b6-44bc-84d0-e4acd43f238a',
   actionName: 'UntieOutput',
@@ -429,7 +430,7 @@ export const untieOutputAction = recordingActionAsync({
   blockUndoRedo: whileSampling,
 });
 
-export const untieOutputsAction = recordingActionAsync({
+export const untieOutputsAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: 'f286ede4-4e05-4321-a24e-48c8968ec612',
   actionName: 'Untie outputs',
@@ -455,7 +456,7 @@ export const untieOutputsAction = recordingActionAsync({
   }),
 });
 
-export const reconnectOutputsAction = recordingActionAsync({
+export const reconnectOutputsAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '7d403688-4c27-4632-b789-afde632f59e6',
   actionName: 'Reconnect outputs',

@@ -1,9 +1,10 @@
 /** Undoable changes of a stage. */
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingAction, recordingActionAsync } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { ProtocolStage } from './protocol-stage';
+import { stimulatorAction, stimulatorActionAsync } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { displayNameOf, getAllScriptWaveforms } from './util/stimulator-script-accessors';
 
@@ -11,7 +12,7 @@ const kWhere = { protocolId: z.string(), stageId: z.string() };
 const findStage = ({ recording, protocolId, stageId }: { recording: Recording; protocolId: string; stageId: string }) =>
   getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
 
-export const setStageNameAction = recordingAction({
+export const setStageNameAction = stimulatorAction({
   actionUuid: '0f3c6c2b-8a5b-4f5e-9a2c-4f7e2f6d1a94',
   actionName: 'Rename stage',
   actionType: ActionType.Stimulator,
@@ -44,7 +45,7 @@ function nameOfWaveform(waveformId: string): string {
   return waveform ? displayNameOf(waveform) : '';
 }
 
-export const setWaveformCalculationAction = recordingActionAsync({
+export const setWaveformCalculationAction = stimulatorActionAsync({
   actionUuid: '5d7c1e0e-2b0d-4b57-8d0b-1e9d6a6c8b13',
   actionName: 'Change stimulator waveform',
   actionType: ActionType.Stimulator,

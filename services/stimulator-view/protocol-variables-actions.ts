@@ -1,6 +1,6 @@
 /** Undoable changes of a protocol's variables. */
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingAction } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
@@ -8,6 +8,7 @@ import { getUnitsString } from './parameter-values';
 import { VariableSchema, type VariableState, VariableStateSchema } from './protocol-variable-records';
 import type { ProtocolVariable, ProtocolVariables } from './protocol-variables';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
+import { stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 
 interface OnProtocol {
@@ -24,7 +25,7 @@ const describeUnitsAndIncrement = ({ units, unitPrefix, increment }: VariableSta
   return [unitsText && ` ${unitsText}`, increment === undefined ? '' : ` ±${increment}`];
 };
 
-export const setVariableStateAction = recordingAction({
+export const setVariableStateAction = stimulatorAction({
   actionUuid: 'dc28db56-ed52-4a4e-aac2-e1998c35f2d4',
   actionName: 'Edit protocol variable',
   actionType: ActionType.Stimulator,
@@ -59,7 +60,7 @@ export const setVariableStateAction = recordingAction({
   }),
 });
 
-export const setVariableValueAction = recordingAction({
+export const setVariableValueAction = stimulatorAction({
   actionUuid: '7c0cd5d3-3d7b-4f0e-8a6f-0d8f3a4f5b52',
   actionName: 'Set protocol variable value',
   actionType: ActionType.Stimulator,
@@ -97,7 +98,7 @@ export const setVariableValueAction = recordingAction({
   },
 });
 
-export const createVariableAction = recordingAction({
+export const createVariableAction = stimulatorAction({
   actionUuid: '1b7f1c9e-6e0f-4a52-9d0a-53c4f2a9f7de',
   actionName: 'Create protocol variable',
   actionType: ActionType.Stimulator,
@@ -128,7 +129,7 @@ export const createVariableAction = recordingAction({
   }),
 });
 
-export const deleteVariableAction = recordingAction({
+export const deleteVariableAction = stimulatorAction({
   actionUuid: 'baa08b81-59b5-4dcd-b3a2-a263ac3f46cb',
   actionName: 'Delete protocol variable',
   actionType: ActionType.Stimulator,

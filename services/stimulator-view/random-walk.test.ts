@@ -5,7 +5,7 @@
 import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
-import { LimitType, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
+import { AlertTypes, LimitType, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
@@ -22,7 +22,7 @@ import { AddAnnotationsType, OutputMode, DeviceOutputConflictResolutionStrategy 
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
-import { getStimulatorModel } from './util/stimulator-model-access';
+import { getStimulatorModel, getStimulatorViewAccess } from './util/stimulator-model-access';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -102,6 +102,8 @@ async function open(isNew = false): Promise<void> {
   getNotificationsStore().notifications = [];
   const opening = (async () => {
     session = await OpenedProject.open(windowWithoutStops, folder, isNew);
+    vi.spyOn(session.project, 'getActiveRecording').mockImplementation(recording);
+    vi.spyOn(getStimulatorViewAccess(session.project)!, 'viewVisible', 'get').mockReturnValue(true);
     recording().resume();
     await recording().completeEffects();
   })();
@@ -156,6 +158,13 @@ async function walk(seed: number, length: number): Promise<void> {
 
   const amplitudeOf = ({ activeStage }: StimulatorProtocol) => activeStage.activeWaveformSettings!.get('amplitude');
   const isSampling = () => recording().isSampling;
+  const isUnseen = () => sampled() !== undefined && sampled() !== recording();
+  /** The history is that of all recordings. */
+  const withoutChangeUnseen = async (step: () => unknown) => {
+    const before = isUnseen() ? shownLevels() : undefined;
+    await step();
+    if (before && isUnseen()) expect(shownLevels(), `not shown, after ${done.join(', ')}`).toEqual(before);
+  };
   const steps: Record<string, (protocol: StimulatorProtocol) => unknown> = {
     sample: async () => {
       if (isSampling()) return;
@@ -208,7 +217,16 @@ async function walk(seed: number, length: number): Promise<void> {
       output.lastUsedPhysicalOutputDescriptor.outputRanges.splice(below(2), 1);
       return one.canTieOutput(output).possible && one.uaTieOutput(output);
     },
-    limit: one => one.uaSetCurrentLimit({ type: LimitType.kOverCurrentLimit, amperes: pick([0.002, 1]) }),
+    limit: one => {
+      const type = pick([LimitType.kOverCurrentLimit, LimitType.kOverCurrentShutdown]);
+      one.uaSetCurrentLimit({ type, amperes: pick([0.002, 1]) });
+    },
+    'shut down': () => simulation.alert(kUnit, AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, below(2)),
+    'enable again': () => {
+      for (const device of recording().deviceManager.deviceProxies) {
+        for (const command of device.getCommands()) command.execute();
+      }
+    },
     annotations: one => one.uaAddAnnotations(pick([AddAnnotationsType.Off, AddAnnotationsType.OnlyFirstStimulus])),
     'same stage': one => getStimulatorModel(recording()).uaSelectStageOnEnabledProtocols(one.activeStage.name),
     'start mode': () =>
@@ -221,8 +239,8 @@ async function walk(seed: number, length: number): Promise<void> {
     },
     restartAll: () => isSampling() && getStimulatorModel(recording()).devices.restartStimulus(),
     startAll: () => isSampling() && getStimulatorModel(recording()).devices.stimulateAll(),
-    undo: () => session.history.undo(),
-    redo: () => session.history.redo(),
+    undo: () => withoutChangeUnseen(() => session.history.undo()),
+    redo: () => withoutChangeUnseen(() => session.history.redo()),
   };
   /** Each waits for what was begun before it, and is waited for. */
   const events: Record<string, () => unknown> = {
@@ -315,7 +333,7 @@ async function walk(seed: number, length: number): Promise<void> {
   }
 
   /** Nothing else starts what was silent. */
-  const starts = ['sample', 'start', 'startAll'];
+  const starts = ['sample', 'start', 'startAll', 'enable again'];
   let playing = getPlaying();
   let mayStart = false;
   let begun: Promise<unknown> = Promise.resolve();

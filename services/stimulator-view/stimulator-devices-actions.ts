@@ -1,15 +1,16 @@
 import { StimulatorStartMode } from 'engine/protocol/enums';
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingAction } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { StimulatorDevices } from './stimulator-devices';
+import { stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kStartModes } from './util/stimulator-types-and-utilities';
 
 const Inputs = z.object({ oldStartMode: z.enum(StimulatorStartMode), startMode: z.enum(StimulatorStartMode) });
 
-export const setStartModeAction = recordingAction({
+export const setStartModeAction = stimulatorAction({
   actionUuid: '2f0f8ab5-6a4e-4b0c-9a53-6f1d27b7c3c1',
   actionName: 'Set Stimulator Start Mode',
   actionType: ActionType.Stimulator,

@@ -325,6 +325,11 @@ export class StimulatorDevices {
     const heard = outputsOf(waveforms.filter(({ isMuted }) => !isMuted));
     const playable = outputsOf(waveforms.filter(({ canBePlayed }) => isSet && canBePlayed));
     const goingOn = this.waveformChanges.end(change).filter(output => playable.includes(output));
+    // Those that have shut down begin anew when they are enabled again, and must not do so with the former waveform.
+    this.stimulatorAction(
+      TStimAction.kStop,
+      outputs.filter(output => !playable.includes(output)),
+    );
     this.stimulatorAction(
       TStimAction.kUnmute,
       playing.filter(output => heard.includes(output)),

@@ -1,9 +1,10 @@
 /** Undoable changes that concern several protocols, or whole ones. */
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingActionAsync } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { StimulatorModel } from './stimulator-model';
+import { stimulatorActionAsync } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { areStageNamesEqual } from './util/stimulator-types-and-utilities';
 
@@ -33,7 +34,7 @@ async function selectStages(
   }
 }
 
-export const selectStageOnEnabledProtocolsAction = recordingActionAsync({
+export const selectStageOnEnabledProtocolsAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: '635a7ef3-a89e-4b1f-8aa9-68c8ba12e7c1',
   actionName: 'Select stage on enabled protocols',
@@ -60,7 +61,7 @@ export const selectStageOnEnabledProtocolsAction = recordingActionAsync({
   }),
 });
 
-export const createProtocolAction = recordingActionAsync({
+export const createProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: 'c6a0f0d6-24ae-4b5c-8e62-8a1f0f6d7b0e',
   actionName: 'Create protocol',
@@ -85,7 +86,7 @@ export const createProtocolAction = recordingActionAsync({
 
 const RecordSchema = z.looseObject({ id: z.string(), name: z.string() });
 
-export const deleteProtocolAction = recordingActionAsync({
+export const deleteProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: '8f2b1a54-95f1-4d5e-a0a3-0f6b1de5c9a2',
   actionName: 'Delete protocol',
@@ -101,7 +102,7 @@ export const deleteProtocolAction = recordingActionAsync({
   }),
 });
 
-export const duplicateProtocolAction = recordingActionAsync({
+export const duplicateProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: 'd4f5e9b7-3c0e-4d4c-9a8e-6b3a2f7c1e85',
   actionName: 'Duplicate protocol',

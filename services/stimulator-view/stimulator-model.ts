@@ -3,12 +3,11 @@ import { generateUniqueName, kAppendParenthesesPolicy } from 'libs/chart-dataset
 import { localise } from 'libs/localisation/localise';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { requireExists } from 'libs/utility/assert';
-import { doHandleError, getErrorObject } from 'libs/varn-errors/handle-error';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { outputIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable } from 'mobx';
 import { z } from 'zod';
-import { kStimulatorError, StimulatorDevices } from './stimulator-devices';
+import { StimulatorDevices } from './stimulator-devices';
 import {
   createProtocolAction,
   deleteProtocolAction,
@@ -16,7 +15,7 @@ import {
   selectStageOnEnabledProtocolsAction,
 } from './stimulator-model-actions';
 import { type ProtocolNameValidator, StimulatorProtocol } from './stimulator-protocol';
-import { getStimulatorModel, kUnreadableStimulator } from './util/stimulator-model-access';
+import { getStimulatorModel } from './util/stimulator-model-access';
 import type { NameCheck, ProtocolNameError } from './util/stimulator-types-and-utilities';
 
 /** Stored: never change it. */
@@ -211,18 +210,7 @@ function withUniqueNames(stored: StoredStimulatorModel): StoredStimulatorModel {
   return { ...stored, protocolMap: Object.fromEntries(protocols) };
 }
 
-/** The record stays with the recording. The failure is told in a later turn, when the recording has its name. */
-function readOrReport(recording: Recording, record: unknown): StimulatorModel {
-  try {
-    return StimulatorModel.read(recording, record);
-  } catch (error) {
-    const where = () => `"${recording.name}": ${kUnreadableStimulator}`;
-    setTimeout(() => doHandleError(getErrorObject(error), { ...kStimulatorError, errorMessage: where }));
-    throw error;
-  }
-}
-
 registerRecordingPlugin<Recording, StimulatorModel>(kTypeId, {
-  read: readOrReport,
+  read: StimulatorModel.read,
   write: model => model.write(),
 });

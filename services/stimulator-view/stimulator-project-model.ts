@@ -12,11 +12,10 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { ProjectView } from 'libs/varn-project/views';
-import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
-import { stopStimuliOutside } from 'libs/zorbel';
+import { stopUnshownStimuli } from 'libs/zorbel';
 import { settle } from 'libs/zorbel/settle';
 import { action } from 'mobx';
 import { type ComponentType, createElement } from 'react';
@@ -26,9 +25,11 @@ import { StimulatorView } from './components/stimulator-view-later';
 import { kStimulatorError } from './stimulator-devices';
 import { StimulatorModel } from './stimulator-model';
 import {
+  findStimulatorModel,
   getStimulatorModel,
   hasUnreadableStimulator,
   kStimulatorModelExtensionId,
+  kUnreadableStimulator,
 } from './util/stimulator-model-access';
 import { kStimulatorViewIdentifier, kStimulatorViewKey } from './util/stimulator-types-and-utilities';
 
@@ -120,8 +121,7 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     return hasUnreadableStimulator(recording);
   }
   findStimulatorModel(recording: Recording): StimulatorModel | undefined {
-    const isThere = recording.hasExtension(kStimulatorModelExtensionId) && !hasUnreadableStimulator(recording);
-    return isThere ? getStimulatorModel(recording) : undefined;
+    return findStimulatorModel(recording);
   }
   disposeStimulatorModel(recording: Recording): void {
     this.findStimulatorModel(recording)?.dispose();
@@ -140,6 +140,7 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
       recording.removeExtension(kStimulatorModelExtensionId);
     }
     if (!hasUnreadableStimulator(recording)) this.createStimulatorModelIfNeeded(recording);
+    else if (this.isProjectReady) reportUnreadable(recording);
   }
   private closeViewOf({ id }: Recording): void {
     const { stimulatorViewModel } = this;
@@ -151,25 +152,31 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   onEvent(event: ProjectEvent): void {
     if (event.type === 'ProjectDidFullyLoad' || event.type === 'ProjectDidFullyCreate') {
       this.isProjectReady = true;
-      for (const recording of this.recordings) this.findStimulatorModel(recording)?.devices.begin();
-      void this.stopStimuliOfOthers();
+      const shown = this.recordings.flatMap(recording => this.findStimulatorModel(recording) ?? []);
+      for (const { devices } of shown) devices.begin();
+      for (const recording of this.recordings) if (hasUnreadableStimulator(recording)) reportUnreadable(recording);
+      void this.stopOtherStimuli(shown);
     }
     if (event.type !== 'ActiveItemDidClose' || event.handled || !this.viewVisible) return;
     showStimulatorProperties();
     event.handled = true;
   }
 
-  /** After a crash of the window, what goes on in a project that was not opened again could be neither seen nor stopped. */
-  private async stopStimuliOfOthers(): Promise<void> {
-    const folder = getRecordingsFolderPath(this.project.path);
+  /**
+   * After a crash of the window, what goes on in a project that was not opened again, or in a recording that cannot be read, could be
+   * neither seen nor stopped.
+   */
+  private async stopOtherStimuli(shown: readonly StimulatorModel[]): Promise<void> {
+    const ids = shown.map(({ recording }) => recording.id);
     const stopped = await handleErrorAsync(
-      () => settle<{ files: string[] }>(done => stopStimuliOutside(folder, done)),
+      () => settle<{ files: string[] }>(done => stopUnshownStimuli(ids, done)),
       kStimulatorError,
     );
+    const { basename, dirname, extname } = getPath();
     for (const file of stopped?.files ?? []) {
-      const text = 'The stimuli of "${0}" were stopped: it is recorded in a project that is not open.';
-      const name = getPath().basename(file, getPath().extname(file));
-      doHandleError(new Error(localise('stimulator.other-project', text, name)), kStimulatorError);
+      const text = 'The stimuli of “${0}” of the project “${1}” were stopped: nothing shows them any more.';
+      const names = [basename(file, extname(file)), basename(dirname(dirname(file)))];
+      doHandleError(new Error(localise('stimulator.other-stimuli', text, ...names)), kStimulatorError);
     }
   }
 
@@ -183,6 +190,9 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
 
 const makeStimulator = (recording: Recording, former: StimulatorModel | undefined): StimulatorModel =>
   former ? StimulatorModel.read(recording, former.write()) : StimulatorModel.create(recording);
+
+const reportUnreadable = ({ name }: Recording): void =>
+  doHandleError(new Error(`"${name}": ${kUnreadableStimulator}`), kStimulatorError);
 
 const showStimulatorProperties = (): void => getUIStore()?.activeProperties?.set(kStimulatorViewKey);
 

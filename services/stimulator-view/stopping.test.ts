@@ -1,7 +1,10 @@
 /** What a subject gets: nothing after a stop, and never more than the protocol shows. */
 import { simulation } from 'engine/objects/devices/simulation';
-import { InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
+import { AlertTypes, InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
 import { getDevices } from 'libs/varn-devices/devices';
+import { getProject } from 'libs/varn-project/project-access';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OutputMode } from './stimulator-enums';
@@ -460,4 +463,44 @@ test.each([
   await protocol.activeStage.uaSetWaveformCalculation(waveform);
   for (const [name, value] of Object.entries(values)) parameter(name).uaSetValue(value);
   expect(describeMissingPause(protocol.activeStage) !== undefined).toBe(hasNone);
+});
+
+test('an output that has shut down is not enabled again with a waveform that is not shown any more', async () => {
+  const { sys, deviceProxies } = here.recording.deviceManager;
+  await playLevel();
+  await sample();
+  simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown, 0);
+  await here.engine.settle();
+  const refuse = (...[, , done]: Parameters<typeof sys.stimulatorAsyncAction>) => done('refused', false);
+  vi.spyOn(sys, 'stimulatorAsyncAction').mockImplementationOnce(refuse);
+  await protocol.activeStage.uaSetWaveformCalculation('Sine');
+  deviceProxies[0]!.sys.reEnableStoppedOutput(0);
+  await here.engine.clock.advance(0.1);
+  expect([plays(), given()]).toEqual([false, 0]);
+});
+
+test('undo changes no stimulus that is not shown', async () => {
+  const project = Object.assign(getProject() as FullProject, { windows: new Map() });
+  const view = { viewVisible: true };
+  vi.spyOn(project, 'getProjectModelById').mockImplementation(() => view as never);
+  const getShown = vi.spyOn(project, 'getActiveRecording');
+  const amplitude = parameter('amplitude');
+  amplitude.uaSetValue(3);
+  await sample();
+  amplitude.uaSetValue(1);
+  for (const [isRecordingShown, viewVisible] of [
+    [false, true],
+    [true, false],
+  ]) {
+    getShown.mockReturnValue((isRecordingShown ? here.recording : {}) as ProjectRecording);
+    Object.assign(view, { viewVisible });
+    await here.history.undo();
+    expect([amplitude.displayValue, here.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
+      1,
+      expect.stringMatching(/ stimulates. Show it/),
+    ]);
+  }
+  view.viewVisible = true;
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(3);
 });

@@ -1,10 +1,11 @@
 /** Undoable changes of a waveform's parameters. They find the parameter by ids and names, also in a later session. */
 import { kInfiniteRepeats } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
-import { ActionType, recordingAction } from 'libs/undohistory/index';
+import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
+import { stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kRepeatInfiniteValue } from './util/stimulator-types-and-utilities';
 import type { WaveformParameter } from './waveform-parameter';
@@ -66,7 +67,7 @@ function describeChange(
 
 const kSetValue = 'Set Stimulator Waveform Parameter Value';
 
-export const setParameterValueAction = recordingAction({
+export const setParameterValueAction = stimulatorAction({
   actionUuid: '25c91c16-b5e6-41bf-9698-fcd25acbd1d1',
   actionName: kSetValue,
   actionType: ActionType.Stimulator,
@@ -126,7 +127,7 @@ export const setParameterValueAction = recordingAction({
 
 const kSetIncrement = 'Set Amount to Increment By';
 
-export const setAmountToIncrementByAction = recordingAction({
+export const setAmountToIncrementByAction = stimulatorAction({
   actionUuid: 'f680cf36-0d60-4a3e-8fa6-b10ba56ef563',
   actionName: kSetIncrement,
   actionType: ActionType.Stimulator,
@@ -174,7 +175,7 @@ export const setAmountToIncrementByAction = recordingAction({
   },
 });
 
-export const setUsePeriodAction = recordingAction({
+export const setUsePeriodAction = stimulatorAction({
   actionUuid: 'dc1501f3-87ac-420e-90e9-ea6964ed940d',
   actionName: 'Set use period',
   actionType: ActionType.Stimulator,
@@ -222,7 +223,7 @@ const kLinkTexts = {
   ],
 } as const;
 
-export const linkVariableAction = recordingAction({
+export const linkVariableAction = stimulatorAction({
   actionUuid: 'da8386cc-99a9-4b57-a825-7d9c4ca066d3',
   actionName: 'Link Protocol Variable',
   actionType: ActionType.Stimulator,

@@ -5,7 +5,7 @@ import {
   kCheckDeviceFile,
   kFindRuns,
   kSetSchedule,
-  kStopStimuliOutside,
+  kStopUnshownStimuli,
 } from 'engine/devices/messages';
 import { TDeviceTestingFlags } from 'engine/protocol/enums';
 import type { Cb, HubEntry, PhysicalDeviceSys } from 'engine/protocol/types';
@@ -34,9 +34,11 @@ export function watchRuns(tell: (runs: readonly FoundRun[]) => void): () => void
   return Hardware.of(getConnection()).watchRuns(look);
 }
 
-/** Of recordings that are not in this folder. Answers their files. */
-export function stopStimuliOutside(folder: string, cb: Cb<{ files: string[] }>): void {
-  getConnection().request(kStopStimuliOutside, { folder }, cb);
+/** Of all but these recordings. Answers the files of those that had some. */
+export function stopUnshownStimuli(shownIds: readonly string[], cb: Cb<{ files: string[] }>): void {
+  const connection = getConnection();
+  const shown = shownIds.flatMap(id => Hardware.of(connection).datasetWithId(id)?.store ?? []);
+  connection.request(kStopUnshownStimuli, { shown }, cb);
 }
 
 export interface RunningSchedule {

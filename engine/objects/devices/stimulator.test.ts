@@ -1,4 +1,3 @@
-import path from 'node:path';
 import {
   AlertTypes,
   CalculationsSysImpl,
@@ -7,7 +6,7 @@ import {
   InhibitFlags,
   LimitType,
   SysEventType,
-  stopStimuliOutside,
+  stopUnshownStimuli,
   TStimAction,
   TStimOutputStateFlags,
   TStimState,
@@ -181,6 +180,12 @@ test('an output that shuts down stays at 0 until it is enabled again; sampling g
     alertFlags: AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent,
     streamInDevice: { outputIndex: 0 },
   });
+  // Whoever starts it learns why it gives nothing.
+  const alerts = () => run.data.filter(({ type }) => type === SysEventType.kOnDeviceEvent).length;
+  const before = alerts();
+  act(TStimAction.kStart);
+  await engine.settle();
+  expect([state(), alerts()]).toEqual([InhibitFlags.kInhibited, before + 1]);
   device.setStimOutputLimit(0, LimitType.kOverCurrentLimit, 0.0015);
   device.reEnableStoppedOutput(0);
   expect(state()).toBe(InhibitFlags.kNotInhibited);
@@ -195,17 +200,17 @@ test('an output that shuts down stays at 0 until it is enabled again; sampling g
   expect(state()).toBe(InhibitFlags.kInhibited);
 });
 
-test('a recording goes on without stimuli when the page has opened another project', async () => {
+test('a recording goes on without stimuli when the page does not show them', async () => {
   await setWaveform(pulses(2));
   await start(0.05);
   act(TStimAction.kStart);
   const look = () => new Promise(done => findRuns((_error, found) => done(found?.runs)));
-  const stopOutside = (folder: string) =>
-    new Promise(done => stopStimuliOutside(folder, (_error, answer) => done(answer?.files)));
+  const stopAllBut = (...ids: string[]) =>
+    new Promise(done => stopUnshownStimuli(ids, (_error, answer) => done(answer?.files)));
   const [{ file }] = (await look()) as [{ file: string }];
-  expect(await stopOutside(path.dirname(file))).toEqual([]);
+  expect(await stopAllBut(run.dataset.getIdInProject())).toEqual([]);
   expect([state(), await look()]).toMatchObject([InhibitFlags.kNotInhibited, [{ isStimulating: true }]]);
-  expect(await stopOutside('/another/Recordings')).toEqual([file]);
+  expect(await stopAllBut('Recordings/Another.vtxrec')).toEqual([file]);
   await engine.clock.advance(0.05);
   expect([state(), await look()]).toMatchObject([InhibitFlags.kInhibited, [{ isStimulating: false }]]);
   expect(samples(kVoltage, 50, 7)).toEqual([0, 0, 0, 0, 0, 0, 0]);

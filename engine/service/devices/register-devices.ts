@@ -17,7 +17,7 @@ import {
   kSimulate,
   kStartSampling,
   kStopSampling,
-  kStopStimuliOutside,
+  kStopUnshownStimuli,
   kStreamAction,
   kUnitMessage,
   kUnitsChanged,
@@ -95,7 +95,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   });
   service.take(kSetSchedule, schedule => sampler.setSchedule(schedule));
   service.answer(kFindRuns, () => sampler.findRuns());
-  service.answer(kStopStimuliOutside, ({ folder }) => ({ files: sampler.stopStimuliOutside(folder) }));
+  service.answer(kStopUnshownStimuli, ({ shown }) => ({ files: sampler.stopUnshownStimuli(shown) }));
 
   service.answer(kStimulate, stimulation => stimulate(rack, sampler, stimulation));
 

@@ -59,12 +59,11 @@ export class Sampler {
   }
 
   /** Answers the files of their recordings, which go on. */
-  stopStimuliOutside(folder: string): string[] {
+  stopUnshownStimuli(shown: readonly number[]): string[] {
     return [...this.runs.values()].flatMap(run => {
-      const { filePath } = run.store;
-      if (filePath === undefined || path.dirname(filePath) === folder || !run.outputs.isPlaying) return [];
+      if (shown.includes(run.store.number) || !run.outputs.isPlaying) return [];
       run.stopStimuli();
-      return filePath;
+      return run.store.filePath ?? [];
     });
   }
 

@@ -64,8 +64,7 @@ export class SamplingRun {
   ) {
     this.outputs = new RunOutputs(units.values(), {
       outputsChanged: () => this.tellOutputs(),
-      outputShutDown: (unit, outputIndex) =>
-        this.raiseOutputAlert(unit, AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, outputIndex),
+      outputShutDown: (unit, outputIndex, alertFlags) => this.raiseOutputAlert(unit, alertFlags, outputIndex),
     });
     this.recordMode = request.recordMode;
     this.plan = request.plan;
@@ -179,7 +178,7 @@ export class SamplingRun {
   /** An alert that means a shutdown has stopped the output. */
   raiseOutputAlert(unit: Unit, alertFlags: number, outputIndex: number): void {
     if (alertFlags & AlertTypes.kDeviceShutdown) {
-      this.outputs.shutDown(unit, outputIndex);
+      this.outputs.shutDown(unit, outputIndex, alertFlags);
       this.tellOutputs();
     }
     this.raiseDeviceEvent(unit, outputAlert(unit, alertFlags, outputIndex));

@@ -5,14 +5,23 @@ import {
   type PlannedOutput,
   type Stimulation,
 } from 'engine/devices/stimulus-messages';
-import { kDefaultStimAnnotationColor, QelCommentFlags, TStimAction } from 'engine/protocol/enums';
+import { AlertTypes, kDefaultStimAnnotationColor, QelCommentFlags, TStimAction } from 'engine/protocol/enums';
 import type { DeviceComment } from 'engine/service/samples/block-writer';
 import type { SampleSource, Unit } from '../devices/unit';
 import { type CommentedStimulus, PlayedOutput, startWaveform } from './played-output';
 
+const kOverCurrent = AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent;
+
+interface UnitOutput {
+  unit: Unit;
+  output: PlayedOutput;
+  /** Why it has shut down, if it has. */
+  alertFlags: number;
+}
+
 /** The stimulator outputs of all units of a run. They keep the time of its inputs. */
 export class RunOutputs {
-  private readonly outputs = new Map<string, { unit: Unit; output: PlayedOutput }>();
+  private readonly outputs = new Map<string, UnitOutput>();
   private changes = 0;
 
   constructor(
@@ -20,12 +29,16 @@ export class RunOutputs {
     private readonly page: {
       /** Some have come to their end. */
       outputsChanged(): void;
-      outputShutDown(unit: Unit, outputIndex: number): void;
+      outputShutDown(unit: Unit, outputIndex: number, alertFlags: number): void;
     },
   ) {
     for (const unit of units) {
       for (const outputIndex of unit.state.model.outputs.keys()) {
-        this.outputs.set(outputKey({ serial: unit.serial, outputIndex }), { unit, output: new PlayedOutput() });
+        this.outputs.set(outputKey({ serial: unit.serial, outputIndex }), {
+          unit,
+          output: new PlayedOutput(),
+          alertFlags: 0,
+        });
       }
     }
   }
@@ -56,10 +69,10 @@ export class RunOutputs {
   /** From the next sample on. One that cannot be played throws before anything has changed. */
   act(action: Stimulation['action'], planned: readonly PlannedOutput[], now: number): void {
     const chosen = planned.flatMap(one => {
-      const output = this.outputs.get(outputKey(one))?.output;
-      return output ? [{ one, output, waveform: mustBegin(action, output) ? startWaveform(one) : undefined }] : [];
+      const found = this.outputs.get(outputKey(one));
+      return found ? { one, ...found, waveform: mustBegin(action, found.output) ? startWaveform(one) : undefined } : [];
     });
-    for (const { one, output, waveform } of chosen) {
+    for (const { one, unit, output, alertFlags, waveform } of chosen) {
       output.adopt(one);
       if (action === kReEnable) output.hasShutDown = false;
       if (action === TStimAction.kMute) output.isMuted = true;
@@ -70,8 +83,11 @@ export class RunOutputs {
         output.isMuted = false;
       }
       if (!waveform) continue;
-      if (action === TStimAction.kStart || action === TStimAction.kRestart) output.start(waveform, now);
-      else output.play(waveform);
+      if (action === TStimAction.kStart || action === TStimAction.kRestart) {
+        output.start(waveform, now);
+        // Told again: a page that has come back since does not know why it gives nothing.
+        if (output.hasShutDown) this.page.outputShutDown(unit, one.outputIndex, alertFlags);
+      } else output.play(waveform);
     }
     this.changes++;
   }
@@ -97,7 +113,7 @@ export class RunOutputs {
         });
       }
       if (!wasPlaying || output.isPlaying) continue;
-      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex);
+      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex, kOverCurrent);
       else hasChanged = true;
     }
     if (hasChanged) {
@@ -107,10 +123,11 @@ export class RunOutputs {
     return comments;
   }
 
-  shutDown(unit: Unit, outputIndex: number): void {
+  shutDown(unit: Unit, outputIndex: number, alertFlags: number): void {
     const found = this.outputs.get(outputKey({ serial: unit.serial, outputIndex }));
     if (!found) return;
     found.output.hasShutDown = true;
+    found.alertFlags = alertFlags;
     this.changes++;
   }
 

@@ -50,6 +50,10 @@ export async function newRecording(
   await recording.completeEffects();
   const openedRecordings = [...others, recording];
   const get = (id: string) => openedRecordings.find(one => one.id === id);
-  setGlobalProjectInstance({ recordings: { openedRecordings, get }, getProjectModelById: () => undefined });
+  setGlobalProjectInstance({
+    recordings: { openedRecordings, get },
+    getProjectModelById: () => undefined,
+    getActiveRecording: () => undefined,
+  });
   return recording;
 }

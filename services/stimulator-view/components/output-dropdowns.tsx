@@ -116,15 +116,18 @@ const kLimitBehaviours = [
   [LimitType.kOverCurrentLimit, localise(`${kKey}.limit-clips`, 'Clip at')],
   [LimitType.kOverCurrentShutdown, localise(`${kKey}.limit-shuts-down`, 'Shut down above')],
 ] as const;
-const kMilliamperesRange = { rangeMin: 0.001, rangeMax: kMaxAmperage * 1000 };
+const kLeastMilliamperes = 0.001;
+const toMilliamperes = (amperes: number): number => Number((amperes * 1000).toPrecision(12));
 
-/** In current mode outputs have none but that of their range. */
+/** The range brings one along: the only one in current mode, and the greatest in voltage mode. */
 export const CurrentLimitControls = observer(function CurrentLimitControls({ protocol, devices }: DropdownProps) {
   const id = useId();
-  const { currentLimit, allOutputProxies } = protocol;
+  const { currentLimit, allOutputProxies, activeOutputRange } = protocol;
   const hasLimit = allOutputProxies.some(output => output.lastUsedPhysicalOutputDescriptor.type === TOutputType.RSSv1);
   if (!hasLimit || protocol.protocolOutputs.activeOutputMode === OutputMode.Current) return null;
   const { title, disabled } = getDropdownDisabledState(protocol, devices, kLimitLabel);
+  const { secondaryMax: most = kMaxAmperage } = activeOutputRange;
+  const inForce = Math.min(most, currentLimit.amperes);
   return (
     <>
       <UILabel htmlFor={id}>{kLimitLabel}</UILabel>
@@ -145,13 +148,13 @@ export const CurrentLimitControls = observer(function CurrentLimitControls({ pro
         ariaLabel={localise(`${kKey}.limit-in-milliamperes`, 'Current limit in mA')}
         title={title}
         isDisabled={disabled}
-        initialValue={Number((currentLimit.amperes * 1000).toPrecision(12))}
-        range={kMilliamperesRange}
+        initialValue={toMilliamperes(inForce)}
+        range={{ rangeMin: kLeastMilliamperes, rangeMax: toMilliamperes(most) }}
         suffix=" mA"
         style={{ flex: '0 0 90px' }}
         onValueChanged={value => {
           const amperes = (value ?? Number.NaN) / 1000;
-          if (amperes > 0 && amperes !== currentLimit.amperes) protocol.uaSetCurrentLimit({ ...currentLimit, amperes });
+          if (amperes > 0 && amperes !== inForce) protocol.uaSetCurrentLimit({ ...currentLimit, amperes });
         }}
       />
     </>

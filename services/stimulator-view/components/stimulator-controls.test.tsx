@@ -1,16 +1,19 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { LimitType, TOutputType } from 'engine/protocol/enums';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { observable, runInAction } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { StimulatorDevices } from '../stimulator-devices';
+import { OutputMode } from '../stimulator-enums';
 import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
 import * as states from './disabled-states';
 import type { EditedNumber } from './edited-number';
+import { CurrentLimitControls } from './output-dropdowns';
 import { getError } from './parameter-settings';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
@@ -82,6 +85,27 @@ test.each([
   [0.3, 0.1, undefined],
 ])('an increment of %s with a resolution of %s', (increment, resolution, error) => {
   expect(getError(increment, resolution)).toBe(error);
+});
+
+test('the current limit that is shown is in force: the range of the output may allow less than the protocol', () => {
+  const uaSetCurrentLimit = vi.fn();
+  const protocol = partialImpl<StimulatorProtocol>({
+    currentLimit: { type: LimitType.kOverCurrentLimit, amperes: 1 },
+    allOutputProxies: [partialImpl({ lastUsedPhysicalOutputDescriptor: partialImpl({ type: TOutputType.RSSv1 }) })],
+    connectedOutputProxies: [partialImpl({})],
+    activeOutputRange: partialImpl({ max: 10, secondaryMax: 0.1 }),
+    protocolOutputs: partialImpl({ activeOutputMode: OutputMode.Voltage }),
+    uaSetCurrentLimit,
+  });
+  renderInTheme(<CurrentLimitControls protocol={protocol} devices={partialImpl({ recordingIsSampling: false })} />);
+  const field = screen.getByLabelText('Current limit in mA') as HTMLInputElement;
+  expect(field.value).toBe('100 mA');
+  for (const text of ['100', '20']) {
+    fireEvent.focus(field);
+    fireEvent.change(field, { target: { value: text } });
+    fireEvent.blur(field);
+  }
+  expect(uaSetCurrentLimit.mock.calls).toEqual([[{ type: LimitType.kOverCurrentLimit, amperes: 0.02 }]]);
 });
 
 test('the first reason that keeps stimulation from starting is given', () => {

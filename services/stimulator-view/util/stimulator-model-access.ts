@@ -31,6 +31,12 @@ export function getStimulatorModel(recording: object): StimulatorModel {
   return recording.accessExtension(kStimulatorModelExtensionId);
 }
 
+/** Nothing for a recording without one, and for one that cannot be read. */
+export const findStimulatorModel = (recording: object): StimulatorModel | undefined =>
+  isExtensible(recording) && recording.hasExtension(kStimulatorModelExtensionId) && !hasUnreadableStimulator(recording)
+    ? getStimulatorModel(recording)
+    : undefined;
+
 /** The project model of the stimulator's view. */
 export const getStimulatorViewAccess = (
   project: Pick<FullProject, 'getProjectModelById'>,
