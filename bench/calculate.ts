@@ -3,7 +3,7 @@ import type { Expression } from 'engine/functions/calls/expression';
 import { readOutput } from 'engine/functions/calls/read-argument';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import type { SignalReader } from 'engine/functions/run/signal-reader';
-import { type Figure, median } from './figure';
+import { against, type Figure, median } from './figure';
 
 const kSamplesPerSec = 1000;
 const kSamples = 24 * 3600 * kSamplesPerSec;
@@ -33,26 +33,20 @@ export default async function measure(): Promise<Figure[]> {
   const lowPass = describe(({ LowPass }, source) => LowPass(source, 50));
   // Side by side, so that whatever else the machine does slows both.
   const rounds = Array.from({ length: 10 }, () => {
-    const plain = time(() => filterPlainly(signal, results));
-    const computed = time(() => compute(lowPass, signal));
-    return { computed, overhead: computed / plain };
+    const limit = time(() => filterPlainly(signal, results));
+    return { limit, ours: time(() => compute(lowPass, signal)) };
   }).slice(1);
   const hour = signal.subarray(0, 3600 * kSamplesPerSec);
   const slowest = kOthers.map(call => 10 * time(() => compute(describe(call), hour)));
   return [
     {
       name: 'low-pass',
-      value: kSamples / median(rounds.map(({ computed }) => computed)) / 1000,
+      value: kSamples / median(rounds.map(({ ours }) => ours)) / 1000,
       unit: 'million samples/s',
       budget: 40,
       isMinimum: true,
     },
-    {
-      name: 'low-pass-overhead',
-      value: median(rounds.map(({ overhead }) => overhead)),
-      unit: '× plain loop',
-      budget: 3,
-    },
+    against('plain loop', 'low-pass-overhead', 'ms', rounds, 3),
     { name: 'slowest-function', value: Math.max(...slowest) / 1000, unit: 's for an hour at 10 kHz', budget: 10 },
   ];
 }

@@ -5,7 +5,7 @@ import type { DatasetSys } from 'engine/protocol/types';
 import { beginBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
-import { type Figure, median } from './figure';
+import { against, type Figure } from './figure';
 
 const kRate = 1000;
 const kSamples = 4 * 3600 * kRate;
@@ -21,6 +21,7 @@ interface Case {
 const kCases: Case[] = [
   { name: 'moving-mean', call: 'SmoothSeconds(a, 0.1)', plainly: (x, y) => meanPlainly(x, y, 50) },
   { name: 'band-pass', call: 'BandPass(a, 0.5, 40, 4)', plainly: bandPassPlainly },
+  { name: 'band-pass-no-delay', call: "BandPass(a, 0.5, 40, 4, 'Zero phase')", plainly: bandPassBothWays },
   { name: 'heart-rate', call: "CyclicMeasurement(a, 'Rate', 'Heart - ECG')", plainly: heartRatePlainly },
 ];
 
@@ -44,18 +45,16 @@ export default async function measure(): Promise<Figure[]> {
   const figures: Figure[] = [];
   const results = new Float32Array(kSamples);
   for (const { name, call, plainly } of kCases) {
-    if (process.env.ONLY && name !== process.env.ONLY) continue;
-    const ratios: number[] = [];
+    const rounds: { ours: number; limit: number }[] = [];
     // The first round warms up.
     for (let round = 0; round <= kRounds; round++) {
       const start = performance.now();
       plainly(ecg, results);
       const begun = performance.now();
       await compute(engine, dataset, call);
-      if (process.env.TIMES) console.log(name, begun - start, performance.now() - begun);
-      ratios.push((performance.now() - begun) / (begun - start));
+      rounds.push({ ours: performance.now() - begun, limit: begun - start });
     }
-    figures.push({ name, value: median(ratios.slice(1)), unit: '× plain loop', budget: 2 });
+    figures.push(against('plain loop', name, 'ms', rounds.slice(1)));
   }
   await engine.stop();
   return figures;
@@ -94,6 +93,13 @@ function meanPlainly(x: Float32Array, y: Float32Array, half: number): void {
     if (i > half) sum -= x[i - half - 1];
     y[i] = sum / (Math.min(x.length, i + half + 1) - Math.max(0, i - half));
   }
+}
+
+function bandPassBothWays(x: Float32Array, y: Float32Array): void {
+  bandPassPlainly(x, y);
+  y.reverse();
+  bandPassPlainly(y, y);
+  y.reverse();
 }
 
 function bandPassPlainly(x: Float32Array, y: Float32Array): void {

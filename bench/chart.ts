@@ -1,40 +1,88 @@
-import fs from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { App } from '../e2e/app';
-import { type Figure, median } from './figure';
+import { against, type Figure, median } from './figure';
+import { drawPlainly, emptyWindow, endWindow, processorSeconds } from './window';
 
 const kWarmUpMs = 3000;
 const kRecordedMs = 10_000;
 const kFrames = 120;
 const kRate = 20_000;
 const kChannels = 32;
+const kRounds = 3;
 const kView = `__varn.project.getProjectModelById('Chart').chartView`;
 
-/** The whole program, its chart 1600 pixels wide: 32 channels are recorded, then 16 lanes of them scrolled and zoomed. */
+interface Cost {
+  frame: number;
+  slowest: number;
+  /** Milliseconds of all processes for each frame */
+  processor: number;
+}
+
+/**
+ * The whole program, its chart 1600 pixels wide: 32 channels are recorded, then 16 lanes of them scrolled and zoomed, and eight
+ * lanes follow a recording. The limit is a window that draws as many lanes and does nothing else.
+ */
 export default async function measure(): Promise<Figure[]> {
+  const plain = emptyWindow();
+  try {
+    await plain.start();
+    await plain.page.setViewport({ width: 1900, height: 1000 });
+    return [...(await inProgram(app => recordAndScroll(app, plain))), await inProgram(app => follow(app, plain))];
+  } finally {
+    await endWindow(plain);
+  }
+}
+
+async function inProgram<T>(work: (app: App) => Promise<T>): Promise<T> {
   const app = new App({ isMeasured: true });
   try {
     await app.start();
     await app.page.setViewport({ width: 1900, height: 1000 });
     await app.page.waitForFunction(`${kView}?.recording.canSample`);
-    await addChannels(app, kChannels);
-    const recorded = await record(app);
-    await showLanes(app, 16);
-    const scroll = await frames(app, 'scroll');
-    const zoom = await frames(app, 'zoom');
-    return [
-      ...recorded,
-      { name: 'chart-scroll-frame', value: median(scroll), unit: 'ms', budget: 17 },
-      { name: 'chart-scroll-slowest', value: Math.max(...scroll), unit: 'ms', budget: 33 },
-      { name: 'chart-zoom-frame', value: median(zoom), unit: 'ms', budget: 17 },
-      { name: 'chart-zoom-slowest', value: Math.max(...zoom), unit: 'ms', budget: 33 },
-    ];
+    return await work(app);
   } finally {
     await app.dispose();
   }
 }
 
-async function addChannels(app: App, count: number): Promise<void> {
+async function recordAndScroll(app: App, plain: App): Promise<Figure[]> {
+  await addChannels(app, kChannels, kRate);
+  const figures = await record(app);
+  await showLanes(app, 16);
+  await drawPlainly(plain, 16);
+  for (const [step, ours, limit] of [
+    ['scroll', 'scrollable.setLeftEdge(i * 3)', 'draw(i * 6, 1)'],
+    ['zoom', 'scrollable.zoomTo(100 * 0.98 ** i)', 'draw(0, 100 * 0.98 ** i)'],
+  ] as const) {
+    const begin = `const { scrollable } = ${kView}.main; scrollable.zoomTo(100); scrollable.setLeftEdge(0);`;
+    const rounds: { ours: Cost; limit: Cost }[] = [];
+    // The first round fetches.
+    for (let round = 0; round <= kRounds; round++) {
+      rounds.push({ ours: await frames(app, ours, begin), limit: await frames(plain, limit) });
+    }
+    for (const part of ['frame', 'slowest', 'processor'] as const) {
+      const both = rounds.slice(1).map(({ ours, limit }) => ({ ours: ours[part], limit: limit[part] }));
+      figures.push(against('plain drawing', `${step}-${part}`, 'ms', both));
+    }
+  }
+  return figures;
+}
+
+/** Both draw in each frame. */
+async function follow(app: App, plain: App): Promise<Figure> {
+  await addChannels(app, 8, 1000);
+  await showLanes(app, 8);
+  await drawPlainly(plain, 8);
+  await app.page.evaluate(`${kView}.recording.setSampling(true)`);
+  await wait(kWarmUpMs);
+  const rounds: { ours: number; limit: number }[] = [];
+  for (let round = 0; round < kRounds; round++) {
+    rounds.push({ ours: (await frames(app, '')).processor, limit: (await frames(plain, 'draw(i * 6, 1)')).processor });
+  }
+  return against('plain drawing', 'follow-processor', 'ms', rounds);
+}
+
+async function addChannels(app: App, count: number, rate: number): Promise<void> {
   await app.page.evaluate(`(async () => {
     const { recording } = ${kView};
     const devices = recording.deviceManager;
@@ -43,7 +91,7 @@ async function addChannels(app: App, count: number): Promise<void> {
       if (signals() >= ${count}) break;
       await devices.uaAddDevices([unit]);
     }
-    devices.applyAllSignalSamplingRate(${kRate});
+    devices.applyAllSignalSamplingRate(${rate});
   })()`);
   await wait(2000);
 }
@@ -91,49 +139,22 @@ async function showLanes(app: App, count: number): Promise<void> {
   await wait(1000);
 }
 
-/** From frame to frame, in milliseconds. The first run fetches. */
-async function frames(app: App, step: 'scroll' | 'zoom'): Promise<number[]> {
-  const run = `(async () => {
-    const { scrollable } = ${kView}.main;
+/** Does a step, which may depend on `i`, in each frame. */
+async function frames(app: App, step: string, begin = ''): Promise<Cost> {
+  const before = processorSeconds(app);
+  const intervals = (await app.page.evaluate(`(async () => {
+    ${begin}
     const frame = () => new Promise(requestAnimationFrame);
     const intervals = [];
-    scrollable.zoomTo(100);
-    scrollable.setLeftEdge(0);
     let last = await frame();
     for (let i = 0; i < ${kFrames}; i++) {
-      if (${step === 'scroll'}) scrollable.setLeftEdge(i * 3);
-      else scrollable.zoomTo(100 * 0.98 ** i);
+      ${step};
       const now = await frame();
       intervals.push(now - last);
       last = now;
     }
     return intervals;
-  })()`;
-  await app.page.evaluate(run);
-  return (await app.page.evaluate(run)) as number[];
-}
-
-/** Of the program and all processes that it has started, the browser's among them. */
-function processorSeconds(app: App): number {
-  const ticksPerSecond = 100;
-  const processes = fs.readdirSync('/proc').flatMap(name => {
-    const text = /^\d+$/.test(name) && readIfThere(`/proc/${name}/stat`);
-    if (!text) return [];
-    const [, parent, ...rest] = text.slice(text.lastIndexOf(')') + 2).split(' ');
-    return [{ id: Number(name), parent: Number(parent), ticks: Number(rest[9]) + Number(rest[10]) }];
-  });
-  const ours = new Set([app.process.pid]);
-  for (let size = 0; size < ours.size; ) {
-    size = ours.size;
-    for (const { id, parent } of processes) if (ours.has(parent)) ours.add(id);
-  }
-  return processes.reduce((sum, { id, ticks }) => sum + (ours.has(id) ? ticks : 0), 0) / ticksPerSecond;
-}
-
-function readIfThere(file: string): string | undefined {
-  try {
-    return fs.readFileSync(file, 'latin1');
-  } catch {
-    return undefined; // it has ended
-  }
+  })()`)) as number[];
+  const processor = (1000 * (processorSeconds(app) - before)) / kFrames;
+  return { frame: median(intervals), slowest: Math.max(...intervals), processor };
 }

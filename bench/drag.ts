@@ -4,7 +4,8 @@ import { ProjectSys } from 'engine/objects/zorbel';
 import { beginBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { App } from '../e2e/app';
-import { type Figure, median } from './figure';
+import { against, type Figure, median } from './figure';
+import { drawPlainly, emptyWindow, endWindow, memoryOf } from './window';
 
 const kSignals = 8;
 const kMinutes = 60;
@@ -14,12 +15,14 @@ const kTurns = 5;
 const kView = `__varn.project.getProjectModelById('Chart').chartView`;
 
 /**
- * How much of the lanes is drawn while the scrollbar is dragged to places that were not seen before, and how long the
- * picture of one takes.
+ * How much of the lanes is drawn while the scrollbar is dragged to places that were not seen before, how long the picture of a
+ * place takes, and the memory of it all.
  */
 export default async function measure(): Promise<Figure[]> {
   const app = new App({ isMeasured: true });
+  const plain = emptyWindow();
   try {
+    await plain.start();
     await app.start();
     await app.page.waitForFunction(`${kView}?.recording.canSample`);
     await app.stop();
@@ -29,18 +32,30 @@ export default async function measure(): Promise<Figure[]> {
     await app.page.waitForFunction(`${kView}?.recording.dataset.blockLengths[0] > 1e6`, { timeout: 20_000 });
     // The whole recording is drawn above the lanes.
     await wait(3000);
-    const figures: Figure[] = [];
+    const [ours, limit] = [memoryOf(app), memoryOf(plain)];
+    const figures = (['page', 'all'] as const).map(part =>
+      against('empty window', `window-memory-${part}`, 'MB', [{ ours: ours[part], limit: limit[part] }]),
+    );
     for (const seconds of [10, 60]) {
       const turns: number[] = [];
       for (let turn = 0; turn < kTurns; turn++) turns.push((await app.page.evaluate(drag(seconds, turn))) as number);
       const drawn = Math.max(...turns);
-      figures.push({ name: `drag-${seconds}-s`, value: 100 * drawn, unit: '% drawn', budget: 50, isMinimum: true });
+      const measured = { ours: 100 * drawn, limit: 100, unit: '% drawn' };
+      figures.push({ name: `drag-${seconds}-s`, value: 1 / drawn, unit: '× less than all', budget: 2, measured });
     }
-    const times = (await app.page.evaluate(visit(10))) as number[];
-    figures.push({ name: 'new-place', value: median(times), unit: 'ms', budget: 35 });
+    await drawPlainly(plain, kSignals);
+    const visits: Record<string, { ours: number; limit: number }[]> = { 'new-place': [], 'seen-place': [] };
+    for (let turn = 0; turn < kTurns; turn++) {
+      for (const rounds of Object.values(visits)) {
+        const ours = (await app.page.evaluate(visit(10, turn / kTurns))) as number[];
+        rounds.push({ ours: median(ours), limit: median((await plain.page.evaluate(visitPlainly)) as number[]) });
+      }
+    }
+    for (const [name, rounds] of Object.entries(visits)) figures.push(against('plain drawing', name, 'ms', rounds));
     return figures;
   } finally {
     await app.dispose();
+    await endWindow(plain);
   }
 }
 
@@ -88,16 +103,29 @@ const drag = (seconds: number, turn: number) => `(async () => {
   return drawn / frames;
 })()`;
 
-/** Place by place, up to the frame in which nothing is missing. */
-const visit = (seconds: number) => `(async () => {
-  ${goTo(seconds, 0)}
+/** Place by place from one frame, as the browser hands out moves of the pointer, to that in which nothing is missing. */
+const visit = (seconds: number, part: number) => `(async () => {
+  ${goTo(seconds, part)}
   const times = [];
   for (let step = 1; step < ${kSteps}; step++) {
-    await new Promise(done => setTimeout(done, 200));
-    const begun = performance.now();
+    await new Promise(done => setTimeout(done, 100));
+    const begun = await frame();
     goTo(step);
-    do await frame(); while (main.lanes.some(({ data }) => data.isDirty()));
-    times.push(performance.now() - begun);
+    let now;
+    do now = await frame(); while (main.lanes.some(({ data }) => data.isDirty()));
+    times.push(now - begun);
+  }
+  return times;
+})()`;
+
+const visitPlainly = `(async () => {
+  const frame = () => new Promise(requestAnimationFrame);
+  const times = [];
+  for (let step = 1; step < ${kSteps}; step++) {
+    await new Promise(done => setTimeout(done, 100));
+    const begun = await frame();
+    draw(1000 * step, 1);
+    times.push((await frame()) - begun);
   }
   return times;
 })()`;

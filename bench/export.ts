@@ -10,7 +10,7 @@ import { beginBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
 import { getHost } from 'shell/host/current-host';
-import type { Figure } from './figure';
+import { against, type Figure } from './figure';
 
 const kRows = 300_000;
 const kSignals = 16;
@@ -29,17 +29,11 @@ async function measureText(): Promise<Figure[]> {
   const folder = getHost().facts.documents;
   fs.mkdirSync(folder, { recursive: true });
   const target = path.join(folder, 'Export.txt');
-  const [ours, plain]: [number[], number[]] = [[], []];
-  // Side by side, so that whatever else the machine does slows both.
-  for (let round = 0; round < kRounds; round++) {
-    ours.push(await timeOf(() => exportText(signals, target)));
-    plain.push(await timeOf(() => writePlainly(signals, target)));
-  }
-  const [best, limit] = [Math.min(...ours), Math.min(...plain)];
-  return [
-    { name: 'export-text', value: (1e6 * best) / (kRows * kSignals), unit: 'ns for each value', budget: 270 },
-    { name: 'export-text-overhead', value: best / limit, unit: '× plain loop', budget: 1 },
-  ];
+  const rounds = await compare(
+    () => exportText(signals, target),
+    () => writePlainly(signals, target),
+  );
+  return [against('plain loop', 'export-text', 'ms', rounds, 1)];
 }
 
 /** A recording's samples from its file, by way of the thread that writes them, against the library with all in memory. */
@@ -78,15 +72,16 @@ async function measureHdf5(): Promise<Figure[]> {
     for (const name of ids) file.create_dataset({ name, data: samples });
     file.close();
   };
-  const [ours, plain]: [number[], number[]] = [[], []];
-  for (let round = 0; round < kRounds; round++) {
-    ours.push(await timeOf(write));
-    plain.push(await timeOf(writePlainly));
-  }
+  const rounds = await compare(write, writePlainly);
   await engine.stop();
-  return [
-    { name: 'export-hdf5-overhead', value: Math.min(...ours) / Math.min(...plain), unit: '× library', budget: 2 },
-  ];
+  return [against('library', 'export-hdf5', 'ms', rounds)];
+}
+
+async function compare(ours: () => unknown, limit: () => unknown): Promise<{ ours: number; limit: number }[]> {
+  const rounds = [];
+  // The first round warms up.
+  for (let round = 0; round <= kRounds; round++) rounds.push({ ours: await timeOf(ours), limit: await timeOf(limit) });
+  return rounds.slice(1);
 }
 
 async function timeOf(work: () => unknown): Promise<number> {

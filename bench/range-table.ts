@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { QelRangeCalcFlags, RangeCalcManagerIndices } from 'engine/protocol/enums';
 import type { DatasetSys, RangeCalcCallback } from 'engine/protocol/types';
 import { kLongChannels, openLongRecording } from 'engine/testing/long-recording';
-import { type Figure, median } from './figure';
+import { against, type Figure } from './figure';
 
 const kSeconds = 3600;
 const kTicks = kSeconds * 1000;
@@ -65,7 +65,7 @@ export default async function measure(): Promise<Figure[]> {
     ['ten-seconds', 10_000],
     ['minute', 60_000],
   ] as const) {
-    const ratios: number[] = [];
+    const rounds: { ours: number; limit: number }[] = [];
     // The first round warms up.
     for (let round = 0; round <= kRounds; round++) {
       // Nothing that an earlier round has read is known to the new service.
@@ -75,10 +75,10 @@ export default async function measure(): Promise<Figure[]> {
       fillPlainly(ticks);
       const begun = performance.now();
       await fill(dataset, ticks);
-      ratios.push((performance.now() - begun) / (begun - start));
+      rounds.push({ ours: performance.now() - begun, limit: begun - start });
       await engine.stop();
     }
-    figures.push({ name: `range-table-${name}`, value: median(ratios.slice(1)), unit: '× plain loop', budget: 2 });
+    figures.push(against('plain loop', `range-table-${name}`, 'ms', rounds.slice(1)));
   }
   return figures;
 }

@@ -1,12 +1,10 @@
 import fs from 'node:fs';
-import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { browserArguments } from 'shell/main/browser';
-import { findBrowser } from 'shell/main/find-browser';
 import { WebSocket } from 'ws';
 import { App } from '../e2e/app';
-import { type Figure, median } from './figure';
+import { against, type Figure } from './figure';
+import { emptyWindow } from './window';
 
 /**
  * From the command to a window that can be used, as at every start but the first ones of a version, and beside it the browser
@@ -14,18 +12,15 @@ import { type Figure, median } from './figure';
  */
 export default async function measure(): Promise<Figure[]> {
   const app = new App();
-  const browser = browserAlone();
-  const times: number[] = [];
-  const ratios: number[] = [];
+  const browser = emptyWindow();
+  const rounds: { ours: number; limit: number }[] = [];
   const firstRuns = 2;
   try {
     for (let run = 0; run < 7 + firstRuns; run++) {
       const isFirst = run < firstRuns;
-      const time = await start(app, isFirst);
-      const least = await start(browser, isFirst);
-      if (isFirst) continue;
-      times.push(time);
-      ratios.push(time / least);
+      const ours = await start(app, isFirst);
+      const limit = await start(browser, isFirst);
+      if (!isFirst) rounds.push({ ours, limit });
     }
   } finally {
     for (const each of [app, browser]) {
@@ -33,10 +28,7 @@ export default async function measure(): Promise<Figure[]> {
       fs.rmSync(each.data, { recursive: true, force: true, maxRetries: 5 });
     }
   }
-  return [
-    { name: 'start', value: median(times), unit: 'ms', budget: 1500 },
-    { name: 'start-ratio', value: median(ratios), unit: 'times an empty window', budget: 5 },
-  ];
+  return [against('empty window', 'start', 'ms', rounds)];
 }
 
 async function start(app: App, isFirst: boolean): Promise<number> {
@@ -48,14 +40,6 @@ async function start(app: App, isFirst: boolean): Promise<number> {
   if (isFirst) await wait(3000);
   await app.stop();
   return time;
-}
-
-function browserAlone(): App {
-  const data = fs.mkdtempSync(path.join(os.tmpdir(), 'varnel-browser-'));
-  const profile = path.join(new App({ data }).dataFolder, 'Browser');
-  const page = 'data:text/html,<p id=menu-bar><b role=menuitem>Menu</b></p>#/main.html';
-  const words = [...browserArguments({ profile, headless: true }), '--remote-debugging-port=0', `--app=${page}`];
-  return new App({ data, command: [findBrowser() ?? 'chromium', ...words] });
 }
 
 /** The menus come last, when the project is open. */

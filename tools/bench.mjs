@@ -1,4 +1,5 @@
-// Runs benchmarks and prints their figures beside their budgets: npm run bench [NAME …] [-- --json]
+// Runs benchmarks and prints their figures beside their limits: npm run bench [NAME …] [-- --json]
+// `npm run bench:limits` runs those whose limit is measured in the same run, so that they say something on a busy machine, too.
 //
 // To add one, put bench/NAME.ts there with a function that measures and gives its figures:
 //
@@ -18,7 +19,7 @@ import { parseArgs } from 'node:util';
 import { build, loadConfigFromFile } from 'vite';
 
 process.chdir(path.dirname(path.dirname(fileURLToPath(import.meta.url))));
-const helpers = ['figure', 'set-up'];
+const helpers = ['figure', 'set-up', 'window'];
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { json: { type: 'boolean' } } });
 // npm keeps "--json" to itself when it stands before "--".
 const json = values.json || process.env.npm_config_json === 'true';
@@ -40,6 +41,7 @@ config.build.rolldownOptions.input = Object.fromEntries(['set-up', ...names].map
 await build({ ...config, configFile: false, logLevel: 'error' });
 const load = name => import(pathToFileURL(path.join(outDir, `${name}.js`)).href);
 
+if (!json) printRow('', 'ours', 'limit', 'ratio', '');
 let failed = false;
 const { setUp } = await load('set-up');
 for (const name of names) {
@@ -55,12 +57,24 @@ for (const name of names) {
 }
 process.exit(failed ? 1 : 0);
 
-function print({ name, value, unit, budget, isMinimum = false }) {
+function print({ name, value, unit, budget, isMinimum = false, measured }) {
   const state = (isMinimum ? value >= budget : value <= budget) ? 'ok' : 'over';
-  const rounded = Number(value.toPrecision(3));
-  if (json) console.log(JSON.stringify({ name, value: rounded, unit, budget, state }));
-  else
-    console.log(
-      `${name.padEnd(28)} ${rounded} ${unit} (budget ${isMinimum ? 'at least ' : ''}${budget} ${unit}): ${state}`,
-    );
+  const round = number => Number(number.toPrecision(3));
+  if (json) {
+    console.log(JSON.stringify({ name, value: round(value), unit, budget, state, measured }));
+    return;
+  }
+  const limit = `at ${isMinimum ? 'least' : 'most'} ${budget}`;
+  const columns = measured
+    ? [
+        `${round(measured.ours)} ${measured.unit}`,
+        `${round(measured.limit)} ${measured.unit}`,
+        `${round(value)} ${unit}, ${limit}`,
+      ]
+    : [`${round(value)} ${unit}`, `${limit} ${unit}`, ''];
+  printRow(name, ...columns, state);
+}
+
+function printRow(name, ours, limit, ratio, state) {
+  console.log([name.padEnd(26), ours.padEnd(18), limit.padEnd(24), ratio.padEnd(32), state].join(' ').trimEnd());
 }

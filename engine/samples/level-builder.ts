@@ -91,19 +91,24 @@ export class LevelBuilder {
     }
   }
 
-  private addBins(level: Level, tail: Tail, hasBins: boolean): void {
+  private addBins(level: Level, tail: Tail, hasBins = false): void {
     const next = kCoarserLevels.find(coarser => finerLevel(coarser) === level);
     if (!next) return;
     const size = kItemsPerBin[next];
     const bins = Math.floor((tail.length - tail.binned) / size);
     if (hasBins) tail.binned += bins * size;
     if (hasBins || bins === 0) return;
-    const pairs = new Float32Array(2 * bins);
+    const coarser = this.tail(next);
     for (let i = 0; i < bins; i++) {
-      writeExtremes(tail.items, tail.binned, tail.binned + size, pairs, 2 * i);
+      makeRoom(coarser, coarser.length + 2, kItemsPerChunk[next]);
+      writeExtremes(tail.items, tail.binned, tail.binned + size, coarser.items, coarser.length);
       tail.binned += size;
+      coarser.length += 2;
+      if (coarser.length < kItemsPerChunk[next]) continue;
+      this.addBins(next, coarser);
+      this.handOut(next, coarser);
     }
-    this.add(next, pairs);
+    this.addBins(next, coarser);
   }
 
   private handOut(level: Level, tail: Tail): void {

@@ -23,7 +23,8 @@ await Promise.all([sample(dataset), save(dataset, result.rootStorage)]);
 
 async function sample(into: DatasetSys): Promise<void> {
   const writer = beginBlock(engine, into, kRamp);
-  for (let ticks = 7000; ; ticks += 7000) {
+  // Now and then so many at once that they fill rows of a chunk, which then need no other place.
+  for (let ticks = 7000; ; ticks += ticks % 5 === 0 ? 27_001 : 7001) {
     appendUpTo(writer, kRamp, ticks);
     engine.parts.files.writeSamples();
     say(`samples ${ticks}`);

@@ -93,7 +93,7 @@ export class ChunkCache {
 }
 
 /** undefined: they are not in the file any more. */
-function readRows(
+export function readRows(
   file: DatabaseFile,
   series: number,
   level: Level,

@@ -10,8 +10,8 @@ interface Row {
 }
 
 /**
- * Keeps in the file what does not fill a chunk yet of some series that fill theirs at the same time: one row for each
- * `store`, which goes when everything in it stands in chunks.
+ * Keeps in the file what stands in no chunk yet of some series that fill theirs at the same time: one row for each `store`,
+ * which goes when everything in it stands in chunks.
  */
 export class NewestSamples {
   private rows: Row[] = [];
@@ -25,7 +25,7 @@ export class NewestSamples {
 
   /** Part of a transaction, behind the chunks of the series; `forget` follows when that has succeeded. */
   store(): void {
-    const isSettled = ({ ends }: Row) => this.series.every((one, i) => (ends[i] as number) <= one.samplesInChunks);
+    const isSettled = ({ ends }: Row) => this.series.every((one, i) => (ends[i] as number) <= one.samplesInRows);
     const kept = this.rows.findIndex(row => !isSettled(row));
     const settled = kept < 0 ? this.rows.length : kept;
     for (const { id } of this.rows.slice(0, settled)) this.file.prepare('delete from newest where id = ?').run(id);
@@ -46,7 +46,7 @@ export class NewestSamples {
   }
 }
 
-/** What a series got last before its recorder died, from the first sample on that stands in no chunk. */
+/** What a series got last before its recorder died, from the first sample on that stands in no row of a chunk. */
 export function readNewest(file: DatabaseFile, block: number, series: number, from: number): Float32Array {
   const found: Float32Array[] = [];
   const collect = (rows: { samples: Uint8Array }[]) => found.push(...rows.map(({ samples }) => toFloats(samples)));

@@ -5,7 +5,6 @@ import {
   kCoarserLevels,
   kItemsPerBin,
   kItemsPerChunk,
-  kLevels,
   type Level,
   writeExtremes,
 } from 'engine/samples/levels';
@@ -13,8 +12,11 @@ import { packMoments } from 'engine/samples/moments';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { DatabaseFile } from '../storage/database-file';
 import { kItemsPerRow } from '../storage/schema';
-import { type ChunkCache, kRowsPerChunk, toBytes } from './chunk-cache';
+import { type ChunkCache, kRowsPerChunk, readRows, toBytes } from './chunk-cache';
 import { readNewest } from './newest-samples';
+
+/** Rows of one series that are written at once before their chunk is full: fewer cost more pages of the index than they save. */
+const kRowsAtOnce = 4;
 
 /** One channel of a finished block in a file. */
 export class StoredSeries implements SampleSource {
@@ -46,8 +48,8 @@ export class StoredSeries implements SampleSource {
 }
 
 /**
- * One channel of the filling block in a file. Samples can be read at once. `store` writes the chunks that are full;
- * `loosePart` is what is left to write.
+ * One channel of the filling block in a file. Samples can be read at once. `store` writes the chunks that are full, and what
+ * fills several rows of the next one since the last time; `loosePart` is what is left to write.
  */
 export class FillingSeries implements SampleSource {
   private unwritten = new Map<string, { level: Level; position: number; items: Float32Array }>();
@@ -57,6 +59,7 @@ export class FillingSeries implements SampleSource {
   /** Views ask for the end of a piece just after it was stored. */
   private lastWritten: typeof this.unwritten = new Map();
   private writtenSamples = 0;
+  private writtenInRows = 0;
 
   constructor(
     private readonly file: DatabaseFile,
@@ -99,32 +102,47 @@ export class FillingSeries implements SampleSource {
   store(): void {
     const insert = this.file.prepare('insert into chunk (series, level, position, items) values (?, ?, ?, ?)');
     const insertMoments = this.file.prepare('insert into moments (series, position, bins) values (?, ?, ?)');
-    for (const { level, position, items } of this.unwritten.values()) {
-      for (let row = 0; row * kItemsPerRow < items.length; row++) {
+    const insertRows = (level: Level, position: number, items: Float32Array) => {
+      const first = position * kRowsPerChunk[level];
+      const written = level === 1 ? this.writtenInRows / kItemsPerRow : 0;
+      for (let row = Math.max(0, written - first); row * kItemsPerRow < items.length; row++) {
         const part = items.subarray(row * kItemsPerRow, (row + 1) * kItemsPerRow);
-        insert.run(this.id, level, position * kRowsPerChunk[level] + row, toBytes(part));
+        insert.run(this.id, level, first + row, toBytes(part));
       }
+    };
+    for (const { level, position, items } of this.unwritten.values()) {
+      insertRows(level, position, items);
       if (level !== 1) continue;
       const { buffer } = packMoments(items);
       insertMoments.run(this.id, position, new Uint8Array(buffer));
     }
+    const open = Math.floor(this.samplesInRows / kItemsPerChunk[1]);
+    const items = this.builder.openChunk(1, open);
+    if (items) insertRows(1, open, items.subarray(0, this.samplesInRows - open * kItemsPerChunk[1]));
     if (this.isFinished) {
       this.file.prepare('update series set samples = ? where id = ?').run(this.samples, this.id);
       this.file.prepare('delete from tail where series = ?').run(this.id);
     }
   }
 
-  /** Samples in whole chunks. */
-  get samplesInChunks(): number {
-    return this.isFinished ? this.samples : this.samples - (this.samples % kItemsPerChunk[1]);
+  /** Samples that stand in rows of chunks after the next `store`. */
+  get samplesInRows(): number {
+    if (this.isFinished) return this.samples;
+    const isMuch = this.samples - this.writtenSamples >= kRowsAtOnce * kItemsPerRow;
+    if (isMuch) return this.samples - (this.samples % kItemsPerRow);
+    return Math.max(this.writtenInRows, this.samples - (this.samples % kItemsPerChunk[1]));
   }
 
-  /** What has come since the last `store` and stands in no chunk. */
+  /** What has come since the last `store` and stands in no row. */
   loosePart(): { series: number; first: number; samples: Float32Array } {
-    const inChunks = this.samplesInChunks;
-    const first = Math.max(inChunks, this.writtenSamples);
-    const open = this.builder.openChunk(1, inChunks / kItemsPerChunk[1]);
-    return { series: this.id, first, samples: open?.subarray(first - inChunks) ?? new Float32Array(0) };
+    const first = Math.max(this.samplesInRows, this.writtenSamples);
+    const chunk = Math.floor(first / kItemsPerChunk[1]);
+    const open = this.builder.openChunk(1, chunk);
+    return {
+      series: this.id,
+      first,
+      samples: open?.subarray(first - chunk * kItemsPerChunk[1]) ?? new Float32Array(0),
+    };
   }
 
   forget(): void {
@@ -132,26 +150,29 @@ export class FillingSeries implements SampleSource {
       this.lastWritten = this.unwritten;
       this.unwritten = new Map();
     }
+    this.writtenInRows = this.samplesInRows;
     this.writtenSamples = this.samples;
   }
 
   /** Takes up a series whose recorder died: everything up to its last `store` is there again. */
   restore(block: number): void {
-    const counts = new Map(kLevels.map(level => [level, this.storedChunks(level)]));
-    const storedSamples = (counts.get(1) ?? 0) * kItemsPerChunk[1];
-    this.builder.resume(1, counts.get(1) ?? 0, readNewest(this.file, block, this.id, storedSamples));
+    const rows = this.storedRows(1);
+    this.writtenInRows = rows * kItemsPerRow;
+    const chunks = Math.floor(rows / kRowsPerChunk[1]);
+    const begun = readRows(this.file, this.id, 1, chunks * kRowsPerChunk[1], rows) ?? new Float32Array(0);
+    this.builder.resume(1, chunks, joinItems([begun, readNewest(this.file, block, this.id, this.writtenInRows)]));
     for (const level of kCoarserLevels) {
-      const count = counts.get(level) ?? 0;
+      const count = this.storedRows(level) / kRowsPerChunk[level];
       this.builder.resume(level, count, this.binsFrom(level, count * kItemsPerChunk[level]));
     }
     this.writtenSamples = this.samples;
   }
 
-  private storedChunks(level: Level): number {
+  private storedRows(level: Level): number {
     const row = this.file
       .prepare('select position from chunk where series = ? and level = ? order by position desc limit 1')
       .get(this.id, level) as { position: number } | undefined;
-    return row ? Math.floor(row.position / kRowsPerChunk[level]) + 1 : 0;
+    return row ? row.position + 1 : 0;
   }
 
   /** Makes the items of a level anew from the level below, which is complete. */

@@ -6,7 +6,7 @@ import type { Kept, MemoryBudget } from '../memory-budget';
 import { FileLock } from './file-lock';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
-/** 8 MB, a moment's work. */
+/** A moment's work. */
 const kPagesGivenBackAtOnce = 512;
 /** Room for the upper pages of a day's samples, so that finding a row costs no reading. */
 const kCachedBytes = 16e6;

@@ -3,8 +3,9 @@
 /** "VTxf": tells our files from other databases. */
 export const kApplicationId = 0x56547866;
 export const kFileVersion = 1;
-export const kPageSize = 16_384;
-/** Items in a row of "chunk": with its numbers such a row just fits on a page, so a few samples cost one page. */
+/** A second of samples changes some pages only by a few numbers, and each of them is written twice. */
+export const kPageSize = 4096;
+/** Items in a row of "chunk": with its numbers such a row just fits on four pages, so a few samples cost no more. */
 export const kItemsPerRow = 4000;
 
 /**
