@@ -56,8 +56,7 @@ export class KernelNode extends SignalNode {
       source.supply(wanted);
       to = Math.min(to, source.isEnded ? source.samples.end : source.samples.end - after);
     }
-    const isGrowing = signals.some(source => !source.isEnded);
-    if (to > from && !(isGrowing && to - from < (kernel.atLeast ?? 0))) {
+    if (to > from) {
       for (const input of this.inputs) if (input.level) fill(input.samples, input.level.level(), from, to);
       const at = samples.grow(to - from, this.keepFrom);
       kernel.run(

@@ -103,6 +103,7 @@ describe('a run that begins in the middle', () => {
     ['HighPass', HighPass(a, 0.5)],
     ['BandPass', BandPass(a, 5, 450, 8)],
     ['Notch', Notch(a, 50, 2)],
+    ['BandPass, zero phase', BandPass(a, 5, 450, 8, 'Zero phase')],
     ['nested', Add(Shift(SmoothSeconds(LowPass(a, 10), 0.1), 0.3), Derivative(HighPass(b, 2), 5))],
   ])('%s gives the very results of a whole one', (_name, symbol) => {
     const wanted = compute(symbol).slice(place, place + 9000);
@@ -124,7 +125,6 @@ describe('a run that begins in the middle', () => {
 
   it.each([
     ['Integral', Integral(a)],
-    ['LowPass, zero phase', LowPass(a, 30, 2, 'Zero phase')],
     ['CyclicMeasurement', calculations.CyclicMeasurement(a, 'Rate')],
   ])('is not possible for %s, which needs all samples before', (_name, symbol) => {
     expect(start(symbol).skipTo(place, 200_000)).toBe(false);
@@ -185,22 +185,20 @@ describe('while the sources grow', () => {
     expectClose(expect, results, wanted);
   });
 
-  it('makes the results of a slow zero-phase filter many at a time: each time costs all that it looks ahead', () => {
-    const values = Array.from({ length: 400_000 }, (_, i) => Math.fround(Math.sin(i / 50_000)));
-    const signal = new RecordedSignal(values, 1000);
-    const symbol = LowPass(signal.handle, 0.02, 2, 'Zero phase');
+  it('gives a filter without delay the same digits, however few samples come at a time', () => {
+    const noisy = new RecordedSignal(
+      Array.from({ length: 20_000 }, (_, i) => (i % 7777 === 99 ? gap : Math.fround(1000 + 5 * Math.sin(i * i)))),
+      1000,
+    );
+    const symbol = BandPass(noisy.handle, 1, 30, 4, 'Zero phase');
     const wanted = compute(symbol);
-    signal.isFinished = false;
+    noisy.isFinished = false;
     const run = start(symbol);
     const results: number[] = [];
-    let numTimes = 0;
-    for (signal.samples = 0; signal.samples < values.length; signal.samples += 1000) {
-      const fresh = readAll(run, 64_000);
-      if (fresh.length > 0) numTimes++;
-      for (const value of fresh) results.push(value);
-    }
-    expect(results.length).toBeGreaterThan(150_000);
-    expect(numTimes).toBeLessThan(40);
-    expect(Math.max(...results.map((value, i) => Math.abs(value - wanted[i])).slice(0, 100_000))).toBeLessThan(1e-6);
+    for (noisy.samples = 0; noisy.samples < wanted.length; noisy.samples += 50) results.push(...readAll(run, 777));
+    expect(results.length).toBeGreaterThan(5000);
+    noisy.isFinished = true;
+    results.push(...readAll(run, 777));
+    expect(results).toEqual(wanted);
   });
 });

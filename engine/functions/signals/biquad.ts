@@ -56,15 +56,11 @@ export const memoryOf = (section: Section): number => Math.ceil(-45 / Math.log(p
  * would have left, so that nothing rings.
  */
 export class RunningSection {
-  private band = 0;
-  private low = 0;
-  private isFresh = true;
+  band = 0;
+  low = 0;
+  isFresh = true;
 
   constructor(private readonly section: Section) {}
-
-  reset(): void {
-    this.isFresh = true;
-  }
 
   /** Filters `count` values in place, from `at` on forwards (`step` 1) or backwards (−1). */
   filter(values: Float64Array, at: number, count: number, step: 1 | -1): void {

@@ -1,6 +1,7 @@
+import { BackwardFilter } from './backward-filter';
 import { butterworth, canFilterAt, memoryOf, notch, RunningSection, type Section, settlingOf } from './biquad';
 import { beginningAnew, type Kernel, type MakeKernel, pointwise } from './kernel';
-import { kSamplesInCache } from './samples';
+import { kSamplesInCache, Samples } from './samples';
 
 interface Design {
   sections: Section[];
@@ -48,7 +49,7 @@ function designOf(sections: Section[]): Design {
 function filter(designs: Design[], phase: string | number | undefined): Kernel {
   const sections = designs.flatMap(design => design.sections);
   if (designs.some(design => design.isSilent)) return silent();
-  return phase === 'Zero phase'
+  return phase === 'Zero phase' && sections.length > 0
     ? zeroPhase(
         sections,
         designs.reduce((sum, design) => sum + design.settling, 0),
@@ -72,42 +73,25 @@ function causal(sections: Section[]): Kernel {
   return memory <= kLongestMemory ? beginningAnew(make, memory) : make();
 }
 
-/** Forwards, then backwards: every delay is taken back. The backward run begins so far ahead that its start does not show. */
+/** Forwards, then backwards: every delay is taken back. */
 function zeroPhase(sections: Section[], settling: number): Kernel {
-  const forwards = sections.map(section => new RunningSection(section));
-  const backwards = sections.map(section => new RunningSection(section));
-  /** Run forwards: the samples `first … aheadEnd)`. As long as it has to be, since a slow filter looks millions ahead. */
-  let ahead = new Float64Array(0);
-  let first = 0;
-  let aheadEnd: number | undefined;
-  const piece = new Float64Array(kSamplesInCache);
+  const forwards = causal(sections);
+  const backwards = new BackwardFilter(sections, settling);
+  let ahead: Samples | undefined;
   return {
-    before: 0,
-    after: settling,
-    looksAgain: true,
-    atLeast: Math.floor(settling / 16) - kSamplesInCache,
+    before: forwards.before,
+    after: backwards.after,
+    needsFrom: forwards.needsFrom,
     run([x], from, to, results, at) {
-      aheadEnd ??= from;
-      const end = Math.min(x.end, to + settling);
-      const known = ahead.subarray(from - first, aheadEnd - first);
-      if (ahead.length < end - from) ahead = new Float64Array(end - from);
-      ahead.set(known);
-      first = from;
-      for (let start = aheadEnd; start < end; start += kSamplesInCache) {
-        const count = Math.min(kSamplesInCache, end - start);
-        ahead.set(x.data.subarray(start - x.first, start - x.first + count), start - first);
-        for (const section of forwards) section.filter(ahead, start - first, count, 1);
+      ahead ??= new Samples(from);
+      const end = Math.min(x.end, to + backwards.after);
+      while (ahead.end < end) {
+        const stop = Math.min(end, ahead.end + kSamplesInCache);
+        const place = ahead.grow(stop - ahead.end, from);
+        forwards.run([x], ahead.end, stop, ahead.data, place);
+        ahead.end = stop;
       }
-      aheadEnd = end;
-
-      for (const section of backwards) section.reset();
-      for (let pieceEnd = end; pieceEnd > from; pieceEnd -= kSamplesInCache) {
-        const start = Math.max(from, pieceEnd - kSamplesInCache);
-        const count = pieceEnd - start;
-        piece.set(ahead.subarray(start - first, pieceEnd - first));
-        for (const section of backwards) section.filter(piece, count - 1, count, -1);
-        if (start < to) results.set(piece.subarray(0, Math.min(to, pieceEnd) - start), at + start - from);
-      }
+      backwards.run(ahead, from, to, results, at);
     },
   };
 }

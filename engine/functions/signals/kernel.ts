@@ -8,11 +8,6 @@ export interface Kernel {
   /** How many samples of the sources in front of a result's own, and behind it, take part in it. */
   readonly before: number;
   readonly after: number;
-  /**
-   * While the sources grow, it is run when it can make so many results. For one that goes through all samples behind them each
-   * time.
-   */
-  readonly atLeast?: number;
   /** Each run goes through all samples that it looks at, so few long runs take less time than many short ones. */
   readonly looksAgain?: boolean;
   /**
