@@ -66,7 +66,6 @@ export class ChangesWithoutActions {
   }
 
   private async saveChanges(): Promise<void> {
-    await when(() => !this.history.actionInProgress);
     await handleErrorAsync(
       () => this.saveNow(),
       kHandleUnwrittenChange,

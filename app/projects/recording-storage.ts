@@ -38,8 +38,6 @@ export class RecordingStorage implements RecordingStorageAccess {
   /** What the last line says that was read. */
   lastRead: StoredAction | undefined;
   private isReleased = false;
-  /** There is a snapshot from which the recording can be opened. Not yet for one that was just made. */
-  isSaved = false;
 
   private constructor(readonly rootStorage: RootStorageSys) {
     this.incrementalStorage = new QelStreamIncrementalStorage(rootStorage);
@@ -152,13 +150,11 @@ export class RecordingStorage implements RecordingStorageAccess {
     await Promise.all(writes);
     // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
     await commitPromise(this.rootStorage);
-    this.isSaved = true;
   }
 
   private readSnapshotText(): string {
     const text = this.readText(kSnapshotStreamName);
     if (!text) throw new Error('Failed to read recording snapshot');
-    this.isSaved = true;
     return text;
   }
 

@@ -102,9 +102,10 @@ export class StoredUndoHistory extends UndoHistory {
     return this.input.saveSnapshots();
   }
 
-  /** Nothing to do as a rule: a rename is saved when it is done. */
-  async saveRenames(): Promise<void> {
+  /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
+  async saveRenames(action: object): Promise<void> {
     if (this.numUnsavedRenames > 0) await this.saveSnapshots();
+    this.noteBeginning(action as AnyUserAction);
   }
 
   /** Those that are stored. */
@@ -215,6 +216,14 @@ export class StoredUndoHistory extends UndoHistory {
   /** A dialog's own step that comes when the dialog has gone belongs to nothing that is stored. */
   protected override isStep(action: AnyUserAction): boolean {
     return super.isStep(action) && isProjectOrRecordingUserAction(action);
+  }
+
+  /** A recording may take long to be made or imported. Nobody has to wait until it enters the project. */
+  protected override mayHaveChanged(action: AnyUserAction): boolean {
+    if (!isCreateRecordingAction(action)) return true;
+    const { recordingHolder } = action as ActionMembers;
+    const isInProject = this.project.recordings.recordingHolders.some(holder => holder === recordingHolder);
+    return isInProject !== this.actions.slice(0, this.currentPositionIndex + 1).includes(action);
   }
 
   // Merging

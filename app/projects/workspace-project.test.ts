@@ -146,6 +146,40 @@ test('what is done in a recording that is still being made is not lost in a cras
   await again.workspaceProject.close();
 });
 
+test('a project that is saved while it gets a recording is written with the step that undoes this', async () => {
+  const { workspaceProject, project } = await open(true);
+  const numSteps = () => workspaceProject.actionsHistory?.getActions().actions.length;
+  let saved: Promise<number | undefined> | undefined;
+  vi.spyOn(NotesRecording.prototype, 'completeEffects').mockImplementationOnce(async () => {
+    saved = workspaceProject.saveDuringSession().then(numSteps);
+    await new Promise(resolve => setTimeout(resolve, 200));
+  });
+  await project.createSession();
+  expect(await saved).toBe(1);
+  await workspaceProject.close();
+});
+
+test('what changes without an action is saved while a recording takes long to be made', async () => {
+  const { workspaceProject, project } = await open(true);
+  const { datasetPaths } = project;
+  const create = datasetPaths.createNewRecording.bind(datasetPaths);
+  let goOn = () => {};
+  vi.spyOn(datasetPaths, 'createNewRecording').mockImplementationOnce(async () => {
+    await new Promise<void>(resolve => {
+      goOn = resolve;
+    });
+    return create();
+  });
+  const made = project.createSession();
+  const saved = vi.spyOn(workspaceProject, 'saveDuringSession');
+  project.setSelectionPropertiesCalc('Maximum');
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledOnce(), 5000);
+  await saved.mock.results[0]?.value;
+  goOn();
+  await made;
+  await workspaceProject.close();
+});
+
 test('a kill while a recording is made leaves nothing, and keeps no name from the next one', async () => {
   const { workspaceProject, project } = await open(true);
   const { recording, rootStorage } = await project.datasetPaths.createNewRecording();

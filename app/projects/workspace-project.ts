@@ -284,8 +284,6 @@ export class WorkspaceProject {
     const document = {
       preSerialize: async () => {
         await holder.preSerialize();
-        // Those that are being made now are in the project already.
-        await this.saveRecordings(holder.project.recordings.recordingHolders.filter(isUnsaved));
         await history.whenListed();
       },
       write: () => {
@@ -327,7 +325,6 @@ function readable<T>(read: () => T): T {
 /** A holder opens its file when it is asked for the storage: only open ones are. */
 const hasActions = (holder: RecordingHolder): boolean =>
   holder.isOpen && (holder.storage as RecordingStorage).hasActions;
-const isUnsaved = (holder: RecordingHolder): boolean => holder.isOpen && !(holder.storage as RecordingStorage).isSaved;
 
 const kHandleUnsavedRecovery: HowToHandle = {
   type: 'notify and log',

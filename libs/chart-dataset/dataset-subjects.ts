@@ -178,11 +178,11 @@ export class DatasetSubjects {
     );
   }
 
-  /** The subject of the recording is remembered beside them. */
+  /** The subject of the recording is remembered beside them, and so are those of an earlier switch to one subject. */
   @action setSubjectsBySignal(allChannelsSubject: string, names: Record<string, string>): void {
     this.allChannelsSubject = new SubjectDescriptor(allChannelsSubject);
-    for (const [id, name] of Object.entries(names)) this.signalSubjects.set(id, this.collection.add(name));
-    this.setMultiSubject(true);
+    this.datasetInUse.setSubjects(signal => this.collection.add(names[requireZorbelId(signal.id) ?? ''] ?? ''));
+    this.multiSubject = true;
   }
 
   // Subjects of outputs

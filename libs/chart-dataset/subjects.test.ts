@@ -93,6 +93,11 @@ describe('the subjects of a recording', () => {
     expect([subjects.multiSubject, subjectNames()]).toEqual([true, ['', 'cow', '']]);
     history.redo();
     expect(subjectNames()).toEqual(['rat', 'rat', 'rat']);
+
+    subjects.uaSetMultiSubject(true);
+    expect(subjectNames()).toEqual(['', '', '']);
+    for (const step of [history.undo, history.undo, history.redo, history.redo]) step();
+    expect(subjectNames()).toEqual(['', '', '']);
   });
 
   it('are refused for a dataset without a recording', () => {

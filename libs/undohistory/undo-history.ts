@@ -2,7 +2,7 @@ import { assert } from 'libs/utility/assert';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
 import { computed, observable, observableShallow, runInAction, when } from 'mobx';
-import { hasSameRecordingId, isCreateRecordingAction, isRecordingUserAction } from './persistent-action-queries';
+import { hasSameRecordingId, isRecordingUserAction } from './persistent-action-queries';
 import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
 
@@ -22,7 +22,7 @@ export class UndoHistory {
   /** Of the last action that is done; -1 when none is. */
   @observable accessor currentPositionIndex = -1;
   protected readonly inProgress = observable.set<AnyUserAction>([], { deep: false });
-  /** Of those, the ones that have begun to change things, and of which the list does not tell yet. */
+  /** Those of whose change the list does not tell yet, also repeatable ones. */
   private readonly unlisted = observable.set<AnyUserAction>([], { deep: false });
 
   /** A walk of `doTo` is under way. */
@@ -93,7 +93,7 @@ export class UndoHistory {
 
   /** Resolves when the list fits what was changed: whoever saves both would else lose one of them. */
   async whenListed(): Promise<void> {
-    await when(() => this.unlisted.size === 0);
+    await when(() => ![...this.unlisted].some(action => this.mayHaveChanged(action)));
   }
 
   undo = (): MaybePromise => {
@@ -102,19 +102,16 @@ export class UndoHistory {
     this.preUndo?.(action);
     this.undoneAction = action;
     return this.withErrorHandling(action, () =>
-      this.whileInProgress(
-        action,
-        isListed =>
-          queueMaybePromises(
-            () => this.change(() => action.performUndo()),
-            () => {
-              this.leaveUndone(action);
-              const after = this.postUndo?.(action); // writes it in this turn
-              isListed();
-              return after;
-            },
-          ),
-        false,
+      this.whileInProgress(action, isListed =>
+        queueMaybePromises(
+          () => this.change(() => action.performUndo()),
+          () => {
+            this.leaveUndone(action);
+            const after = this.postUndo?.(action); // writes it in this turn
+            isListed();
+            return after;
+          },
+        ),
       ),
     );
   };
@@ -185,13 +182,11 @@ export class UndoHistory {
    */
   execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): MaybePromise {
     if (isPromise(action)) return this.executeWhenMade(action, restoring);
-    const run = (isListed = () => {}) =>
+    const run = (isListed: () => void) =>
       this.isStep(action)
         ? this.doAndKeep(action, restoring, isListed)
         : queueMaybePromises(() => runInAction(() => action.performDo()));
-    return this.withErrorHandling(action, () =>
-      action.collapseRepeatedActions ? run() : this.whileInProgress(action, run),
-    );
+    return this.withErrorHandling(action, () => this.whileInProgress(action, run, !action.collapseRepeatedActions));
   }
 
   /** Undoes or redoes one action after the other until the one at the index is the last one done. Never fails. */
@@ -225,6 +220,11 @@ export class UndoHistory {
 
   /** Others are done, and that is all. */
   protected isStep(_action: AnyUserAction): boolean {
+    return true;
+  }
+
+  /** Of an action that is under way: whether things are no longer as the list has them. */
+  protected mayHaveChanged(_action: AnyUserAction): boolean {
     return true;
   }
 
@@ -275,7 +275,7 @@ export class UndoHistory {
     return since.filter(({ isPassing }) => !isPassing);
   }
 
-  private noteBeginning(action: AnyUserAction): void {
+  protected noteBeginning(action: AnyUserAction): void {
     this.beginnings.set(action, ++this.numBegun);
   }
 
@@ -327,14 +327,11 @@ export class UndoHistory {
     });
   }
 
-  /**
-   * The work calls `isListed` when the list tells of its change; what it does after that is a part of it too. `isLong`: one
-   * that nobody may have to wait for, since recovery copes with a document that has its change and a list that does not.
-   */
+  /** The work calls `isListed` when the list tells of its change; what it does after that is a part of it too. */
   private whileInProgress(
     action: AnyUserAction,
     work: (isListed: () => void) => MaybePromise,
-    isLong = isCreateRecordingAction(action),
+    keepsOthersBack = true,
   ): MaybePromise {
     const isListed = () => runInAction(() => void this.unlisted.delete(action));
     const end = () =>
@@ -343,8 +340,8 @@ export class UndoHistory {
         this.inProgress.delete(action);
       });
     runInAction(() => {
-      this.inProgress.add(action);
-      if (!isLong) this.unlisted.add(action);
+      if (keepsOthersBack) this.inProgress.add(action);
+      this.unlisted.add(action);
     });
     let result: MaybePromise;
     try {

@@ -32,7 +32,7 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   const isFirst = makesRecording || (addition.type === 'AddRecordingToProjectAction' && !action.recordingHolder);
   try {
     // A new recording may get the old name of another one, and after a crash would be taken for it.
-    if (!restoring) await getStoredHistory().saveRenames?.();
+    if (!restoring) await getStoredHistory().saveRenames?.(action);
     const holder = await action.makeOrRetrieveRecording(restoring);
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     const storage = requireExists(holder.storage, addition.cannotAdd);

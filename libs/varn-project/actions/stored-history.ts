@@ -9,8 +9,8 @@ interface StoredHistory {
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
-  /** Resolves when the saved project knows the recordings by their present names. */
-  saveRenames?(): Promise<void>;
+  /** Resolves when the saved project knows the recordings by their present names. Only then does the action really begin. */
+  saveRenames?(action: object): Promise<void>;
 }
 
 /** That of the project, whatever dialog is open. */
