@@ -44,10 +44,15 @@ export const getStartStopButtonDisabledState = (
   devices: StimulatorDevices,
 ): DisabledState => (protocol.isActive ? whileNotSampling(devices) : disabledBecause(kDisabledReasonProtocolInactive));
 
+/** Another recording may be stimulating all the same. */
+function whileSilent({ otherSamplingRecording: other }: StimulatorDevices): DisabledState {
+  return disabledBecause(other ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
+}
+
 /** What plays can always be stopped. */
-export function getStopButtonDisabledState(protocol: StimulatorProtocol): DisabledState {
+export function getStopButtonDisabledState(protocol: StimulatorProtocol, devices: StimulatorDevices): DisabledState {
   if (protocol.isStimulating) return { disabled: false };
-  return disabledBecause(protocol.isActive ? kDisabledReasonNotStimulating : kDisabledReasonProtocolInactive);
+  return protocol.isActive ? whileSilent(devices) : disabledBecause(kDisabledReasonProtocolInactive);
 }
 
 /** For what starts all enabled protocols. */
@@ -57,7 +62,5 @@ export const getSamplingDisabledState = (devices: StimulatorDevices): DisabledSt
 /** For what stops all enabled protocols. */
 export function getStimulatingDisabledState(devices: StimulatorDevices): DisabledState {
   if (devices.activeProtocols.length === 0) return disabledBecause(kDisabledReasonNoProtocols);
-  if (devices.anyProtocolsAreStimulating) return { disabled: false };
-  const { otherSamplingRecording: other } = devices;
-  return disabledBecause(other ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
+  return devices.anyProtocolsAreStimulating ? { disabled: false } : whileSilent(devices);
 }

@@ -77,12 +77,13 @@ export const StimulateButton = observer(function StimulateButton({
 
 export const StopStimulusButton = observer(function StopStimulusButton({
   protocol,
+  devices,
   useCompactButtons,
-}: Omit<ButtonProps, 'devices'>) {
+}: ButtonProps) {
   return (
     <StandardButton
       {...clickHelp(kStop.title, kStop.help)}
-      {...getStopButtonDisabledState(protocol)}
+      {...getStopButtonDisabledState(protocol, devices)}
       {...kActsUnderOverlays}
       icon="vki-media-stop"
       text={useCompactButtons ? undefined : kCommonTxtGeneralStop}
@@ -96,7 +97,7 @@ export const StopStimulusButton = observer(function StopStimulusButton({
 export const StimulusControls = (props: ButtonProps) => (
   <Buttons>
     <StimulateButton {...props} />
-    <StopStimulusButton protocol={props.protocol} useCompactButtons={props.useCompactButtons} />
+    <StopStimulusButton {...props} />
   </Buttons>
 );
 

@@ -114,14 +114,12 @@ test('the first reason that keeps stimulation from starting is given', () => {
     otherSamplingRecording: { name: 'Night' } as { name: string } | undefined,
     recordingIsSampling: false,
   };
-  const reason = () =>
-    states.getStartStopButtonDisabledState(
-      partialImpl<StimulatorProtocol>(protocol),
-      partialImpl<StimulatorDevices>(devices),
-    ).disabledReason;
+  const reason = (getState = states.getStartStopButtonDisabledState) =>
+    getState(partialImpl<StimulatorProtocol>(protocol), partialImpl<StimulatorDevices>(devices)).disabledReason;
   expect(reason()).toBe(states.kDisabledReasonProtocolInactive);
   protocol.isActive = true;
   expect(reason()).toMatch('"Night" is sampling');
+  expect(reason(states.getStopButtonDisabledState)).toMatch('"Night" is sampling');
   devices.otherSamplingRecording = undefined;
   expect(reason()).toBe(states.kDisabledReasonNotSampling);
   devices.recordingIsSampling = true;

@@ -120,7 +120,7 @@ const neighbours = (subjects: readonly TableDatasetSubject[], index: number): st
 export const SubjectRow = observer(function SubjectRow({ table, subject, top, index, count, others }: SubjectRowProps) {
   const { dataAccess } = table;
   const [isOpen, setIsOpen] = usePopupOpen();
-  const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, dataAccess);
+  const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject);
   if (rows === 0) return null;
   const { recordingId, name, displayName, hasSubject } = subject;
   const isPartlyExcluded = dataAccess

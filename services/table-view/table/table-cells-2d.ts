@@ -31,15 +31,6 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
   const grid = new GridBuilder();
   if (!dataAccess.data.initCalled) return grid;
   const { enabledRegionTypeInfos, enabledGroups, groupDisplayOptions, calculatedColumns } = dataAccess;
-  const rowsOf = new Map<string, number>();
-  const getMaxRows = (subject: { readonly displayName: string; readonly recordingId: string }, count: () => number) => {
-    const key = `${subject.recordingId}\n${subject.displayName}`;
-    const known = rowsOf.get(key);
-    if (known !== undefined) return known;
-    const rows = count();
-    rowsOf.set(key, rows);
-    return rows;
-  };
 
   /** Else the names at the left, which have a row for that of the group, would stand beside values of others. */
   const addGroupRow = (info?: RegionTypeInfo) => {
@@ -55,7 +46,7 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
     // A calculated column has one cell in each row.
     const fillers = info && info.visibleChannelsList.length > 0 ? info.visibleChannelsList : undefined;
     blocks.forEach(({ subject }, index) => {
-      const count = getMaxRows(subject, () => structure.getMaxSubjectBlockRows(subject));
+      const count = structure.getMaxSubjectBlockRows(subject);
       const rows = info ? structure.getRowsForSubjectBlock(subject, info) : [];
       for (let row = 0; row < count; row++) {
         const styling = grid.getStyling({ index: row, count }, { index, count: blocks.length });

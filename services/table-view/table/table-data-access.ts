@@ -61,23 +61,6 @@ interface SubjectWithRegions {
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 const keyOfSubject = (recordingId: string, subjectName: string): string => JSON.stringify([recordingId, subjectName]);
 
-/** The largest number of a subject's regions of one type: the rows that it takes in every column. */
-export function getMaximumRegionsOfSameTypeInSubject(
-  subject: TableDatasetSubject,
-  dataAccess: TableDataAccess,
-): number {
-  const { visibleTitles } = dataAccess;
-  const counts = new Map<string, number>();
-  let largest = 0;
-  for (const region of dataAccess.getRegionsForSubject(subject)) {
-    if (!region.signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName))) continue;
-    const count = (counts.get(region.type) ?? 0) + 1;
-    counts.set(region.type, count);
-    largest = Math.max(largest, count);
-  }
-  return largest;
-}
-
 /**
  * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
  * see of them. It follows the regions of the project from `init` until `dispose`, after which it can be set up again.
@@ -217,20 +200,6 @@ export class TableDataAccess implements TableContents, TableOfActions {
   getRegionsOfType(regionType: string): readonly ReadonlyRegion[] {
     return this.regionsByType.get(regionType) ?? [];
   }
-  /** By type and recording: each column asks for those of each recording. */
-  @computed private get regionsByDataset(): ReadonlyMap<string, ReadonlyMap<Dataset, readonly ReadonlyRegion[]>> {
-    const byType = new Map<string, Map<Dataset, ReadonlyRegion[]>>();
-    for (const [type, regions] of this.regionsByType) {
-      const byDataset = new Map<Dataset, ReadonlyRegion[]>();
-      for (const region of regions) {
-        const ofDataset = byDataset.get(region.dataset);
-        if (ofDataset) ofDataset.push(region);
-        else byDataset.set(region.dataset, [region]);
-      }
-      byType.set(type, byDataset);
-    }
-    return byType;
-  }
   /** Copies of a recording have regions of the same ids. */
   getRegion(regionId: string, recordingId?: string): ReadonlyRegion | undefined {
     return this.allRegions.find(
@@ -290,8 +259,23 @@ export class TableDataAccess implements TableContents, TableOfActions {
   subjectHasRegions(subject: TableDatasetSubject): boolean {
     return this.getRegionsForSubject(subject).length > 0;
   }
-  get getMaximumRegionsOfSameTypeInSubject() {
-    return getMaximumRegionsOfSameTypeInSubject;
+  /** Of one type: the rows that the subject takes in every column. */
+  getMaximumRegionsOfSameTypeInSubject({ recordingId, name }: TableDatasetSubject): number {
+    return this.rowsOfSubjects.get(keyOfSubject(recordingId, name)) ?? 0;
+  }
+  /** The grid, its height and the names beside it all ask for them. */
+  @computed private get rowsOfSubjects(): ReadonlyMap<string, number> {
+    const { visibleTitles } = this;
+    const rows = new Map<string, number>();
+    for (const [key, { regions }] of this.subjectsWithRegions) {
+      const counts = new Map<string, number>();
+      for (const { signalSet, type } of regions) {
+        if (!signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName))) continue;
+        counts.set(type, (counts.get(type) ?? 0) + 1);
+      }
+      rows.set(key, Math.max(0, ...counts.values()));
+    }
+    return rows;
   }
   getSignalsForTableDatasetSubject(subject: TableDatasetSubject): { name: string; color: RGB }[] {
     const colors = new Map<string, RGB>();
@@ -349,9 +333,13 @@ export class TableDataAccess implements TableContents, TableOfActions {
     dataset?: Dataset,
     isSuitable: (region: ReadonlyRegion) => boolean = () => true,
   ): ReadonlyRegion | undefined {
-    const isOfColumn = this.makeColumnTest(group, title, unit);
-    const regions = dataset ? this.regionsByDataset.get(regionType)?.get(dataset) : this.getRegionsOfType(regionType);
-    return regions?.find(region => isOfColumn(region) && isSuitable(region));
+    const info = this.regionTypeInfos.find(other => other.regionType === regionType);
+    for (const own of info?.getRegionsOfCells(title, unit) ?? []) {
+      if ((dataset && own.dataset !== dataset) || !group.hasSubject(own.subjectName)) continue;
+      const region = own.regions.find(isSuitable);
+      if (region) return region;
+    }
+    return undefined;
   }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
     const subjects = this.getSubjectsInGroup(group);

@@ -108,7 +108,7 @@ export class TableStructure {
   // Heights
 
   getMaxSubjectBlockRows(subject: TableDatasetSubject): number {
-    return this.dataAccess.getMaximumRegionsOfSameTypeInSubject(subject, this.dataAccess);
+    return this.dataAccess.getMaximumRegionsOfSameTypeInSubject(subject);
   }
   getSubjectBlockHeightPixels(subject: TableDatasetSubject): number {
     return getSubjectBlockHeight(this.getMaxSubjectBlockRows(subject));

@@ -116,7 +116,6 @@ function PathField({ model, start, onEnd }: { model: FileDialogModel; start: str
 
   useEffect(() => {
     let isLatest = true;
-    choose(-1);
     void model.complete(text).then(found => {
       if (isLatest) setOffers(text === start && text === model.folder ? [] : found.filter(path => path !== text));
     });
@@ -124,6 +123,12 @@ function PathField({ model, start, onEnd }: { model: FileDialogModel; start: str
       isLatest = false;
     };
   }, [text, start, model]);
+
+  const changeText = (changed: string) => {
+    setText(changed);
+    choose(-1);
+    setTrouble(undefined);
+  };
 
   const accept = async (path: string) => {
     const refusal = await model.acceptPath(path);
@@ -137,7 +142,8 @@ function PathField({ model, start, onEnd }: { model: FileDialogModel; start: str
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step !== undefined && !event.altKey && offers.length > 0)
       choose((chosen + step + offers.length) % offers.length);
-    else if (event.key === 'Tab' && !event.shiftKey && offers.length > 0) setText(offers[Math.max(chosen, 0)] ?? text);
+    else if (event.key === 'Tab' && !event.shiftKey && offers.length > 0)
+      changeText(offers[Math.max(chosen, 0)] ?? text);
     else if (event.key === 'Enter') void accept(offers[chosen] ?? text);
     else if (event.key === 'Escape') onEnd();
     else return;
@@ -158,10 +164,7 @@ function PathField({ model, start, onEnd }: { model: FileDialogModel; start: str
         spellCheck={false}
         autoComplete="off"
         value={text}
-        onChange={event => {
-          setText(event.target.value);
-          setTrouble(undefined);
-        }}
+        onChange={event => changeText(event.target.value)}
         onKeyDown={onKeyDown}
         onBlur={onEnd}
       />
@@ -180,7 +183,7 @@ function PathField({ model, start, onEnd }: { model: FileDialogModel; start: str
               }}
               onMouseDown={event => {
                 event.preventDefault(); // the field keeps the focus
-                setText(offer);
+                changeText(offer);
               }}
             >
               {offer}
