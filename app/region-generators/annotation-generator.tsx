@@ -3,7 +3,7 @@ import { Separator } from 'libs/components/forms/separator';
 import { is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
-import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import { ConditionSchema, conditionsSatisfied } from './conditions/annotation-conditions';
@@ -37,7 +37,7 @@ export class SingleAnnotationGenerator {
 
   static *generate(data: unknown, dataset: Dataset, { index }: { index: number }): Generator<LocalRegion> {
     const settings = DataSchema.safeParse(data).data;
-    const annotations = dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    const annotations = getAnnotations(dataset);
     if (!settings || !annotations) return;
     const { conditions, duration, offset, signals } = settings;
     const toTicks = (seconds: number) => secondsToTicks(seconds, dataset.datasetSys, index);

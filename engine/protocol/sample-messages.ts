@@ -8,6 +8,7 @@ import type { UnitValues } from './types';
 export const piece = z.object({
   /** The file's number; negative for what is sampled into memory. */
   store: z.number(),
+  /** The block's number in the store, not its place in the recording. */
   block: z.number(),
   /** The channel's place in the block's setup. */
   place: z.number(),

@@ -425,9 +425,8 @@ export class Dataset extends DisposableEventSource {
     if (channel.blockIndex === 0) return BlockHeaderType.FirstBlockInDataset;
     return scaleChanged(channel, previous) ? BlockHeaderType.ScaleChanged : BlockHeaderType.Default;
   }
-  scaleChangedWithBlock({ blockIndex }: Block, signalId: SignalId): boolean {
-    if (blockIndex === 0) return false;
-    return scaleChanged(this.getBlockChannel(blockIndex, signalId), this.getBlockChannel(blockIndex - 1, signalId));
+  scaleChangedWithBlock(block: Block, id: SignalId): boolean {
+    return this.getBlockHeaderForBlock(block, [{ id }]) === BlockHeaderType.ScaleChanged;
   }
   scaleChangedWithBlockChannel(channel: BlockChannel | undefined, previous: BlockChannel | undefined): boolean {
     return scaleChanged(channel, previous);

@@ -250,6 +250,7 @@ export class DeviceManager
     await this.completeEffects().catch(error => console.trace(error));
     this.maybeDataset.map(dataset => dataset.unregisterSysEventObserver(this.onSysEvent));
     this.unregisterWithDevicesSearch();
+    // What was still under way may have listed them again.
     this.deviceSet.dispose();
     this.maybeZorbelDevMan.map(manager => manager.release());
     this.disposed = true;

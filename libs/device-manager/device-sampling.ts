@@ -1,15 +1,8 @@
-import {
-  AlertTypes,
-  DeviceEvent,
-  RecordMode,
-  SysEventType,
-  TMessageFlags,
-  TMessageSeverity,
-} from 'engine/protocol/enums';
+import { AlertTypes, RecordMode, SysEventType, TMessageFlags } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { requireExists } from 'libs/utility/assert';
 import type { ZorbelDeviceManager } from 'libs/zorbel/zorbel-device-manager';
-import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
+import { concernsSampling, type SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import { createAtom, observable, runInAction } from 'mobx';
 import type { DeviceSet } from './device-set';
 
@@ -90,12 +83,7 @@ export class DeviceSampling {
 
   /** Marks in the event whether sampling has to stop, or may have to. */
   handleDeviceEvent(event: SysDeviceEvent): void {
-    const messageType = event.flags & TMessageFlags.kMessageTypeMask;
-    const isTrouble =
-      messageType !== 0 ||
-      (event.flags & TMessageFlags.kMessageDeviceError) !== 0 ||
-      event.severity === TMessageSeverity.kMessageError;
-
+    const mayChangeDevices = concernsSampling(event);
     if (event.flags && this.isOn) {
       if (event.alertFlags === AlertTypes.kUSBSampleBufferOverflow) {
         event.flags |= TMessageFlags.kMessageForceStop;
@@ -105,7 +93,6 @@ export class DeviceSampling {
         event.flags |= TMessageFlags.kMessageQueryStop;
       }
     }
-    if (event.deviceEvent === DeviceEvent.kDeviceEvent && !isTrouble) return;
-    this.devices.refreshEach();
+    if (mayChangeDevices) this.devices.refreshEach();
   }
 }

@@ -39,7 +39,7 @@ export const UserActionSchema = ActionBaseSchema.extend({
 export abstract class UserAction extends withActionMembers(withFlags(UserActionBase)) {}
 
 /** What user actions and the records of their undoing have in common. */
-class StoredAction {
+class ActionRecord {
   static readonly _typeId_?: string;
   static readonly actionName?: string;
 
@@ -49,15 +49,15 @@ class StoredAction {
   version = kRecordVersion;
 
   get _typeId_(): string {
-    return (this.constructor as typeof StoredAction)._typeId_ ?? '';
+    return (this.constructor as typeof ActionRecord)._typeId_ ?? '';
   }
   /** For those who read a stream by eye. */
   get actionName(): string | undefined {
-    return (this.constructor as typeof StoredAction).actionName;
+    return (this.constructor as typeof ActionRecord).actionName;
   }
 
   isAMatchBase(other: unknown): boolean {
-    const { _typeId_, date } = (other ?? {}) as Partial<StoredAction>;
+    const { _typeId_, date } = (other ?? {}) as Partial<ActionRecord>;
     return _typeId_ === this._typeId_ && date === this.date;
   }
 
@@ -76,7 +76,7 @@ class StoredAction {
   }
 }
 
-export class UserActionBaseV2 extends withFlags(StoredAction) {}
+export class UserActionBaseV2 extends withFlags(ActionRecord) {}
 
 /**
  * An action that writes its own record: the members named by the class's `static schema`, a zod object, or what its `write`

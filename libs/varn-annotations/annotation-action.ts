@@ -4,6 +4,7 @@ import { ActionType, RecordingUserActionV2 } from 'libs/undohistory/index';
 import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { Annotation } from './annotation';
+import { getAnnotations } from './annotations-access';
 import type { StandardAnnotations } from './standard-annotations';
 
 /** What the actions on one annotation of a recording have in common. */
@@ -35,7 +36,7 @@ export abstract class AnnotationAction<Inputs extends object> extends RecordingU
     return this.annotations.get(this.annotationId);
   }
   protected get annotationIfAny(): Annotation | undefined {
-    const annotations = this.dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    const annotations = getAnnotations(this.dataset);
     return annotations?.getNoThrow(this.annotationId);
   }
 }

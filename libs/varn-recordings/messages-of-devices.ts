@@ -1,6 +1,6 @@
-import { DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { TMessageFlags } from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
-import type { SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
+import { concernsSampling, type SysDeviceEvent } from 'libs/zorbel-sys/zorbel-types';
 import {
   askWhetherToBegin,
   askWhetherToStop,
@@ -23,14 +23,9 @@ export class MessagesOfDevices {
   constructor(private readonly recording: SampledRecording) {}
 
   handle(event: SysDeviceEvent): void {
-    const { flags = 0, severity, deviceEvent, samplingSuspender } = event;
+    if (!concernsSampling(event)) return;
+    const { flags = 0, samplingSuspender } = event;
     const messageType = flags & TMessageFlags.kMessageTypeMask;
-    const isTrouble =
-      (flags & TMessageFlags.kMessageDeviceError) !== 0 ||
-      messageType !== 0 ||
-      severity === TMessageSeverity.kMessageError;
-    if (deviceEvent === DeviceEvent.kDeviceEvent && !isTrouble) return;
-
     const sampling = this.samplingOfMessages;
     if (samplingSuspender) {
       this.answerWaitingDevice(false);

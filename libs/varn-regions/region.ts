@@ -11,7 +11,7 @@ import type { Unit } from 'libs/chart-dataset/unit';
 import { localise } from 'libs/localisation/localise';
 import type { Metadata } from 'libs/persistence/metadata-key-cache';
 import { ActionType, recordingAction, userAction } from 'libs/undohistory/index';
-import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { action, observable, observableRef, runInAction } from 'mobx';
 import { z } from 'zod';
 import { getDatasetRegions } from './dataset-regions-access';
@@ -160,7 +160,7 @@ export class Region extends ReadonlyRegion {
    * one drawn by hand just behind an annotation belongs to it.
    */
   override get metadata(): Metadata | undefined {
-    const annotations = this.dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    const annotations = getAnnotations(this.dataset);
     if (!annotations) return undefined;
     const { blockIndex, offsetInBlock } = this.rightTickPos;
     const blockStart = makeTickPosition(blockIndex, 0);

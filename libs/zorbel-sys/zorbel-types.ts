@@ -1,5 +1,5 @@
 /** Records that travel between engine and models: positions, device events, stimulator outputs. */
-import { type DeviceEvent, TMessageFlags, type TMessageSeverity } from 'engine/protocol/enums';
+import { DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import type {
   DeviceProxyId,
   OutputCapabilities,
@@ -42,6 +42,14 @@ export interface SysDeviceEvent {
 
 export const isSysEventDeviceEvent = (data: object | undefined): data is SysDeviceEvent =>
   (data as Partial<SysDeviceEvent> | undefined)?.type === 'device event';
+
+/** False for what a device tells of itself, with which nothing is wrong. */
+export function concernsSampling({ flags = 0, severity, deviceEvent }: SysDeviceEvent): boolean {
+  const isTrouble =
+    (flags & (TMessageFlags.kMessageTypeMask | TMessageFlags.kMessageDeviceError)) !== 0 ||
+    severity === TMessageSeverity.kMessageError;
+  return isTrouble || deviceEvent !== DeviceEvent.kDeviceEvent;
+}
 
 /** An output of a stimulator warns, or has stopped. */
 export type OutputAlertEvent = SysDeviceEvent & { alertFlags: number; streamInDevice: { outputIndex: number } };

@@ -9,6 +9,7 @@ import {
   getOptionValueFromSignalSetForAnnotationDropdown,
   getSignalSetFromAnnotationDropdownOption,
 } from 'libs/varn-annotations/annotation-signal-options';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
 import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
@@ -20,7 +21,7 @@ import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
-import { getAnnotations, getLiveEnd, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
+import { getLiveEnd, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';

@@ -2,8 +2,8 @@
 import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-item';
 import { localise } from 'libs/localisation/localise';
 import type { Annotation } from 'libs/varn-annotations/annotation';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
-import { getAnnotations } from './annotations-project-model';
 
 export function getAnnotationServiceContextMenu(options: Partial<ChannelsMenuContext>): ContextMenuItem[] {
   const { type, channels, selectionUnderCursor: selection } = options;

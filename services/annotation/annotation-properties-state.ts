@@ -6,12 +6,12 @@ import { localise } from 'libs/localisation/localise';
 import { assert } from 'libs/utility/assert';
 import { formatDuration } from 'libs/utility/time';
 import type { Annotation } from 'libs/varn-annotations/annotation';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
 import { Duration } from 'luxon';
 import { computedStruct, observableRef, runInAction } from 'mobx';
 import { AnnotationDataPreviewModel } from './annotation-data-preview';
-import { getAnnotations } from './annotations-project-model';
 
 export interface AnnotationAccess {
   readonly activeEditAnnotation: Annotation | undefined;

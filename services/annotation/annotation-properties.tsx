@@ -18,6 +18,7 @@ import {
   getOptionValueFromSignalSetForAnnotationDropdown,
   getSignalSetFromAnnotationDropdownOption,
 } from 'libs/varn-annotations/annotation-signal-options';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { PreviewInRoom } from 'libs/varn-data-preview/preview-in-room';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import styled from 'libs/varn-styled-components';
@@ -25,7 +26,6 @@ import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import type { ViewState, ViewStateWithPreview } from './annotation-properties-state';
-import { getAnnotations } from './annotations-project-model';
 
 export const kAnnotationPropertiesTitle = localise('annotation-service.properties.title', 'Annotation');
 

@@ -1,5 +1,6 @@
 import { SysTimeMode } from 'engine/protocol/enums';
 import type { Annotation } from 'libs/varn-annotations/annotation';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -42,7 +43,7 @@ export class RecordingAnnotationsModel {
   ) {}
 
   get collection(): StandardAnnotations | undefined {
-    return this.recording.dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    return getAnnotations(this.recording.dataset);
   }
   @computed get annotations(): readonly Annotation[] {
     const all = [...(this.collection?.items.values() ?? [])];

@@ -8,8 +8,8 @@ import { withNotifyEvents } from 'libs/event-listeners/with-events';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import type { Annotation } from 'libs/varn-annotations/annotation';
 import { getSignalSetFromAnnotationDropdownOption } from 'libs/varn-annotations/annotation-signal-options';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
-import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
@@ -39,9 +39,6 @@ export interface LastAddedAnnotation {
 }
 
 export const kLastAddedAnnotationChanged = 'last added annotation changed';
-
-export const getAnnotations = (dataset: Dataset | undefined): StandardAnnotations | undefined =>
-  dataset?.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
 
 /** Where the data ends that is being sampled. Nothing before its first block is there. */
 export function getLiveEnd(dataset: Dataset): TickPosition | undefined {

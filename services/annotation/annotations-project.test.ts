@@ -5,6 +5,7 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { Signal } from 'libs/chart-dataset/signal';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
@@ -30,7 +31,7 @@ import { getAnnotationServiceContextMenu } from './annotation-context-menu';
 import { getProjectAnnotationsModel, kAnnotationsModelId } from './annotation-interfaces';
 import { ViewState, ViewStateWithPreview } from './annotation-properties-state';
 import { getAnnotationAndRecordingIndex, getRecordingOffsets } from './annotations-list-model';
-import { AnnotationsProjectModel, getAnnotations } from './annotations-project-model';
+import { AnnotationsProjectModel } from './annotations-project-model';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 

@@ -7,7 +7,7 @@ import { Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
 import { kMetadataCategoryStimulator, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
-import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import styled from 'libs/varn-styled-components';
@@ -156,7 +156,7 @@ function suggestTags(): readonly Tag[] {
   const tags: Tag[] = [];
   const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
   for (const { dataset } of recordings) {
-    const annotations = dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+    const annotations = getAnnotations(dataset);
     for (const tag of getTagsOfType(annotations?.allTags ?? [], 'GENERAL')) {
       if (!tags.some(other => tagsAreEqual(other, tag))) tags.push(tag);
     }

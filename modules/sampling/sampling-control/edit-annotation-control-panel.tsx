@@ -4,7 +4,7 @@ import { FocusInput } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
-import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -20,7 +20,7 @@ export const EditAnnotationControlPanel = observer(function EditAnnotationContro
 }) {
   const model = getProjectAnnotationsModel(getProject() as FullProject | undefined);
   const { lastAddedAnnotationId: id, lastAddedRecordingId } = model ?? {};
-  const annotations = recording?.dataset.annotations.unwrapOrUndefined() as StandardAnnotations | undefined;
+  const annotations = getAnnotations(recording?.dataset);
   const annotation = id && recording?.dataset.id === lastAddedRecordingId ? annotations?.getNoThrow(id) : undefined;
   if (!annotation) return null;
   const label = localise('edit-annotation-control.name', 'Name of the last annotation');
