@@ -17,6 +17,7 @@ export const HistoryControls = observer(function HistoryControls() {
   const history = getWorkspaceProject()?.actionsHistory;
   if (!history) return null;
   const { canUndo, canRedo, isNextUndoBlocking, isNextRedoBlocking, undoDescription, redoDescription } = history;
+  const { nextUndoCandidate, nextRedoCandidate } = history;
   return (
     <Buttons>
       <BorderlessButton
@@ -24,7 +25,10 @@ export const HistoryControls = observer(function HistoryControls() {
         size="toolbar"
         icon={isNextUndoBlocking ? 'vki-forbidden' : 'vki-undo'}
         disabled={!canUndo}
-        disabledReason="there is nothing to undo or the last action cannot be redone while sampling"
+        disabledReason={withBlock(
+          'there is nothing to undo or the last action cannot be redone while sampling',
+          nextUndoCandidate,
+        )}
         title={`Undo ${undoDescription}`}
         aria-label={`undo button.undo ${undoDescription}`}
         id="history-view-undo-button"
@@ -35,7 +39,10 @@ export const HistoryControls = observer(function HistoryControls() {
         size="toolbar"
         icon={isNextRedoBlocking ? 'vki-forbidden' : 'vki-redo'}
         disabled={!canRedo}
-        disabledReason=" there is nothing to redo or the next action cannot be redone while sampling"
+        disabledReason={withBlock(
+          ' there is nothing to redo or the next action cannot be redone while sampling',
+          nextRedoCandidate,
+        )}
         title={`Redo ${redoDescription}`}
         aria-label={`redo button.redo ${redoDescription}`}
         id="history-view-redo-button"
@@ -44,6 +51,10 @@ export const HistoryControls = observer(function HistoryControls() {
     </Buttons>
   );
 });
+
+/** The action may know what the user can do about it. */
+const withBlock = (reason: string, action: { blockUndoRedo?: string | undefined } | undefined): string =>
+  action?.blockUndoRedo ? `${reason}: ${action.blockUndoRedo}` : reason;
 
 const Buttons = styled.div`
   display: flex;

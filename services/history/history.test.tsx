@@ -59,6 +59,13 @@ it('undoes and redoes from the toolbar, and the project also under a dialog', as
   expect(new ServiceImpl('History').getMenu()).toEqual([]);
 });
 
+it('says on the toolbar why the last action cannot be undone now', async () => {
+  await notebook.uaAdd('a');
+  Object.defineProperty(history.nextUndoCandidate, 'blockUndoRedo', { value: 'Open the notes first' });
+  renderInTheme(<HistoryControls />);
+  expect(screen.getByTitle(/^Undo .*while sampling: Open the notes first\)$/)).toHaveProperty('disabled', true);
+});
+
 it('lists what was done, the latest first, and walks to a row', async () => {
   for (const note of ['a', 'b', 'c']) await notebook.uaAdd(note);
   renderInTheme(<HistoryNavigation />);

@@ -167,7 +167,8 @@ async function walk(seed: number, length: number): Promise<void> {
   };
   const steps: Record<string, (protocol: StimulatorProtocol) => unknown> = {
     sample: async () => {
-      if (isSampling()) return;
+      // Two could, each with a unit of its own, but only one is looked at.
+      if (sampled()) return;
       const started = recording().setSampling(true);
       await engine.clock.advance(0);
       await started;

@@ -488,16 +488,16 @@ test('undo changes no stimulus that is not shown', async () => {
   amplitude.uaSetValue(3);
   await sample();
   amplitude.uaSetValue(1);
-  for (const [isRecordingShown, viewVisible] of [
-    [false, true],
-    [true, false],
+  for (const [isRecordingShown, viewVisible, wayOut] of [
+    [false, true, 'Select that recording'],
+    [true, false, 'Open the Stimulator Control'],
   ]) {
     getShown.mockReturnValue((isRecordingShown ? here.recording : {}) as ProjectRecording);
     Object.assign(view, { viewVisible });
     await here.history.undo();
     expect([amplitude.displayValue, here.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
       1,
-      expect.stringMatching(/ stimulates. Show it/),
+      expect.stringContaining(`stimulates. ${wayOut} `),
     ]);
   }
   view.viewVisible = true;

@@ -13,21 +13,26 @@ import { kStimulatorWidgetName } from 'modules/sampling/sampling-control-constan
 import { SamplingControlModel } from 'modules/sampling/sampling-control-model';
 import { findStimulatorModel, getStimulatorViewAccess } from './stimulator-model-access';
 
-function isShown(recording: Recording, project: FullProject): boolean {
-  const shown = getActiveRecording(project);
-  if (shown && shown !== recording) return false;
+/** To open the Stimulator View would be a step itself, which an undo takes back first. */
+const isStimulatorShown = (project: FullProject): boolean => {
   const view = getStimulatorViewAccess(project);
   if (!view || view.viewVisible) return true;
   const isHidden = SamplingControlModel.currentInstance?.hiddenWidgets.has(kStimulatorWidgetName);
   return getSamplingControlWindow(project)?.isOpen === true && !isHidden;
-}
+};
 
 function whileUnseen(subject: object): string | undefined {
   const recording = subject as Recording;
   const project = getProject() as FullProject | undefined;
-  const stimulates = findStimulatorModel(recording)?.devices.anyProtocolsAreStimulating;
-  if (!stimulates || !project || isShown(recording, project)) return undefined;
-  const text = '"${0}" stimulates. Show it in the Stimulator View first, to see what changes';
+  if (!project || !findStimulatorModel(recording)?.devices.anyProtocolsAreStimulating) return undefined;
+  const shown = getActiveRecording(project);
+  if (shown && shown !== recording) {
+    const text = '"${0}" stimulates. Select that recording first, to see what changes';
+    return localise('stimulator-action.other-recording', text, recording.name);
+  }
+  if (isStimulatorShown(project)) return undefined;
+  const text =
+    '"${0}" stimulates. Open the Stimulator Control in the Sampling Control window first, to see what changes';
   return localise('stimulator-action.unseen', text, recording.name);
 }
 
