@@ -74,10 +74,8 @@ test('a new recording with the settings of another one has its protocols, for it
   await dispose();
 });
 
-test.each([
-  ['CreateRecordingAction', false],
-  ['AddRecordingToProjectAction', true],
-] as const)('protocols that cannot be read stay with %s: %s', async (type, stay) => {
+/** A recording, and a copy of it whose protocols cannot be read. */
+async function openUnreadable() {
   const { recording, model, dispose } = await openStimulator();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const stored = model.write();
@@ -85,13 +83,24 @@ test.each([
   const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
   const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
   await clone.completeEffects();
+  const disposeAll = async () => {
+    await clone.dispose();
+    rootStorage?.release();
+    await dispose();
+  };
+  return { recording, clone, dispose: disposeAll };
+}
+
+test.each([
+  ['CreateRecordingAction', false],
+  ['AddRecordingToProjectAction', true],
+] as const)('protocols that cannot be read stay with %s: %s', async (type, stay) => {
+  const { clone, dispose } = await openUnreadable();
   expect(hasUnreadableStimulator(clone)).toBe(true);
   const stimulators = new StimulatorProjectModel(partialImpl<FullProject>({}));
   stimulators.onAction({ type, recording: clone }, { type: 'do' });
   expect(hasUnreadableStimulator(clone)).toBe(stay);
   stimulators.disposeStimulatorModel(clone);
-  await clone.dispose();
-  rootStorage?.release();
   await dispose();
 });
 
@@ -101,13 +110,7 @@ function Shown({ host, of }: { host: StimulatorProjectModel; of: Recording }) {
 }
 
 test('a child window, which has only stand-ins, learns that protocols cannot be read', async () => {
-  const { recording, model, dispose } = await openStimulator();
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const stored = model.write();
-  vi.spyOn(model, 'write').mockReturnValue(partialImpl({ ...stored, protocolMap: { 0: { version: 9999 } } }));
-  const { recording: copy, rootStorage } = recording.zorbelRecording!.clone(false, 'Copy');
-  const clone = await recording.clone({ newName: 'Copy', zorbelRecording: copy! });
-  await clone.completeEffects();
+  const { recording, clone, dispose } = await openUnreadable();
   new TestShell();
   const host = new StimulatorProjectModel(partialImpl<FullProject>({}));
   const root = { host, clone, recording };
@@ -116,8 +119,6 @@ test('a child window, which has only stand-ins, learns that protocols cannot be 
   const look = (of: Recording) => renderToStaticMarkup(createElement(Shown, { host: proxy.host, of }));
   expect([look(proxy.clone), look(proxy.recording)]).toEqual(['unreadable', '0 protocols']);
   state.dispose();
-  await clone.dispose();
-  rootStorage?.release();
   await dispose();
 });
 
