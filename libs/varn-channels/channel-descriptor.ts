@@ -13,6 +13,7 @@ import {
   writeRecordingExtensions,
 } from 'libs/service-api/api-mixins';
 import { userAction } from 'libs/undohistory/index';
+import { generateUUID } from 'libs/utility/uuid';
 import { isChannelServiceExtension } from 'libs/varn-channels-api/channel-extensions';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
@@ -24,6 +25,8 @@ const kDescriptorVersion = 1;
 
 export const ChannelDescriptorSchema = z.object({
   id: z.string(),
+  /** Older versions knew places only. */
+  key: z.string().optional(),
   signalIds: z.array(SignalIdSchema),
   _persisted: z.record(z.string(), z.unknown()).optional(),
   version: z.literal(kDescriptorVersion),
@@ -48,6 +51,8 @@ const kToBeRead = Symbol('a descriptor whose parts are about to be read');
 export class ChannelDescriptor extends ExtensibleDescriptor {
   /** Empty until the descriptor is in a list. */
   @observable accessor id = '';
+  /** The same for as long as the channel lives, wherever it stands, and again when its removal is undone. */
+  key = generateUUID();
   @observableRef accessor signalIds: readonly SignalId[] = [];
   descriptors: ChannelDescriptorList | undefined;
 
@@ -60,9 +65,10 @@ export class ChannelDescriptor extends ExtensibleDescriptor {
   }
 
   static read(recording: object | undefined, data: unknown, deserialize: Deserialize): ChannelDescriptor {
-    const { id, signalIds, _persisted = {} } = ChannelDescriptorSchema.parse(data);
+    const { id, key, signalIds, _persisted = {} } = ChannelDescriptorSchema.parse(data);
     const descriptor = new ChannelDescriptor(undefined, kToBeRead);
     descriptor.id = id;
+    descriptor.key = key ?? descriptor.key;
     descriptor.signalIds = signalIds.map(SignalId.read);
     descriptor.persisted = (
       recording ? readRecordingExtensions(recording, _persisted, deserialize) : readExtensions(_persisted, deserialize)
@@ -74,19 +80,21 @@ export class ChannelDescriptor extends ExtensibleDescriptor {
   write(serialize: Serialize): StoredChannelDescriptor {
     return {
       id: this.id,
+      key: this.key,
       signalIds: this.signalIds.map(id => id.write()),
       _persisted: writeRecordingExtensions(this.persisted, serialize),
       version: kDescriptorVersion,
     };
   }
 
-  /** In no list, with extensions of its own. */
+  /** The same channel once more: in no list yet, with extensions of its own. */
   clone(): ChannelDescriptor {
     const copy = new ChannelDescriptor(
       undefined,
       this.signalIds.map(id => id.clone()),
     );
     copy.id = this.id;
+    copy.key = this.key;
     return copy;
   }
 

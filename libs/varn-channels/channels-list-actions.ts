@@ -76,6 +76,7 @@ export class RemoveChannelAction extends RecordingUserActionV2<
     const { main, channelDescriptors } = requireChartView(this.getRecording());
     const { selection } = main;
     const removed = channelDescriptors.all[this.index];
+    this.channel = removed?.clone() ?? this.channel;
     if (selection && !selection.isAllChannels && selection.channelsInSelection.some(({ id }) => id === removed?.id)) {
       main.clearSelection();
     }
@@ -177,7 +178,11 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
     const { all } = channelsOf(this.getRecording());
     this.setNumOfChannels = setNumOfChannels;
     this.currentNumOfChannels = all.length;
-    this.removedChannelDescriptors = all.slice(setNumOfChannels).map(descriptor => descriptor.clone());
+    this.keepRemoved();
+  }
+  private keepRemoved(): void {
+    const { all } = channelsOf(this.getRecording());
+    this.removedChannelDescriptors = all.slice(this.setNumOfChannels).map(descriptor => descriptor.clone());
   }
   override write(serialize: Serialize): JsonObject {
     return {
@@ -202,6 +207,7 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
     return { short: 'Set number of channels', long: `from ${this.currentNumOfChannels} to ${this.setNumOfChannels}` };
   }
   do(): void {
+    this.keepRemoved();
     this.scales = new LaneScales(this.getRecording(), this.setNumOfChannels, this.currentNumOfChannels);
     channelsOf(this.getRecording()).setNumberOfChannels(Math.min(this.setNumOfChannels, kChannelLimitMax));
   }

@@ -5,18 +5,21 @@ import { localise } from 'libs/localisation/localise';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, freezeActionInput, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
-import { requireChartView } from 'libs/varn-channels/chart-view-access';
 import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
-import type { DeltaStart } from './delta-start';
+import type { DeltaChannel, DeltaStart } from './delta-start';
 import { roundedTickPosition, tickPositionFrom } from './tick-positions';
 
-const UndoDataSchema = z.object({ position: TickPositionSchema.optional(), channelId: z.string().optional() });
+const UndoDataSchema = z.object({
+  position: TickPositionSchema.optional(),
+  channelId: z.string().optional(),
+  channelKey: z.string().optional(),
+});
 
 interface Previous {
   previousPosition: TickPositionRecord | undefined;
-  previousChannel: ChannelDescriptor | undefined;
+  previousChannel: DeltaChannel | undefined;
 }
 
 export interface SetDeltaPositionInputs extends Previous {
@@ -27,20 +30,20 @@ export interface SetDeltaPositionInputs extends Previous {
 
 abstract class DeltaAction<Inputs extends Previous> extends RecordingUserActionV2<RecordingOfDataset, Inputs> {
   previousPosition: TickPosition | undefined;
-  previousChannelId: string | undefined;
+  previousChannel: DeltaChannel | undefined;
 
   override storeInputs({ previousPosition, previousChannel }: Inputs): void {
     this.previousPosition = freezeActionInput(tickPositionFrom(previousPosition));
-    this.previousChannelId = previousChannel?.id;
+    this.previousChannel = previousChannel;
   }
   override write(): JsonObject {
-    const { previousPosition, previousChannelId } = this;
+    const { previousPosition, previousChannel } = this;
     const position = previousPosition && writeTickPosition(previousPosition);
-    return { undoData: { position, channelId: previousChannelId } };
+    return { undoData: { position, channelId: previousChannel?.id, channelKey: previousChannel?.key } };
   }
-  protected readUndoData({ position, channelId }: z.infer<typeof UndoDataSchema>): void {
+  protected readUndoData({ position, channelId, channelKey }: z.infer<typeof UndoDataSchema>): void {
     this.previousPosition = tickPositionFrom(position);
-    this.previousChannelId = channelId;
+    this.previousChannel = channelId === undefined ? undefined : { id: channelId, key: channelKey };
   }
   getActionType() {
     return ActionType.Metadata;
@@ -49,11 +52,8 @@ abstract class DeltaAction<Inputs extends Previous> extends RecordingUserActionV
   protected get delta(): DeltaStart {
     return this.getRecording().dataset.deltaStart as DeltaStart;
   }
-  protected findChannel(id: string | undefined): ChannelDescriptor | undefined {
-    return id === undefined ? undefined : requireChartView(this.getRecording()).channelDescriptors.get(id);
-  }
   protected restorePrevious(): void {
-    if (this.previousPosition) this.delta.setPosition(this.previousPosition, this.findChannel(this.previousChannelId));
+    if (this.previousPosition) this.delta.setPosition(this.previousPosition, this.previousChannel);
   }
 }
 
@@ -89,16 +89,21 @@ export class SetDeltaPositionAction extends DeltaAction<SetDeltaPositionInputs> 
     return tickPosInMonitoringBlock(this.position, this.getRecording().dataset);
   }
   getDescriptions() {
-    const channel = this.findChannel(this.channelId);
     return {
       short: localise('delta.set-position.short-description', 'Set delta reference'),
-      long: channel
-        ? localise('delta.set-position.long-description.single-channel', 'Within channel ${0}', Number(channel.id) + 1)
-        : localise('delta.set-position.long-description.all-channels', 'Within all channels'),
+      long:
+        this.channelId === undefined
+          ? localise('delta.set-position.long-description.all-channels', 'Within all channels')
+          : localise(
+              'delta.set-position.long-description.single-channel',
+              'Within channel ${0}',
+              Number(this.channelId) + 1,
+            ),
     };
   }
   do(): void {
-    this.delta.setPosition(this.position, this.findChannel(this.channelId));
+    const { channelId } = this;
+    this.delta.setPosition(this.position, channelId === undefined ? undefined : { id: channelId });
   }
   undo(): void {
     if (this.previousPosition) this.restorePrevious();

@@ -111,6 +111,36 @@ it('stays with its channel while others come and go, and returns with it', () =>
   expect(told).toEqual([['1'], 0, 5]);
 });
 
+it('knows its channel from others without signals, and knows a removed one, also once stored', async () => {
+  const { channelDescriptors, history } = chart;
+  for (const _ of [1, 2]) channelDescriptors.uaAdd(0);
+  delta.uaSetPosition({ blockIndex: 0, offsetInBlock: 5 }, channel(0));
+  channelDescriptors.uaRemoveAt(channel(0), 0);
+  expect([delta.channel, told]).toEqual([undefined, 'none']);
+  delta.uaSetPosition({ blockIndex: 0, offsetInBlock: 7 }, channel(3));
+  const [set, removed] = history.actions
+    .toReversed()
+    .map(action => writeUserAction(action, new PersistenceContextImpl()));
+  await history.undo();
+  expect([delta.channel, told]).toEqual([undefined, 'none']);
+  const whileRemoved = delta.write();
+  await history.undo();
+  expect(delta.channel).toBe(channel(0));
+
+  const read = (record: unknown) => {
+    const action = readSimpleUserAction(JSON.parse(JSON.stringify(record))) as RecordingUserActionV2;
+    action.setActionSubject(chart.recording);
+    return action;
+  };
+  read(removed).do();
+  read(set).do();
+  read(set).undo();
+  expect([delta.channel, delta.write()]).toEqual([undefined, whileRemoved]);
+  delta.restore(JSON.parse(JSON.stringify(whileRemoved)));
+  read(removed).undo();
+  expect(delta.channel).toBe(channel(0));
+});
+
 it('goes with a block that was only monitored', async () => {
   delta.setPosition({ blockIndex: 1, offsetInBlock: 5 }, undefined);
   await record(1);

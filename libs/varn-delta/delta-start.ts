@@ -18,7 +18,7 @@ import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { getChartView } from 'libs/varn-channels/chart-view-access';
 import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
-import { action, compareShallow, observable, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, observableRef, reaction } from 'mobx';
 import { z } from 'zod';
 import { ClearDeltaAction, SetDeltaPositionAction } from './delta-actions';
 import { getWholeTickInData, tickPositionFrom } from './tick-positions';
@@ -30,21 +30,31 @@ export enum DeltaStartVersions {
   Latest = 2,
 }
 
-const MembersSchema = z.object({ position: TickPositionSchema.optional(), channelId: z.string().optional() });
+const MembersSchema = z.object({
+  position: TickPositionSchema.optional(),
+  channelId: z.string().optional(),
+  channelKey: z.string().optional(),
+});
 const DeltaStartSchema = z.union([
   z.object({ version: z.literal(DeltaStartVersions.First), state: MembersSchema }),
   MembersSchema.extend({ version: z.literal(DeltaStartVersions.Latest) }),
 ]);
 
-type DeltaPlace = Pick<DeltaStart, 'position' | 'channelId' | 'channel'>;
+/** A channel by its place, or by its key, which finds it again when its removal is undone. */
+export interface DeltaChannel {
+  id: string;
+  key?: string | undefined;
+}
+interface DeltaPlace {
+  position: TickPosition | undefined;
+  /** All channels when absent. */
+  channel: DeltaChannel | undefined;
+}
 
 interface ScrolledView {
   blocksView: ScrollableBlocksViewBase;
   leftEdge: number;
 }
-
-/** Channels are known by their places, so this names none. */
-const kRemovedChannelId = 'removed';
 
 /**
  * The delta reference of a recording: the point from which values and times are measured as differences, in one channel or in
@@ -53,29 +63,37 @@ const kRemovedChannelId = 'removed';
 export class DeltaStart implements DatasetPart {
   static read(record: unknown): DeltaStart {
     const stored = DeltaStartSchema.parse(record);
-    const { position, channelId } = stored.version === DeltaStartVersions.First ? stored.state : stored;
-    return new DeltaStart(position, channelId);
+    const { position, channelId, channelKey } = stored.version === DeltaStartVersions.First ? stored.state : stored;
+    return new DeltaStart(position, channelId, channelKey);
   }
 
   @observableRef private accessor place: TickPosition | undefined;
-  /** As given or stored; counts until the channel itself is known. */
-  @observable private accessor givenChannelId: string | undefined;
-  /** Other channels may come and go before it, which changes its id. */
-  @observableRef private accessor descriptor: ChannelDescriptor | undefined;
+  /** Other channels may come and go before it, which changes its id, so it has the key as soon as the channels are known. */
+  @observableRef private accessor tie: DeltaChannel | undefined;
   @observableRef private accessor dataset: Dataset | undefined;
   @observableRef private accessor recording: RecordingOfDataset | undefined;
   /** Since it was changed on a block that is not kept: where it was before, and will be again. */
   private lasting: DeltaPlace | undefined;
   private stopFollowing = () => {};
 
-  constructor(position?: TickPositionRecord, channelId?: string) {
+  constructor(position?: TickPositionRecord, channelId?: string, channelKey?: string) {
     this.place = tickPositionFrom(position);
-    this.givenChannelId = channelId;
+    this.tie = channelId === undefined ? undefined : { id: channelId, key: channelKey };
   }
 
   write() {
-    const { position, channelId } = this.lastingPlace;
-    return { version: DeltaStartVersions.Latest, channelId, position: position && writeTickPosition(position) };
+    const { position, channel } = this.stored(this.lastingPlace);
+    return {
+      version: DeltaStartVersions.Latest,
+      channelId: channel?.id,
+      channelKey: channel?.key,
+      position: position && writeTickPosition(position),
+    };
+  }
+  /** Only a channel that is not in the chart is stored by its key. */
+  private stored({ position, channel }: DeltaPlace): DeltaPlace {
+    const inChart = this.find(channel);
+    return { position, channel: inChart ? { id: inChart.id } : channel };
   }
 
   get position(): TickPosition | undefined {
@@ -83,20 +101,16 @@ export class DeltaStart implements DatasetPart {
   }
   /** Absent when the delta holds for all channels. */
   get channelId(): string | undefined {
-    if (!this.descriptor) return this.givenChannelId;
-    return this.channel?.id ?? kRemovedChannelId;
+    return this.channel?.id ?? this.tie?.id;
   }
+  /** None while it is removed. */
   get channel(): ChannelDescriptor | undefined {
-    const { descriptor, givenChannelId } = this;
-    const channels = getChartView(this.recording)?.channelDescriptors.all ?? [];
-    if (!descriptor) return givenChannelId === undefined ? undefined : channels.find(({ id }) => id === givenChannelId);
-    if (channels.includes(descriptor)) return descriptor;
-    // When a removal is undone, a copy stands in its place.
-    return channels.find(({ id, signalIds }) => id === descriptor.id && isSameList(signalIds, descriptor.signalIds));
+    return this.find(this.tie);
   }
-  set channel(channel: ChannelDescriptor | undefined) {
-    this.descriptor = channel;
-    this.givenChannelId = channel?.id;
+  private find(channel: DeltaChannel | undefined): ChannelDescriptor | undefined {
+    const channels = getChartView(this.recording)?.channelDescriptors;
+    if (!channel || !channels) return undefined;
+    return channel.key === undefined ? channels.get(channel.id) : channels.all.find(({ key }) => key === channel.key);
   }
 
   // Life
@@ -129,7 +143,13 @@ export class DeltaStart implements DatasetPart {
     this.rememberChannel();
   }
   @action private rememberChannel(): void {
-    this.descriptor = this.channel ?? this.descriptor;
+    const { channel } = this;
+    if (channel) this.tie = { id: channel.id, key: channel.key };
+  }
+  @action private put({ position, channel }: DeltaPlace): void {
+    this.place = position;
+    this.tie = channel;
+    this.rememberChannel();
   }
   dispose(): void {
     this.stopFollowing();
@@ -141,12 +161,8 @@ export class DeltaStart implements DatasetPart {
     const { dataset, position, recording, lasting } = this;
     if (type !== SysEventType.kOnRecordEnd || !dataset || !recording) return;
     this.lasting = undefined;
-    if (lasting) {
-      runInAction(() => {
-        this.place = lasting.position;
-        this.channel = lasting.channel;
-      });
-    } else if (position && position.blockIndex >= dataset.getNumberOfBlocks()) this.clear();
+    if (lasting) this.put(lasting);
+    else if (position && position.blockIndex >= dataset.getNumberOfBlocks()) this.clear();
   };
   get isOnMonitoredData(): boolean {
     const { dataset, position } = this;
@@ -172,11 +188,10 @@ export class DeltaStart implements DatasetPart {
   // Changes
 
   /** An invalid position removes the delta. */
-  @action setPosition(position: TickPositionRecord, channel: ChannelDescriptor | undefined): void {
+  setPosition(position: TickPositionRecord, channel: DeltaChannel | undefined): void {
     const isPassing = this.dataset !== undefined && tickPosInMonitoringBlock(position, this.dataset);
     this.lasting = isPassing ? this.lastingPlace : undefined;
-    this.place = TickPositionHelpers.isValid(position) ? tickPositionFrom(position) : undefined;
-    this.channel = channel;
+    this.put({ position: TickPositionHelpers.isValid(position) ? tickPositionFrom(position) : undefined, channel });
   }
   @action adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void {
     const { position } = this;
@@ -185,21 +200,18 @@ export class DeltaStart implements DatasetPart {
     if (moved) this.place = moved;
     else this.clear();
   }
-  @action restore(record: unknown): void {
-    const { place, givenChannelId } = DeltaStart.read(record);
-    this.place = place;
-    this.descriptor = undefined;
-    this.givenChannelId = givenChannelId;
-    this.rememberChannel();
+  restore(record: unknown): void {
+    this.put(DeltaStart.read(record).present);
   }
-  @action clear(): void {
+  clear(): void {
     if (!this.isOnMonitoredData) this.lasting = undefined;
-    this.place = undefined;
-    this.channel = undefined;
+    this.put({ position: undefined, channel: undefined });
+  }
+  private get present(): DeltaPlace {
+    return { position: this.place, channel: this.tie };
   }
   private get lastingPlace(): DeltaPlace {
-    const { position, channelId, channel } = this.lasting ?? this;
-    return { position, channelId, channel };
+    return this.lasting ?? this.present;
   }
 
   /** The nearest data count. Where there are none at all, nothing is done. */
@@ -209,14 +221,20 @@ export class DeltaStart implements DatasetPart {
     const inData = getWholeTickInData(position, recording.dataset);
     if (!inData) return undefined;
     const isPassing = tickPosInMonitoringBlock(inData, recording.dataset);
-    const { position: previousPosition, channel: previousChannel } = isPassing ? this : this.lastingPlace;
-    const inputs = { position: inData, channel, previousPosition, previousChannel };
+    const previous = this.stored(isPassing ? this.present : this.lastingPlace);
+    const inputs = {
+      position: inData,
+      channel,
+      previousPosition: previous.position,
+      previousChannel: previous.channel,
+    };
     return runUserAction(() => new SetDeltaPositionAction({ recording, inputs }));
   }
   @userAction uaClear() {
-    const { recording, position: previousPosition, channel: previousChannel } = this;
+    const { recording } = this;
     if (!recording) throw new Error('Cannot clear delta position, there is no recording');
-    return new ClearDeltaAction({ recording, inputs: { previousPosition, previousChannel } });
+    const { position, channel } = this.stored(this.present);
+    return new ClearDeltaAction({ recording, inputs: { previousPosition: position, previousChannel: channel } });
   }
 
   /** Brings the delta to the middle of the chart. */
@@ -237,6 +255,3 @@ export class DeltaStart implements DatasetPart {
   })
   focus(): void {}
 }
-
-const isSameList = (ids: ChannelDescriptor['signalIds'], others: ChannelDescriptor['signalIds']): boolean =>
-  ids.length === others.length && ids.every((id, index) => id.equals(others[index]));
