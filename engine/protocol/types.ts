@@ -42,6 +42,12 @@ export interface ChannelIdentity {
   /** By the user, before it was made unique; '' = none */
   requestedName: string;
 }
+/** By channel ids. Of channels that ask for the same name, the one with the lowest number has it */
+export interface NameOrder {
+  order: Readonly<Record<string, number>>;
+  /** For when all have one subject, or for when each has its own: for whichever is not so now */
+  otherOrder?: Readonly<Record<string, number>> | undefined;
+}
 /** Filled by the engine, without leading point */
 export interface ReportedPath {
   path: string;
@@ -212,9 +218,9 @@ export interface DatasetSys extends EngineObject {
   /** Answers the channel's name under the new subject */
   setSubjectOnChannelSys(id: string, subject: string): string;
   getChannelIdentity(id: string): ChannelIdentity | undefined;
-  /** Of channels that ask for the same name, the one with the lowest number has it. For undo, which puts the order back */
-  getNameOrder(): Record<string, number>;
-  setNameOrder(order: Readonly<Record<string, number>>): void;
+  /** For undo, which puts the order back */
+  getNameOrder(): NameOrder;
+  setNameOrder(order: NameOrder): void;
   /** Throws for an unknown channel */
   getUnit(id: string, block: number): UnitSys;
   /** Both ends included; kPrototypeRecord twice = data to come, as last block alone = from firstBlock on and data to come */

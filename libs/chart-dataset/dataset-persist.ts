@@ -146,5 +146,6 @@ export function writeState(state: DatasetPersistState, serialize: Serialize): St
 }
 
 export function writeSettingsState(state: DatasetPersistState, serialize: Serialize): StoredDatasetSettings {
-  return { ...commonWrite(state, serialize), signals: state.signals.writeSettings() };
+  const { subjects, signals } = state;
+  return { ...commonWrite(state, serialize), subjects: subjects.writeSettings(), signals: signals.writeSettings() };
 }

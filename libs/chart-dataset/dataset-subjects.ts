@@ -64,15 +64,21 @@ export class DatasetSubjects {
     return subjects;
   }
 
-  write(): StoredDatasetSubjects {
+  write(signalSubjects: Iterable<readonly [string, SubjectDescriptor]> = this.signalSubjects): StoredDatasetSubjects {
     return {
       allChannelsSubject: this.allChannelsSubject.write(),
       collection: this.collection.write(),
       multiSubject: this.multiSubject,
-      signalSubjects: Object.fromEntries([...this.signalSubjects].map(([id, subject]) => [id, subject.write()])),
+      signalSubjects: Object.fromEntries([...signalSubjects].map(([id, subject]) => [id, subject.write()])),
       outputSubjects: this.outputSubjects.map(output => output.write()),
       version: DatasetSubjectsVersions.Latest,
     };
+  }
+
+  /** For a dataset without the engine's file, which has the present subjects of signals: they are remembered here as well. */
+  writeSettings(): StoredDatasetSubjects {
+    const own = this.multiSubject ? this.signals.recorded : [];
+    return this.write([...this.signalSubjects, ...own.map(({ id, subject }) => [id.zorbelId ?? '', subject] as const)]);
   }
 
   setDependencies(dataset: Dataset): void {
@@ -106,6 +112,10 @@ export class DatasetSubjects {
   }
   get userDefinedSubjects(): SubjectDescriptor[] {
     return this.getSubjects(false);
+  }
+  /** Those that signals get back when they have subjects of their own again. */
+  get rememberedSubjects(): SubjectDescriptor[] {
+    return this.multiSubject ? [] : [...this.signalSubjects.values()];
   }
   get subjectDisplayNames(): string[] {
     return this.items.map(subject => subject.displayName);
@@ -144,19 +154,29 @@ export class DatasetSubjects {
   /** The one subject of all recorded signals; whatever subjects they had are gone. */
   @action setAllChannelsSubject(name: string): void {
     this.allChannelsSubject = new SubjectDescriptor(name);
+    const changesMode = this.multiSubject;
     this.multiSubject = false;
-    this.datasetInUse.setSubjects(() => this.allChannelsSubject);
+    this.datasetInUse.setSubjects(() => this.allChannelsSubject, changesMode);
   }
 
   /** On the way to one subject for all, each signal's subject is remembered for the way back. */
   @action setMultiSubject(multiple: boolean): void {
     if (multiple === this.multiSubject) return;
-    const idOf = (signal: Signal) => requireZorbelId(signal.id) ?? '';
-    if (!multiple) for (const signal of this.signals.recorded) this.signalSubjects.set(idOf(signal), signal.subject);
-    this.datasetInUse.setSubjects(signal =>
-      multiple ? (this.signalSubjects.get(idOf(signal)) ?? this.collection.add('')) : this.allChannelsSubject,
-    );
+    if (!multiple) {
+      for (const { id, subject } of this.signals.recorded) this.signalSubjects.set(requireZorbelId(id) ?? '', subject);
+    }
+    this.putSubjects(multiple, true);
     this.multiSubject = multiple;
+  }
+  private putSubjects(multiple: boolean, changesMode: boolean): void {
+    const ownSubject = ({ id }: Signal) =>
+      this.signalSubjects.get(requireZorbelId(id) ?? '') ?? this.collection.add('');
+    this.datasetInUse.setSubjects(signal => (multiple ? ownSubject(signal) : this.allChannelsSubject), changesMode);
+  }
+
+  /** For a dataset made from settings, whose engine has new channels. */
+  putStoredSubjects(): void {
+    this.putSubjects(this.multiSubject, false);
   }
 
   /** Another input may have its number by the time it comes back. */
@@ -181,7 +201,10 @@ export class DatasetSubjects {
   /** The subject of the recording is remembered beside them, and so are those of an earlier switch to one subject. */
   @action setSubjectsBySignal(allChannelsSubject: string, names: Record<string, string>): void {
     this.allChannelsSubject = new SubjectDescriptor(allChannelsSubject);
-    this.datasetInUse.setSubjects(signal => this.collection.add(names[requireZorbelId(signal.id) ?? ''] ?? ''));
+    this.datasetInUse.setSubjects(
+      signal => this.collection.add(names[requireZorbelId(signal.id) ?? ''] ?? ''),
+      !this.multiSubject,
+    );
     this.multiSubject = true;
   }
 

@@ -502,7 +502,7 @@ export class Dataset extends DisposableEventSource {
    * under the names of a recording's signals.
    */
   followNames(): void {
-    if (this.namesToRestore) this.datasetSysSafe?.setNameOrder(this.namesToRestore.order);
+    if (this.namesToRestore) this.datasetSysSafe?.setNameOrder(this.namesToRestore);
     const changes = runInAction(() => this.signals.items.flatMap(signal => signal.follow() ?? []));
     if (!this.idSetByClone) {
       for (const { id, from, to } of changes) {
@@ -517,7 +517,7 @@ export class Dataset extends DisposableEventSource {
     }
   }
   get names(): SignalNames {
-    return { order: this.datasetSysSafe?.getNameOrder() ?? {}, calculated: this.signalCalculations.names };
+    return { order: {}, ...this.datasetSysSafe?.getNameOrder(), calculated: this.signalCalculations.names };
   }
   /** Given names, all signals are called so when it is done. */
   async changeWithNames(names: SignalNames | undefined, change: () => unknown): Promise<void> {
@@ -534,12 +534,15 @@ export class Dataset extends DisposableEventSource {
   refreshCalculatedSignalSubjects(): void {
     this.followNames();
   }
-  /** Signals that change together are named together: among themselves nobody gives way to others. */
-  setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor): void {
+  /**
+   * Signals that change together are named together: among themselves nobody gives way to others. Between one subject for all
+   * and one for each (`changesMode`) they find the names of before, whichever subjects they had meanwhile.
+   */
+  setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor, changesMode = false): void {
     const sys = this.datasetSysSafe;
-    const nameOrder = sys?.getNameOrder();
+    const names = sys?.getNameOrder();
     for (const signal of this.signals.recorded) signal.putSubject(subjectOf(signal));
-    if (nameOrder) sys?.setNameOrder(nameOrder);
+    if (names) sys?.setNameOrder(changesMode ? { order: names.otherOrder ?? {}, otherOrder: names.order } : names);
     this.followNames();
   }
 

@@ -10,8 +10,9 @@ const CalculatedNameSchema = z.object({
 });
 
 const SignalNamesSchema = z.object({
-  /** Who had a name first, by the engine's ids. */
+  /** Who had a name first, by the engine's ids, as `NameOrder` has it. */
   order: z.record(z.string(), z.number()),
+  otherOrder: z.record(z.string(), z.number()).optional(),
   /** By the ids of calculations, then by their outputs. */
   calculated: z.record(z.string(), z.record(z.string(), CalculatedNameSchema)),
 });

@@ -445,7 +445,9 @@ export function uniqueDisplayName({ id, displayName, subject }: NamedSignal, sig
   const alike = signals.filter(signal => signal.displayName === displayName);
   if (alike.length < 2) return displayName;
   const isOnlyOneOfSubject = alike.filter(signal => signal.subject.equals(subject)).length === 1;
-  if (isOnlyOneOfSubject) return `${displayName} (${subject.displayName})`;
+  // A number behind a name stands for another signal.
+  const isNumber = /^\d+$/.test(subject.name);
+  if (isOnlyOneOfSubject) return `${displayName} (${isNumber ? subject.prefixedDisplayName : subject.displayName})`;
   return `${displayName} (${alike.findIndex(signal => signal.id.equals(id)) + 1})`;
 }
 

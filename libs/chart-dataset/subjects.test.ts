@@ -161,3 +161,9 @@ describe('the subjects of a recording', () => {
     expect([read.allChannelsSubject.name, read.multiSubject, read.outputSubjects]).toEqual(['rat', false, []]);
   });
 });
+
+test('signals of one name are told apart, also when their subjects are called 1 and 2', () => {
+  const { signals } = makeSmallDataset('ECG/1', 'ECG (1)/1', 'ECG/2', 'Flow/2');
+  const names = signals.all.map(signal => signal.getUniqueDisplayName(signals.all));
+  expect(names).toEqual(['ECG (Subject: 1)', 'ECG (1)', 'ECG (Subject: 2)', 'Flow']);
+});

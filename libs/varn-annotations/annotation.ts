@@ -4,7 +4,6 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type * as DatasetParts from 'libs/chart-dataset/dataset-parts';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
-import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition, TickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import { getColorSelectorColorFromIndex, kDefaultColorSelectorIndex } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
@@ -205,12 +204,13 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
     return localise('annotation.formattime.noannotation', '${0}missing annotation sys${1}', '<', '>');
   }
 
-  /** One whose signal has gone is on all signals. */
+  /** One whose signal or subject has gone is on all signals, until that comes back. */
   @computed get signalSet(): SignalSet {
     const { dataset, sys } = this;
     const { subject } = sys.properties;
     if (sys.channelId === kAnnotationOnAllChannels) {
-      return SignalSet.create(dataset, subject ? new SubjectDescriptor(subject) : undefined);
+      const signal = subject ? dataset.signals.all.find(one => one.subject.nameMatches(subject)) : undefined;
+      return SignalSet.create(dataset, signal?.subject);
     }
     const signal = dataset.signals.findByZorbelId(sys.channelId);
     return SignalSet.create(dataset, signal && [signal.id]);

@@ -18,7 +18,7 @@ registerNameKeeper({
       const { dataset } = findRecording(recordingId) ?? {};
       if (!dataset) continue;
       for (const { from, to } of findRenamedSubjects(dataset, changes)) {
-        if (from === '') continue;
+        if (from === '' || to === '') continue;
         const annotationIds = dataset.annotations.map(annotations => annotations.renameSubject(from, to)).unwrapOr([]);
         if (annotationIds.length > 0) renamed.push({ recordingId, from, to, annotationIds });
       }

@@ -19,7 +19,10 @@ import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotat
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getDevices } from 'libs/varn-devices/devices';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
-import { ExportedRecordingSettings } from 'libs/varn-project/exported-recording-settings';
+import {
+  ExportedRecordingSettings,
+  ExportRecordingSettingsAction,
+} from 'libs/varn-project/exported-recording-settings';
 import { makeRandom } from 'libs/varn-testing/make-random';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -129,6 +132,7 @@ class Study extends OpenedProject {
 
   rename = (from: string, to: string) => this.signal(from).uaSetSignalName(to);
   type = (subject: string) => this.dataset.subjects.uaSetAllChannelsSubject(subject);
+  separate = (multiple: boolean) => this.dataset.subjects.uaSetMultiSubject(multiple);
   clear = () => this.devices.uaClearAllDevices();
   add = (serial: string) => this.devices.uaAddDevices([hardware(serial)]);
   swap = (serial: string, place = 0) =>
@@ -244,12 +248,26 @@ const cases: Record<string, { given?: Step[]; steps: Step[]; expected: string[] 
   },
   'whoever comes to a subject leaves the names to those that are there, and finds its own again': {
     steps: [
-      s => s.dataset.subjects.uaSetMultiSubject(true),
+      s => s.separate(true),
       s => s.signal('Skin').uaSetSubject('Cow'),
       s => s.rename('Skin', 'ECG'),
       s => s.signal('ECG').uaSetSubject('Cow'),
     ],
     expected: ['ECG (1)/cow 0 mV', 'ECG/cow 6 µS'],
+  },
+  'once all have one subject again, names are whose they were': {
+    given: [s => s.add('Q8-0002')],
+    steps: [
+      s => s.separate(true),
+      async s => {
+        for (const signal of s.dataset.signals.recorded.toReversed()) {
+          await signal.uaSetSubject((signal.inputIndex ?? 0) < 8 ? 'Rat' : 'Cow');
+        }
+      },
+      s => s.signal('ECG').uaSetSubject('Cow'),
+      s => s.separate(false),
+    ],
+    expected: ['ECG/ 0 mV', 'EMG/ 1 mV', 'EMG (1)/ 8 mV', 'ECG (1)/ 15 V'],
   },
   'names that become free are taken, and given back': {
     steps: [
@@ -326,6 +344,30 @@ test('a device that comes back leaves the data alone that another one recorded u
   expect(study.look()).toEqual(expect.arrayContaining(['EMG/ 0 mV', 'O2/ 4 %', 'ECG (1)/ 8 mV', 'Pressure/ 12 mmHg']));
   const shown = study.channels.all.flatMap(lane => lane.signals(study.dataset).map(nameOf));
   expect(shown.toSorted(), 'each in one lane').toEqual(study.dataset.signals.all.map(nameOf).toSorted());
+  await study.workspace.close();
+});
+
+test('a recording made from a settings file has the names and subjects of that from which the file was made', async () => {
+  const study = await Study.open(mainWindow, `${getHost().facts.documents}/Settings`, true);
+  await study.settle();
+  await study.rename('ECG', 'Heart');
+  await study.rename('Chest', 'ECG');
+  await study.add('Q8-0002');
+  await study.settle();
+  const namesIn = ({ dataset }: typeof study.recording) => dataset.signals.all.map(nameOf);
+  const file = `${getHost().facts.documents}/Two units.vtxset`;
+  const compare = async () => {
+    await new ExportRecordingSettingsAction(study.recording, file).doAsync();
+    await study.project.createRecordingFromSettingsAsync(file);
+    await study.settle();
+    expect(namesIn(requireExists(study.opened.at(-1)))).toEqual(namesIn(study.recording));
+    return namesIn(study.recording);
+  };
+  await study.type('Rat');
+  expect(await compare()).toEqual(expect.arrayContaining(['Heart/rat', 'ECG/rat', 'ECG (1)/rat']));
+  await study.separate(true);
+  for (const signal of study.dataset.signals.recorded.slice(8)) await signal.uaSetSubject('Cow');
+  expect(await compare()).toEqual(expect.arrayContaining(['Heart/', 'ECG/', 'ECG/cow']));
   await study.workspace.close();
 });
 
@@ -471,6 +513,36 @@ test('columns of a region type follow new names, and the subject of an output co
   expect(await look()).toBe(looks[0]);
   while (study.history.canRedo) await study.history.redo();
   expect(await look()).toBe(looks.at(-1));
+  await study.workspace.close();
+});
+
+test('annotations and groups find the subjects of a recording again that had one for all signals meanwhile', async () => {
+  const study = await KeepingStudy.open(mainWindow, `${getHost().facts.documents}/Meanwhile`, true);
+  await study.settle();
+  await study.keep();
+  await study.separate(true);
+  for (const [place, signal] of study.dataset.signals.recorded.entries()) {
+    await signal.uaSetSubject(place < 4 ? 'Rat' : 'Cow');
+  }
+  const cow = new SubjectDescriptor('Cow');
+  await study.project.groups.get('Controls')?.uaAddSubjectToGroup(cow);
+  await study.annotations.uaCreateAtEnd(makeTickPosition(0, 700), SignalSet.create(study.dataset, cow), 'Moo', 3);
+  const chart = requireExists(getChartViewAccess(study.project));
+  chart.navigateToSubjectSet(new SubjectSet({ recordingId: study.recording.id, subject: cow }));
+  const look = async () => {
+    await study.settle();
+    const covered = study.annotations.sorted.map(({ name, signalSet }) => `${name} ${signalSet.signals.length}`);
+    const members = study.project.groups.get('Controls')?.subjects.map(({ name }) => name);
+    return `${covered}, group ${members}, chart ${chart.activeSubjectSet?.subject?.name}`;
+  };
+  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart cow');
+  await study.separate(false);
+  expect(await look()).toBe('Grip 8,Moo 8, group cow, chart undefined');
+  await study.history.undo();
+  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart cow');
+  await study.history.redo();
+  await study.separate(true);
+  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart undefined');
   await study.workspace.close();
 });
 

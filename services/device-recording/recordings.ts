@@ -140,14 +140,22 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
   ): Promise<Recording> {
     const { dataset, deviceManager } = recording;
     recording.initForClone(recording.name, zorbelRecording, deviceManager, devices, this.showDevicesUI);
-    const { recorded } = dataset.signals;
-    // All subjects come before the first name, which must be unique within its subject.
-    for (const signal of recorded) signal.handleLegacySubject();
-    for (const signal of recorded) {
-      const { inputIndex = 0, id } = signal;
-      dataset.datasetSys.setRecordedChannelId(inputIndex, id.zorbelId ?? '', id.userName ?? '');
-      signal.synchroniseSignalNames();
+    // Until it has all subjects and names, the engine calls them differently.
+    const stored = dataset.signals.recorded.map(signal => {
+      const { id, displayName, inputIndex = 0 } = signal;
+      return { signal, inputIndex, id: id.zorbelId ?? '', userName: id.userName ?? '', displayName };
+    });
+    dataset.subjects.putStoredSubjects();
+    for (const { signal } of stored) signal.handleLegacySubject();
+    for (const { inputIndex, id, userName } of stored) {
+      dataset.datasetSys.setRecordedChannelId(inputIndex, id, userName);
     }
+    // Of equal names, the one without a number was first.
+    const byNumber = stored.toSorted(
+      ({ displayName: a }, { displayName: b }) => a.length - b.length || a.localeCompare(b),
+    );
+    dataset.datasetSys.setNameOrder({ order: Object.fromEntries(byNumber.map(({ id }, place) => [id, place + 1])) });
+    dataset.followNames();
     await deviceManager.connectDataset(dataset, true);
     dataset.signalCalculations.onZorbelLoadComplete().catch(error => console.warn(error));
     return recording;

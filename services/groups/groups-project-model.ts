@@ -1,3 +1,4 @@
+import type { DatasetSubjects } from 'libs/chart-dataset/dataset-subjects';
 import {
   type StoredSubjectDescriptor,
   SubjectDescriptor,
@@ -120,14 +121,17 @@ type Members = Record<string, StoredSubjectDescriptor[]>;
 
 /**
  * Nothing while a recording is not open: its subjects are unknown, and would be lost for good. Recordings that were deleted
- * may come back until the project closes, so that theirs still count.
+ * may come back until the project closes, and those that signals had before all got one subject, so that these still count.
  */
 function namesOfSubjects({ recordings, recordingsToDelete }: FullProject): string[] | undefined {
   const { recordingHolders, allSubjects } = recordings;
   const deleted = [...recordingsToDelete];
   if (![...recordingHolders, ...deleted].every(({ recording }) => recording)) return undefined;
-  return [...allSubjects, ...deleted.flatMap(({ recording }) => subjectsOf(recording))].map(({ name }) => name);
+  const remembered = recordingHolders.flatMap(({ recording }) => subjectsIn(recording)?.rememberedSubjects ?? []);
+  const ofDeleted = deleted.flatMap(({ recording }) => subjectsIn(recording)?.items ?? []);
+  return [...allSubjects, ...remembered, ...ofDeleted].map(({ name }) => name);
 }
 
-const subjectsOf = (recording: ProjectRecording | undefined): readonly SubjectDescriptor[] =>
-  (recording?.dataset as { subjects?: { items: readonly SubjectDescriptor[] } } | undefined)?.subjects?.items ?? [];
+type Subjects = Pick<DatasetSubjects, 'items' | 'rememberedSubjects'>;
+const subjectsIn = (recording: ProjectRecording | undefined): Subjects | undefined =>
+  (recording?.dataset as { subjects?: Subjects } | undefined)?.subjects;

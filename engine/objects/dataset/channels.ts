@@ -1,6 +1,6 @@
 import type { UnitPrefix } from 'engine/protocol/enums';
 import type { ChannelSetup, RecordedChannel } from 'engine/protocol/records';
-import type { ChannelIdRecord, UnitSys } from 'engine/protocol/types';
+import type { ChannelIdRecord, NameOrder, UnitSys } from 'engine/protocol/types';
 import type { DeviceInput } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
 import type { Block, ChannelData, Range } from './block';
@@ -18,6 +18,8 @@ export interface KeptChannel {
   subject: string;
   /** Of two channels that ask for the same name, the lower one has it. */
   precedence: number;
+  /** The same for when all have one subject, or for when each has its own: for whichever is not so now. */
+  otherPrecedence: number;
   /** For data to come, by the base unit for which each was made. Only that of the present base unit is in force. */
   conversions: Map<string, UnitSysImpl>;
   /** Which input of which device fed it last. Another one that gets its number begins a channel of its own. */
@@ -122,7 +124,7 @@ export class Channels {
   rename(channel: Channel, name: string): string {
     if (name !== channel.wantedName) {
       channel.wantedName = name;
-      channel.precedence = name ? this.lastPrecedence + 1 : channel.origin;
+      putPrecedence(channel, name ? this.lastPrecedence + 1 : channel.origin);
       this.settleNames();
     }
     return channel.name;
@@ -141,12 +143,19 @@ export class Channels {
     return channel.name;
   }
 
-  /** Who had a name first. Put back by an undo, it gives the names back that others had taken over. */
-  get nameOrder(): Record<string, number> {
-    return Object.fromEntries(this.named().map(({ id, precedence }) => [id, precedence]));
+  /** Put back by an undo, it gives the names back that others had taken over. */
+  get nameOrder(): NameOrder {
+    const named = this.named();
+    return {
+      order: Object.fromEntries(named.map(({ id, precedence }) => [id, precedence])),
+      otherOrder: Object.fromEntries(named.map(({ id, otherPrecedence }) => [id, otherPrecedence])),
+    };
   }
-  set nameOrder(order: Readonly<Record<string, number>>) {
-    for (const channel of this.named()) channel.precedence = order[channel.id] ?? channel.precedence;
+  set nameOrder({ order, otherOrder = {} }: NameOrder) {
+    for (const channel of this.named()) {
+      channel.precedence = order[channel.id] ?? channel.precedence;
+      channel.otherPrecedence = otherOrder[channel.id] ?? channel.otherPrecedence;
+    }
     this.settleNames();
   }
 
@@ -178,7 +187,10 @@ export class Channels {
 
   private get lastPrecedence(): number {
     const all = [...this.byId.values(), ...this.former, ...this.awaited.values()];
-    return Math.max(0, ...all.map(({ precedence, origin }) => Math.max(precedence, origin)));
+    return Math.max(
+      0,
+      ...all.flatMap(({ precedence, otherPrecedence, origin }) => [precedence, otherPrecedence, origin]),
+    );
   }
 
   /**
@@ -328,7 +340,7 @@ export class Channels {
       wantedName,
     };
     const isSame = known && (known.wantedName || known.defaultName) === (wantedName || defaultName);
-    if (!isSame) channel.precedence = this.lastPrecedence + 1;
+    if (!isSame) putPrecedence(channel, this.lastPrecedence + 1);
     this.byId.set(id, channel);
     this.settleNames();
     return channel;
@@ -370,8 +382,14 @@ function isSameKind(a: ChannelSetup, b: ChannelSetup): boolean {
   return a.defaultName === b.defaultName && a.settings.inputHardware === b.settings.inputHardware;
 }
 
+function putPrecedence(channel: KeptChannel, precedence: number): void {
+  channel.precedence = precedence;
+  channel.otherPrecedence = precedence;
+}
+
 function copyOf(channel: KeptChannel): KeptChannel {
-  const { id, wantedName, name, defaultName, subject, precedence, conversions, lastInput, isFed, origin } = channel;
+  const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence } = channel;
+  const { conversions, lastInput, isFed, origin } = channel;
   return {
     id,
     wantedName,
@@ -379,6 +397,7 @@ function copyOf(channel: KeptChannel): KeptChannel {
     defaultName,
     subject,
     precedence,
+    otherPrecedence,
     conversions: new Map(conversions),
     lastInput,
     isFed,
@@ -394,6 +413,7 @@ function emptyChannel(id: string, precedence: number): Channel {
     defaultName: '',
     subject: '',
     precedence,
+    otherPrecedence: precedence,
     conversions: new Map(),
     lastInput: undefined,
     isFed: false,

@@ -19,6 +19,7 @@ import type {
   DeviceManagerSys,
   IDatasetServices,
   Iid,
+  NameOrder,
   TickPosition,
   UnitSys,
   YRange,
@@ -190,11 +191,11 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return channel && { origin: channel.origin, requestedName: channel.wantedName };
   }
 
-  getNameOrder(): Record<string, number> {
+  getNameOrder(): NameOrder {
     return this.core.channels.nameOrder;
   }
 
-  setNameOrder(order: Readonly<Record<string, number>>): void {
+  setNameOrder(order: NameOrder): void {
     this.core.channels.nameOrder = order;
   }
 

@@ -22,6 +22,7 @@ const channel = z.object({
   /** Those made for other base units. */
   otherUnits: z.array(unit).optional(),
   precedence: z.number().optional(),
+  otherPrecedence: z.number().optional(),
   lastInput: z.string().optional(),
   isFed: z.boolean().optional(),
   origin: z.number().optional(),
@@ -129,10 +130,11 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
 }
 
 function writeChannel({ conversions, ...channel }: KeptChannel): StoredChannel {
-  const { id, wantedName, name, defaultName, subject, precedence, lastInput, isFed, origin } = channel;
+  const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence, lastInput, isFed, origin } = channel;
   const [last, ...others] = [...conversions.values()].map(one => one.getTwoPointConversionValues()).reverse();
   const units = { unit: last, otherUnits: others.length > 0 ? others : undefined };
-  return { id, wantedName, name, defaultName, subject, ...units, precedence, lastInput, isFed, origin };
+  const names = { wantedName, name, defaultName, subject, precedence, otherPrecedence };
+  return { id, ...names, ...units, lastInput, isFed, origin };
 }
 
 function readChannels({ slots, channels, ...structure }: Structure): Channels['kept'] {
@@ -140,9 +142,12 @@ function readChannels({ slots, channels, ...structure }: Structure): Channels['k
   const former = structure.formerChannels ?? [];
   // Files of former versions do not tell who had a name first: it is the one without a number.
   const byName = channels.toSorted((a, b) => Number(isNumbered(a)) - Number(isNumbered(b)));
+  const precedenceOf = (stored: StoredChannel) => stored.precedence ?? byName.indexOf(stored) + 1;
+  const originOf = (stored: StoredChannel) => stored.origin ?? byName.indexOf(stored) + 1;
   const read = (stored: StoredChannel): KeptChannel => ({
     ...stored,
-    precedence: stored.precedence ?? byName.indexOf(stored) + 1,
+    precedence: precedenceOf(stored),
+    otherPrecedence: stored.otherPrecedence ?? (stored.wantedName ? precedenceOf : originOf)(stored),
     conversions: new Map(
       [...(stored.otherUnits ?? []), ...(stored.unit ? [stored.unit] : [])].map(values => [
         values.unprefixedBaseUnitName,
@@ -151,7 +156,7 @@ function readChannels({ slots, channels, ...structure }: Structure): Channels['k
     ),
     lastInput: stored.lastInput,
     isFed: stored.isFed ?? true,
-    origin: stored.origin ?? byName.indexOf(stored) + 1,
+    origin: originOf(stored),
   });
   return { slots, recorded: channels.map(read), former: former.map(read), calculated: calculated.map(read) };
 }

@@ -1,7 +1,32 @@
-import type { ExportedBlock } from 'engine/protocol/export-messages';
+import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
 
-type Signal = ExportedBlock['channels'][number]['signal'];
+type Channel = ExportedBlock['channels'][number];
+type Signal = Channel['signal'];
+
+/** What each is called in the file. */
+export type Labels = ReadonlyMap<Channel, string>;
+
+/**
+ * Subjects may have signals of one name, which are told apart by their subjects, wherever in the file the recording has them:
+ * a block or a region may have only one of them. A number behind a name stands for another signal of the subject.
+ */
+export function labelSignals(sections: readonly ExportedSection[]): Labels {
+  const subjects = new Map<string, Set<string>>();
+  const all = sections.flatMap(({ recording, blocks }) =>
+    blocks.flatMap(({ channels }) =>
+      channels.map(channel => ({ channel, key: JSON.stringify([recording, channel.name]) })),
+    ),
+  );
+  for (const { key, channel } of all) subjects.set(key, (subjects.get(key) ?? new Set()).add(channel.subject));
+  return new Map(
+    all.map(({ key, channel }) => {
+      const { name, subject } = channel;
+      const isUnique = subject === '' || subjects.get(key)?.size === 1;
+      return [channel, isUnique ? name : `${name} (${/^\d+$/.test(subject) ? `subject ${subject}` : subject})`];
+    }),
+  );
+}
 
 /** The samples `first … end)` of a signal that stand at the ticks that are exported. */
 export function samplesOf({ from, to, secsPerTick }: ExportedBlock, { samplesPerSec, startsAt }: Signal) {

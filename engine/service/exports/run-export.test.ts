@@ -57,6 +57,29 @@ test('regions of several recordings are called after these as well', async () =>
   ]);
 });
 
+test('signals of one name are told apart by their subjects, also where there is only one of them', async () => {
+  const signal = { samplesPerSec: 1, startsAt: 0, factor: 1, offset: 0 } as ExportedBlock['channels'][0]['signal'];
+  const blocks = [['ECG/1', 'ECG (1)/1', 'ECG/2', 'Flow/2'], ['ECG/2']].map((signals, index) => {
+    const channels = signals.map(text => {
+      const [name = '', subject = ''] = text.split('/');
+      return { name, subject, unit: 'mV', signal };
+    });
+    return { index, startUtc: 0, zoneMinutes: 0, secsPerTick: 1, from: 0, to: 1, comments: [], channels };
+  });
+  const sections = [{ recording: 'Rats', name: 'Rats', blocks }];
+  const expected = [['ECG (subject 1)', 'ECG (1)', 'ECG (subject 2)', 'Flow'], ['ECG (subject 2)']];
+
+  const text = await runExport({ format: ExportFormat.kText, sections }, {} as SampleAccess, () => {});
+  const headers = text.split('\n').filter(line => line.startsWith('Time (s)'));
+  expect(headers.map(line => line.split('\t').slice(1, -1))).toEqual(expected);
+  const target = path.join(folder, 'subjects.HDF5');
+  await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
+  const file = new File(target, 'r');
+  expect([1, 2].map(block => (file.get(`Rats/Block ${block}`) as Group).keys())).toEqual(expected);
+  file.close();
+  fs.rmSync(target);
+});
+
 test('HDF5 holds every sample of what is written in one piece, in several, and of nothing', async () => {
   const target = path.join(folder, 'pieces.HDF5');
   const read: SampleAccess['read'] = (_, first, into) => {

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
-import { samplesOf } from './export-samples';
+import { labelSignals, samplesOf } from './export-samples';
 import { type Wrote, writeHdf5 } from './write-hdf5';
 import { writeText } from './write-text';
 
@@ -57,8 +57,9 @@ export async function runExport(
 
   if (target === undefined) {
     const pieces: string[] = [];
+    const labels = labelSignals(sections);
     for (const section of sections) {
-      await writeText(section, access, (text, count) => {
+      await writeText(section, labels, access, (text, count) => {
         pieces.push(text.toString());
         return wrote(count);
       });
@@ -85,10 +86,11 @@ async function writeTextFile(
   access: SampleAccess,
   wrote: Wrote,
 ): Promise<void> {
+  const labels = labelSignals(sections);
   const descriptor = fs.openSync(file, 'w');
   try {
     for (const section of sections) {
-      await writeText(section, access, (text, count) => {
+      await writeText(section, labels, access, (text, count) => {
         // `writeSync` may write a part only, as on a drive that has just become full, and not fail.
         fs.writeFileSync(descriptor, text);
         return wrote(count);

@@ -1,7 +1,7 @@
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { Dataset, Group, File as Hdf5File } from 'h5wasm/node';
 import type { SampleAccess } from '../workers/work';
-import { localTime, readExported, samplesOf, zoneText } from './export-samples';
+import { type Labels, labelSignals, localTime, readExported, samplesOf, zoneText } from './export-samples';
 
 /** Most datasets are written in one piece, which the library does fastest. */
 const kMostAtOnce = 1_048_576;
@@ -26,6 +26,7 @@ export async function writeHdf5(
   try {
     const names = new Names();
     const room = new Float32Array(kMostAtOnce);
+    const labels = labelSignals(sections);
     const isOfOneRecording = new Set(sections.map(({ recording }) => recording)).size === 1;
     for (const section of sections) {
       const { recording, name } = section;
@@ -33,7 +34,7 @@ export async function writeHdf5(
       const group = file.create_group(names.take(wanted || 'Recording'), true);
       const [first] = section.blocks;
       describe(group, { name: section.name, ...(first && timeOf(first)) });
-      for (const block of section.blocks) await writeBlock(group, block, access, room, wrote);
+      for (const block of section.blocks) await writeBlock(group, block, labels, access, room, wrote);
     }
   } finally {
     status = file.close();
@@ -45,6 +46,7 @@ export async function writeHdf5(
 async function writeBlock(
   section: Group,
   block: ExportedBlock,
+  labels: Labels,
   access: SampleAccess,
   room: Float32Array,
   wrote: Wrote,
@@ -55,7 +57,8 @@ async function writeBlock(
   );
   describe(group, { ...timeOf(block), comments: comments.join('\n') });
   const names = new Names();
-  for (const { name, subject, unit, signal } of block.channels) {
+  for (const channel of block.channels) {
+    const { name, subject, unit, signal } = channel;
     const { first, end } = samplesOf(block, signal);
     const pieces = Math.max(1, Math.ceil((end - first) / kMostAtOnce));
     const size = Math.ceil((end - first) / pieces);
@@ -65,7 +68,11 @@ async function writeBlock(
       return samples;
     };
     const growing = pieces > 1 && { maxshape: [null], chunks: [size] };
-    const dataset: Dataset = group.create_dataset({ name: names.take(name), data: read(first), ...growing });
+    const dataset: Dataset = group.create_dataset({
+      name: names.take(labels.get(channel) ?? name),
+      data: read(first),
+      ...growing,
+    });
     const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toPrecision(14));
     describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
     await wrote(size);

@@ -1,6 +1,6 @@
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
-import { localTime, readExported, samplesOf, zoneText } from './export-samples';
+import { type Labels, localTime, readExported, samplesOf, zoneText } from './export-samples';
 import { TextBuffer } from './text-buffer';
 
 const kRowsAtOnce = 8192;
@@ -15,31 +15,30 @@ export type WritePiece = (text: Buffer, rows: number) => Promise<void>;
  * slower channel has its values in the rows of its samples and nothing between them; a sample between two ticks has a row of
  * its own.
  */
-export async function writeText(section: ExportedSection, access: SampleAccess, write: WritePiece): Promise<void> {
+export async function writeText(
+  section: ExportedSection,
+  labels: Labels,
+  access: SampleAccess,
+  write: WritePiece,
+): Promise<void> {
   for (const block of section.blocks) {
-    await write(Buffer.from(header(section.name, block)), 0);
+    await write(Buffer.from(header(section.name, block, labels)), 0);
     await writeRows(block, access, write);
   }
 }
 
-function header(name: string, { index, startUtc, zoneMinutes, channels }: ExportedBlock): string {
+function header(name: string, { index, startUtc, zoneMinutes, channels }: ExportedBlock, labels: Labels): string {
   const lines = [
     ['Name', name, `Block ${index + 1}`],
     // Of the block, from which the times of the rows count.
     ['Start', `${localTime(startUtc, zoneMinutes)} ${zoneText(zoneMinutes)}`],
     ['Units', ...channels.map(({ unit }) => unit)],
-    ['Time (s)', ...channels.map(channel => nameAmong(channels, channel)), 'Comments'],
+    ['Time (s)', ...channels.map(channel => labels.get(channel) ?? channel.name), 'Comments'],
   ];
   return lines.map(line => `${line.map(cell).join('\t')}\n`).join('');
 }
 
 type Channel = ExportedBlock['channels'][number];
-
-/** Subjects may have signals of one name. */
-function nameAmong(channels: readonly Channel[], { name, subject }: Channel): string {
-  const isUnique = channels.filter(other => other.name === name).length === 1;
-  return isUnique || subject === '' ? name : `${name} (${subject})`;
-}
 
 async function writeRows(block: ExportedBlock, access: SampleAccess, write: WritePiece): Promise<void> {
   const { secsPerTick, channels } = block;
