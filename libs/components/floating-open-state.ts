@@ -5,6 +5,7 @@ import {
   type FloatingContext,
   flip,
   hide,
+  type MiddlewareState,
   type OpenChangeReason,
   offset,
   type Placement,
@@ -14,6 +15,7 @@ import {
 } from '@floating-ui/react';
 import { useRef, useState } from 'react';
 import { layersOf, useLayer } from './layers';
+import { getMenuBarHeight } from './menu-bar-height';
 
 export type OpenControl =
   | { controlled: false; initialOpen?: boolean }
@@ -44,6 +46,14 @@ interface PlacementOptions {
 const kGapPixels = 5;
 const kEdgePixels = 5;
 
+/** The edges of the window, of which the menu bar takes the upper one. */
+const keepingClear =
+  <Options extends object>(padding: number, options?: Options) =>
+  ({ elements }: MiddlewareState) => {
+    const top = padding + getMenuBarHeight(elements.floating.ownerDocument);
+    return { ...options, padding: { top, right: padding, bottom: padding, left: padding } };
+  };
+
 export function useAnchored({ open, setOpen }: OpenState, { placement, fallbackSide, padding }: PlacementOptions) {
   const arrowRef = useRef<SVGSVGElement>(null);
   const isAligned = placement.includes('-');
@@ -58,13 +68,14 @@ export function useAnchored({ open, setOpen }: OpenState, { placement, fallbackS
     transform: false,
     middleware: [
       offset(kGapPixels),
-      flip({
-        crossAxis: isAligned,
-        flipAlignment: isAligned,
-        fallbackAxisSideDirection: fallbackSide,
-        padding: kEdgePixels,
-      }),
-      shift({ padding }),
+      flip(
+        keepingClear(kEdgePixels, {
+          crossAxis: isAligned,
+          flipAlignment: isAligned,
+          fallbackAxisSideDirection: fallbackSide,
+        }),
+      ),
+      shift(keepingClear(padding)),
       arrow({ element: arrowRef, padding: 8 }),
       hide(),
     ],

@@ -52,6 +52,9 @@ const kWasSo = { wasSo: z.boolean().optional() };
 
 const whileSampling = ({ recording }: OnProtocol): string | undefined =>
   recording.isSampling ? kDisabledWhileSampling : undefined;
+/** The range and mode of outputs: another recording that samples with the unit keeps them, too. */
+const whileOutputsInUse = ({ recording }: OnProtocol): string | undefined =>
+  recording.isSampling || recording.deviceManager.anyDeviceInUseByAnotherRecording ? kDisabledWhileSampling : undefined;
 
 // Texts of outputs
 
@@ -199,7 +202,7 @@ export const setOutputRangeAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: whileSampling,
+  blockUndoRedo: whileOutputsInUse,
 });
 
 export const setCurrentLimitAction = stimulatorAction({
@@ -265,7 +268,7 @@ export const setOutputModeAction = stimulatorAction({
     ),
   }),
   // It changes the range of the hardware, which cannot follow then.
-  blockUndoRedo: whileSampling,
+  blockUndoRedo: whileOutputsInUse,
 });
 
 export const addAnnotationsAction = stimulatorAction({

@@ -359,8 +359,12 @@ async function walk(seed: number, length: number): Promise<void> {
     expect(started, `started by ${done.join(', ')}`).toEqual([]);
     mayStart = false;
     if (!sampled()) continue;
+    const shownBefore = shownLevels();
     await engine.clock.advance(0.1);
-    expectOutputs(shownLevels());
+    // A wave may have shut down meanwhile: what it gave until then is no single level.
+    expectOutputs(
+      shownLevels().map((level, outputIndex) => (shownBefore[outputIndex] === undefined ? undefined : level)),
+    );
   }
 }
 

@@ -152,6 +152,10 @@ export class StimulatorDevices {
     const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
     return recordings.find(other => other.id !== this.recording.id && other.isSampling);
   }
+  /** Its outputs stay as they are set up until the other recording ends. */
+  get unitSamplesElsewhere(): boolean {
+    return this.recording.deviceManager.anyDeviceInUseByAnotherRecording;
+  }
 
   getEnabledProtocolOutputInfo(id: OutputId): OutputInUse | undefined {
     for (const enabledProtocol of this.enabledProtocols) {

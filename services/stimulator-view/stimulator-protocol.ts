@@ -2,6 +2,7 @@ import { InhibitFlags, TStimAction, type UnitPrefix } from 'engine/protocol/enum
 import type { OutputRange } from 'engine/protocol/types';
 import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
+import { getAlertMessagesForOutputs } from 'libs/device-manager/device-output-alerts';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { localise } from 'libs/localisation/localise';
 import { requireExists } from 'libs/utility/assert';
@@ -497,8 +498,18 @@ export class StimulatorProtocol implements Stimulator {
     } else if (this.activeStage.containsError) {
       const text = 'Values of "${0}" cannot be played. Check those that are marked in its editor.';
       this.actionFirer.reportError(localise('protocol.values-refused', text, name));
+    } else if (this.hasStoppedOutput) {
+      const text =
+        'An output of "${0}" has stopped by itself and stays at 0. Click the warning sign of the protocol to see why and to re-enable it.';
+      this.actionFirer.reportError(localise('protocol.output-stopped', text, name));
     }
     return !startRefusal;
+  }
+  /** As after too high a current. */
+  private get hasStoppedOutput(): boolean {
+    return this.activeDeviceProxies.some(({ device, outputIndices }) =>
+      getAlertMessagesForOutputs(device, outputIndices)?.some(({ level }) => level === 'error'),
+    );
   }
   stopStimulus(): void {
     this.protocolOutputs.stopStimulus();

@@ -479,6 +479,15 @@ test('an output that has shut down is not enabled again with a waveform that is 
   expect([plays(), given()]).toEqual([false, 0]);
 });
 
+test('a start tells of an output that has shut down', async () => {
+  await sample();
+  simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, 0);
+  await here.engine.settle();
+  protocol.startStimulus();
+  const { notifications } = getNotificationsStore();
+  expect([plays(), notifications.at(-1)?.options.details]).toEqual([false, expect.stringMatching('stopped by itself')]);
+});
+
 test('undo changes no stimulus that is not shown', async () => {
   const project = Object.assign(getProject() as FullProject, { windows: new Map() });
   const view = { viewVisible: true };

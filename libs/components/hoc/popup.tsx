@@ -12,6 +12,7 @@ import {
 } from 'react';
 import { constrainTab } from '../focus-in-layers';
 import { useLayer } from '../layers';
+import { getMenuBarHeight } from '../menu-bar-height';
 import { ModalOverlay } from '../modal-overlay';
 import { PopoverErrorBoundary } from '../popover-error';
 import PopupArrow from '../popup-arrow';
@@ -228,7 +229,7 @@ function keepInWindow(box: HTMLElement | null, { innerWidth, innerHeight }: Wind
   if (!box) return;
   box.style.translate = '';
   const { left, right, top, bottom } = box.getBoundingClientRect();
-  const menuBarHeight = Number.parseFloat(getComputedStyle(box.ownerDocument.body).paddingTop) || 0;
+  const menuBarHeight = getMenuBarHeight(box.ownerDocument);
   const inside = (from: number, to: number, start: number, end: number) =>
     Math.max(start + kLeastPixelsToEdge - from, Math.min(0, end - kLeastPixelsToEdge - to));
   const x = inside(left, right, 0, innerWidth);

@@ -1,4 +1,5 @@
 import { type ComponentType, createElement } from 'react';
+import { getMenuBarHeight } from '../menu-bar-height';
 import { NotificationPortal, Portal } from '../portal';
 import { useRedrawOnResize } from '../use-redraw-on-resize';
 import { getDisplayName } from './get-display-name';
@@ -22,7 +23,7 @@ export const withModal =
       if (!show) return null;
       const { innerWidth: w, innerHeight: h } = window;
       // The page begins below the menu bar, where there is one.
-      const menuBarHeight = Number.parseFloat(getComputedStyle(document.body).paddingTop) || 0;
+      const menuBarHeight = getMenuBarHeight(document);
       const style = getModalStyle({ w, h, menuBarHeight }, buffer, options);
       return createElement(
         Root,

@@ -192,7 +192,7 @@ const Cell = styled(ClickableArea)`
   align-items: center;
   gap: 6px;
   min-width: 0;
-  min-height: 32px;
+  min-height: 42px; /* of an output, which comes and goes with its device */
   padding: 0 6px;
   border-radius: 4px;
 `;

@@ -24,19 +24,28 @@ interface DropdownProps {
 const kKey = 'stimulator.output-dropdowns';
 const kModeDropdownLabel = localise(`${kKey}.mode`, 'Output mode');
 const kRangeDropdownLabel = localise(`${kKey}.range`, 'Output range');
+const kSamplingElsewhere = localise(
+  `${kKey}.sampling-elsewhere`,
+  'Another recording is sampling with this unit. This can be changed when it has stopped',
+);
 const kOutputModeHelpTipTitle = localise(`${kKey}.mode-help`, 'About output modes');
 
 /** Another range or mode would make the output jump while it plays. */
 export function getDropdownDisabledState(
   { connectedOutputProxies }: StimulatorProtocol,
-  { recordingIsSampling }: StimulatorDevices,
+  { recordingIsSampling, unitSamplesElsewhere }: StimulatorDevices,
   title: string,
 ): { title: string; disabled: boolean } {
   if (connectedOutputProxies.length === 0) {
     return { title: localise(`${kKey}.no-devices`, 'Connect an output first'), disabled: true };
   }
-  if (!recordingIsSampling) return { title, disabled: false };
-  return { title: localise(`${kKey}.sampling`, 'This cannot be changed while sampling'), disabled: true };
+  if (recordingIsSampling) {
+    return { title: localise(`${kKey}.sampling`, 'This cannot be changed while sampling'), disabled: true };
+  }
+  if (unitSamplesElsewhere) {
+    return { title: kSamplingElsewhere, disabled: true };
+  }
+  return { title, disabled: false };
 }
 
 export const OutputModeDropdown = observer(function OutputModeDropdown({ protocol, devices }: DropdownProps) {

@@ -177,6 +177,10 @@ const Line = styled.div<{ $isWhole?: boolean }>`
   align-items: center;
   gap: 8px;
   min-width: 0;
+
+  &:empty {
+    display: none;
+  }
 `;
 
 const Column = styled.div`

@@ -13,7 +13,7 @@ import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
 import * as states from './disabled-states';
 import type { EditedNumber } from './edited-number';
-import { CurrentLimitControls } from './output-dropdowns';
+import { CurrentLimitControls, getDropdownDisabledState } from './output-dropdowns';
 import { getError } from './parameter-settings';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
@@ -51,8 +51,10 @@ test('a burst of typing becomes one change, and what is out of range none', () =
 
   type('120');
   act(() => void vi.advanceTimersByTime(1000));
-  expect([field.value, field.getAttribute('aria-invalid')]).toEqual(['120', 'true']);
-  fireEvent.blur(field);
+  const reason = screen.getByLabelText('Warning');
+  fireEvent.blur(field, { relatedTarget: reason });
+  expect([field.value, field.getAttribute('aria-invalid'), reason.isConnected]).toEqual(['120', 'true', true]);
+  fireEvent.blur(reason);
   expect([field.value, changes.length]).toEqual(['12', 1]);
 
   type('20');
@@ -97,7 +99,8 @@ test('the current limit that is shown is in force: the range of the output may a
     protocolOutputs: partialImpl({ activeOutputMode: OutputMode.Voltage }),
     uaSetCurrentLimit,
   });
-  renderInTheme(<CurrentLimitControls protocol={protocol} devices={partialImpl({ recordingIsSampling: false })} />);
+  const devices = { recordingIsSampling: false, unitSamplesElsewhere: false };
+  renderInTheme(<CurrentLimitControls protocol={protocol} devices={partialImpl(devices)} />);
   const field = screen.getByLabelText('Current limit in mA') as HTMLInputElement;
   expect(field.value).toBe('100 mA');
   for (const text of ['100', '20']) {
@@ -106,6 +109,16 @@ test('the current limit that is shown is in force: the range of the output may a
     fireEvent.blur(field);
   }
   expect(uaSetCurrentLimit.mock.calls).toEqual([[{ type: LimitType.kOverCurrentLimit, amperes: 0.02 }]]);
+});
+
+test.each([
+  [{ recordingIsSampling: true, unitSamplesElsewhere: false }, 'while sampling'],
+  [{ recordingIsSampling: false, unitSamplesElsewhere: true }, 'Another recording is sampling'],
+  [{ recordingIsSampling: false, unitSamplesElsewhere: false }, undefined],
+])('outputs are set up only while nothing samples with them: %o', (devices, reason) => {
+  const protocol = partialImpl<StimulatorProtocol>({ connectedOutputProxies: [partialImpl({})] });
+  const { title, disabled } = getDropdownDisabledState(protocol, partialImpl(devices), 'Output range');
+  expect([title, disabled]).toEqual([expect.stringContaining(reason ?? 'Output range'), reason !== undefined]);
 });
 
 test('the first reason that keeps stimulation from starting is given', () => {

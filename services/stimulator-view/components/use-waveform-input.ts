@@ -1,6 +1,6 @@
 import { kCommitDelayMs } from 'libs/components/commit-delay';
 import { localise } from 'libs/localisation/localise';
-import { type ChangeEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { EditedNumber } from './edited-number';
 
 /** Why a typed text cannot be the value. */
@@ -18,7 +18,7 @@ function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['disp
 
 /**
  * Typing in the field of a number. A burst of it becomes one change, when it pauses, on Enter, or when the field is left or goes
- * away. What cannot be a value stays in the field with the reason until the field is left.
+ * away. What cannot be a value stays in the field with the reason until both are left.
  */
 export function useWaveformInput(source: EditedNumber) {
   const { displayValue, displayRange, error } = source;
@@ -56,9 +56,10 @@ export function useWaveformInput(source: EditedNumber) {
       pending.current = { text: target.value, timer: setTimeout(apply, kCommitDelayMs) };
     },
     onFocus: () => inputRef.current?.select(),
-    onBlur: () => {
-      apply();
-      setTyped(undefined);
+    onBlur: apply,
+    /** Of what holds the field and the icon that tells the reason: it would vanish from under the keyboard that comes to it. */
+    onLeave: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      if (!currentTarget.contains(relatedTarget)) setTyped(undefined);
     },
     onKeyDown: ({ key }: KeyboardEvent) => {
       if (key === 'Enter') apply();

@@ -75,7 +75,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, userErrorMessage, onInputValueChange, ...handlers } = useWaveformInput(source);
+  const { inputRef, inputValue, userErrorMessage, onInputValueChange, onLeave, ...handlers } = useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
     value => source.uaSetValue(value),
@@ -85,7 +85,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   const hasSteps = showIncrement && !isEndless;
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
-    <Line className={className}>
+    <Line className={className} onBlur={onLeave}>
       {hasSteps && <StepButton source={source} direction="down" disabled={disabled} />}
       {isEndless ? (
         <InfinityLayer
