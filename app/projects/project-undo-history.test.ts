@@ -216,6 +216,20 @@ test('an edit while the engine is gone brings the next one at once, which writes
   expect(recording.title).toBe('third');
 });
 
+test('a rename has not failed when the engine dies during the save that follows: the next one saves', async () => {
+  const { projectModel } = session;
+  const save = session.saveDuringSession.bind(session);
+  vi.spyOn(session, 'saveDuringSession').mockImplementationOnce(options => {
+    const saving = save(options);
+    engine.service.die();
+    return saving;
+  });
+  const renamed = projectModel!.uaSetRecordingName(projectModel!.recordings.recordingHolders[0]!, 'Rat');
+  engine.connection.hurry();
+  await renamed;
+  expect([getReports(), recording.id, history().numUnsavedRenames]).toEqual([[], 'Recordings/Rat.vtxrec', 0]);
+});
+
 test('the first save after a step is written whole or not at all when the engine dies', async () => {
   await session.projectModel!.createSession();
   const opened = () => (session.projectModel!.recordings as NotesRecordings).openedRecordings;

@@ -28,7 +28,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { settleWithLivingEngine } from 'libs/zorbel/settle';
+import { settleWithLivingEngine, withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
@@ -172,8 +172,12 @@ export class StoredUndoHistory extends UndoHistory {
     this.tellAndStore(EventIds.kActionPostDo, action, action);
   }
 
+  /** The action is done by now, whatever becomes of this. */
   override postExecuteComplete(action: AnyUserAction): unknown {
-    return (action as ActionMembers).postExecuteComplete?.(this.isRestoring(action));
+    const { postExecuteComplete } = action as ActionMembers;
+    if (!postExecuteComplete) return undefined;
+    const complete = async () => postExecuteComplete.call(action, this.isRestoring(action));
+    return handleErrorAsync(() => withLivingEngine(complete), kHandleUnwrittenChange);
   }
 
   override preUndo(action: AnyUserAction): void {

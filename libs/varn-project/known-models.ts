@@ -13,6 +13,7 @@ export interface ChartAccess extends ProjectModel {
   /** What the chart shows, or would show. */
   readonly activeSubjectSet?: SubjectSet;
   navigateToSubjectSet(subjectSet?: SubjectSet): void;
+  setViewVisible(isVisible: boolean): void;
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
 }
 

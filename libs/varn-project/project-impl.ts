@@ -42,7 +42,13 @@ import { findShell } from './find-shell';
 import { type ChartAccess, kChartViewId, kDeviceRecordingId, type ProjectChartView } from './known-models';
 import { kNoRecordings } from './no-recordings';
 import type { ActionPhase, ProjectEvent, RecordingAction, ShortcutKey } from './project-events';
-import { type FullProject, IProjectPlugin, type NewRecordingOptions, type ProjectPlugin } from './project-interfaces';
+import {
+  type FullProject,
+  IProjectPlugin,
+  type NewRecordingOptions,
+  type ProjectPlugin,
+  type ShownRecording,
+} from './project-interfaces';
 import { processAnyFileArguments } from './project-ipc-requests';
 import type { ProjectModel } from './project-model';
 import { getProjectParts } from './project-parts';
@@ -430,12 +436,26 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
     const index = recordings.getIndexOfRecording(datasetId);
     if (!recordings.get(datasetId)) return;
     recordings.remove(datasetId);
-    if (this.activeSubjectSet) this.showRecordingBefore(index);
+    if (this.activeSubjectSet) this.showInstead(index);
   }
-  /** In place of one that has left the project. */
-  showRecordingBefore(index: number): void {
-    const next = this.recordings.recordingHolders[Math.max(0, index - 1)];
-    this.chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
+  get shownRecording(): ShownRecording {
+    return { subjectSet: this.activeSubjectSet, isVisible: this.anyActiveChartView !== undefined };
+  }
+  /**
+   * In place of a recording that has left the project: what was shown before that came, or the one before it in the list. Those
+   * that could not be opened cannot be shown.
+   */
+  showInstead(index: number, shownBefore?: ShownRecording): void {
+    const { chart, recordings } = this;
+    const { subjectSet, isVisible } = shownBefore ?? {};
+    if (subjectSet && recordings.get(subjectSet.recordingId)) {
+      chart?.navigateToSubjectSet(subjectSet);
+      if (!isVisible) chart?.setViewVisible(false);
+      return;
+    }
+    const { recordingHolders: holders } = recordings;
+    const next = holders.slice(0, index).findLast(({ isOpen }) => isOpen) ?? holders.find(({ isOpen }) => isOpen);
+    chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
   }
 
   // Steps of opening

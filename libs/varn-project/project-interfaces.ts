@@ -75,6 +75,8 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   readonly activeSubjectSet: SubjectSet | undefined;
   readonly anyActiveChartView: ProjectChartView | undefined;
   readonly activeChartView: ProjectChartView | undefined;
+  readonly shownRecording: ShownRecording;
+  showInstead(index: number, shownBefore?: ShownRecording): void;
 
   // Recordings
   readonly recordings: ProjectRecordings;
@@ -99,7 +101,6 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   uaSetRecordingName(recordingHolder: RecordingHolder, name: string): unknown;
   uaDeleteSession(recordingId: string): Promise<void> | undefined;
   deleteSessionForDataset(datasetId: string): void;
-  showRecordingBefore(index: number): void;
 
   // Those that have left it, and may come back
   readonly recordingsToDelete: Set<RecordingHolder>;
@@ -110,6 +111,12 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   giveBackName(holder: RecordingHolder): void;
   giveBackFile(recordingId: string, departure?: Departure): void;
   mayHaveRecording(recordingId: string): boolean;
+}
+
+/** What the chart shows, or would show while it is hidden. */
+export interface ShownRecording {
+  readonly subjectSet: SubjectSet | undefined;
+  readonly isVisible: boolean;
 }
 
 /** One instance of each class that declares `IProjectPlugin` lives with the project. */

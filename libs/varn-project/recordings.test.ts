@@ -25,8 +25,13 @@ let number = 0;
 const actions: string[] = [];
 const chart = {
   activeSubjectSet: undefined as { recordingId: string } | undefined,
+  chartView: undefined as object | undefined,
   navigateToSubjectSet(set?: { recordingId: string }) {
     chart.activeSubjectSet = set;
+    chart.setViewVisible(set !== undefined);
+  },
+  setViewVisible(isVisible: boolean) {
+    chart.chartView = isVisible ? {} : undefined;
   },
   onAction: ({ type }: RecordingAction, phase: ActionPhase) => actions.push(`${type} ${phase.type}`),
 };
@@ -75,6 +80,44 @@ test('an import that fails gives no other recording in place of its own', async 
     'Import file failed: unsupported extension for file: /a.txt',
   );
   expect(project.recordingIsLoading).toBe(false);
+});
+
+test.each([true, false])(
+  'a recording that cannot be made changes nothing of what is shown; the chart is visible: %s',
+  async isVisible => {
+    for (let i = 0; i < 3; i++) await project.createSession();
+    const shown = { recordingId: 'Recording 1.vtxrec' };
+    chart.navigateToSubjectSet(shown);
+    chart.setViewVisible(isVisible);
+    project.searches.setActiveSearch([{ name: 'ada', type: 'SUBJECT' }]);
+    const showNew = ({ recording }: RecordingAction, { type }: ActionPhase) => {
+      if (type !== 'undo') chart.navigateToSubjectSet({ recordingId: (recording as { id: string }).id });
+    };
+    vi.spyOn(project, 'onAction').mockImplementation(showNew);
+    const makeHolder = recordings.makeRecordingHolder.bind(recordings);
+    vi.spyOn(recordings, 'makeRecordingHolder').mockImplementationOnce(id => {
+      const holder = makeHolder(id);
+      vi.spyOn(holder.storage, 'writeSnapshot').mockRejectedValue(new Error('The disk is full'));
+      return holder;
+    });
+    expect((await project.createSessionAsync()).isError).toBe(true);
+    expect([ids().length, chart.activeSubjectSet, chart.chartView !== undefined]).toEqual([3, shown, isVisible]);
+    expect(project.searches.activeSearch.isTagsSearch).toBe(true);
+
+    // What is made is gone from the chart with an undo, and the same is there again.
+    await project.createSession();
+    expect([chart.activeSubjectSet?.recordingId, chart.chartView]).toEqual(['Recording 5.vtxrec', {}]);
+    await history.undo();
+    expect([chart.activeSubjectSet, chart.chartView !== undefined]).toEqual([shown, isVisible]);
+  },
+);
+
+test('a recording can be deleted beside one that cannot be opened, which the chart cannot show', async () => {
+  for (let i = 0; i < 3; i++) await project.createSession();
+  Object.assign(recordings.recordingHolders[0] as object, { recording: undefined });
+  chart.navigateToSubjectSet({ recordingId: 'Recording 2.vtxrec' });
+  await project.uaDeleteSession('Recording 2.vtxrec');
+  expect(chart.activeSubjectSet?.recordingId).toBe('Recording 3.vtxrec');
 });
 
 test('files go to the service that takes them; the user learns of those that nobody takes', () => {

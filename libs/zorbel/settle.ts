@@ -6,13 +6,17 @@ export function settle<R>(start: (done: Cb<R>) => void): Promise<R> {
   return new Promise((resolve, reject) => start((error, result) => (error ? reject(error) : resolve(result as R))));
 }
 
-/** Asks the next engine when this one has died before it answered. */
-export async function settleWithLivingEngine<R>(start: (done: Cb<R>) => void): Promise<R> {
+/** Does the work again with the next engine when this one has died in its midst. */
+export async function withLivingEngine<R>(work: () => Promise<R>): Promise<R> {
   try {
-    return await settle(start);
+    return await work();
   } catch (error) {
     if ((error as { code?: string }).code !== 'SERVICE') throw error;
     await new Promise<void>(resolve => getConnection().whenOpen(resolve));
-    return await settle(start);
+    return await work();
   }
 }
+
+/** Asks the next engine when this one has died before it answered. */
+export const settleWithLivingEngine = <R>(start: (done: Cb<R>) => void): Promise<R> =>
+  withLivingEngine(() => settle(start));

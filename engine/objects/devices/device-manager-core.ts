@@ -103,7 +103,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
         this.stimulator.takeOver(run);
       }
       dataset.announceFilling();
-      done(error);
+      // Its run has died with the service: there is none to be found.
+      done(error?.code === 'SERVICE' ? null : error);
     });
   }
 

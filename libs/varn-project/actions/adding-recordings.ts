@@ -1,8 +1,9 @@
 /** What all actions have in common that bring a recording into the project. */
 import { requireExists } from 'libs/utility/assert';
+import { withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction } from 'mobx';
 import type { RecordingAction } from '../project-events';
-import type { FullProject } from '../project-interfaces';
+import type { FullProject, ShownRecording } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
 import { getStoredHistory } from './stored-history';
 
@@ -10,6 +11,8 @@ export interface AddsRecording {
   /** Absent until the recording is made. */
   recordingId: string | undefined;
   recordingHolder: RecordingHolder | undefined;
+  /** What the chart goes back to when the recording leaves again. */
+  shownBefore?: ShownRecording;
   getProject(): FullProject;
   makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
 }
@@ -37,28 +40,28 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     const storage = requireExists(holder.storage, addition.cannotAdd);
     project.takeBackRecording(holder);
+    action.shownBefore = project.shownRecording;
     runInAction(() => {
       addition.add(project, holder);
-      project.searches.onCreateRecordingSession(); // which might not find it
       project.onAction({ type: addition.type, recording }, { type: isFirst ? 'do' : 'redo' });
     });
     await addition.completeEffects(recording);
     // Last, just before the history knows of it: a file without a snapshot is one that nobody needs after a crash.
-    if (makesRecording) await storage.writeSnapshot(recording);
+    if (makesRecording) await withLivingEngine(() => storage.writeSnapshot(recording));
+    project.searches.onCreateRecordingSession(); // which might not find it
   } catch (error) {
     const { recordingHolder } = action;
-    if (recordingHolder?.recording) removeRecording(project, recordingHolder, recordingHolder.recording, addition);
+    if (recordingHolder?.recording) removeRecording(action, recordingHolder, recordingHolder.recording, addition);
     else if (makesRecording && recordingHolder?.recordingId) project.putAsideRecording(recordingHolder); // a file is there
     throw error;
   }
 }
 
 export async function undoAddition(action: AddsRecording, addition: Addition): Promise<void> {
-  const project = action.getProject();
-  action.recordingHolder ??= project.recordings.getRecordingHolder(action.recordingId ?? '');
+  action.recordingHolder ??= action.getProject().recordings.getRecordingHolder(action.recordingId ?? '');
   const recording = await action.recordingHolder?.readRecording();
   if (!action.recordingHolder || !recording) throw new Error(addition.cannotRemove);
-  removeRecording(project, action.recordingHolder, recording, addition);
+  removeRecording(action, action.recordingHolder, recording, addition);
   await addition.completeEffects(recording);
 }
 
@@ -89,18 +92,19 @@ export function getHolder(project: FullProject, recordingId: string | undefined)
 }
 
 function removeRecording(
-  project: FullProject,
+  action: AddsRecording,
   holder: RecordingHolder,
   recording: ProjectRecording,
   { type, keepsFile }: Addition,
 ): void {
+  const project = action.getProject();
   runInAction(() => {
     if (project.recordings.getRecordingHolder(recording.id)) {
       const index = project.recordings.getIndexOfRecording(recording.id);
-      const isShown = project.activeSubjectSet?.recordingId === recording.id;
-      project.onAction({ type, recording }, { type: 'undo' });
       project.recordings.remove(recording.id);
-      if (isShown) project.showRecordingBefore(index);
+      // First, so that the chart keeps its place among the views.
+      if (project.activeSubjectSet?.recordingId === recording.id) project.showInstead(index, action.shownBefore);
+      project.onAction({ type, recording }, { type: 'undo' });
     }
     project.putAsideRecording(holder, { keepsFile, isUndone: true });
   });
