@@ -75,4 +75,4 @@ export const numberOrIntegerToNiceString = (value: number, precision = MAX_PRECI
   Number.isInteger(value) ? String(value) : numberToNiceString(value, precision);
 
 /** For the eye; files keep the hyphen, which other programs can read. */
-export const withMinusSign = (text: string): string => text.replace(/^-/, '−');
+export const withMinusSign = (text: string): string => text.replace(/^(Δ\s)?-/, '$1−');

@@ -273,13 +273,16 @@ export class ChannelsRegions implements InteractiveRegions {
     return true;
   }
 
-  /** Only now the region itself moves, in one step that can be undone. */
+  /** Only now the region itself moves, in one step that can be undone. A mere click makes none: what was undone would be lost. */
   @action endDrag(): void {
     const { draggingRegion } = this;
     if (!draggingRegion) return;
     const { type, region: copy } = draggingRegion;
     const region = this.regions.getRegion(copy.id)?.editable;
-    if (region) {
+    const { isEqualTo } = TickPositionHelpers;
+    const hasMoved =
+      region && !(isEqualTo(region.leftTickPos, copy.leftTickPos) && isEqualTo(region.rightTickPos, copy.rightTickPos));
+    if (hasMoved) {
       if (type === 'left') void region.uaSetLeftTickPos(copy.leftTickPos);
       else if (type === 'right') void region.uaSetRightTickPos(copy.rightTickPos);
       else void region.uaMoveRegion(copy.leftTickPos, copy.rightTickPos);

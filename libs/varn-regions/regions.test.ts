@@ -398,6 +398,11 @@ describe('in the lanes', () => {
     expect(place(region)).toBe('0:300 to 0:1000');
     await history.undo();
     expect(place(region)).toBe('0:500 to 0:1000');
+    // A click leaves the steps to be redone.
+    lanes.beginDrag(60, y);
+    lanes.endDrag();
+    await history.redo();
+    expect(place(region)).toBe('0:300 to 0:1000');
   });
 
   it('a double click makes a region active, and a click beside it lets go of it', () => {

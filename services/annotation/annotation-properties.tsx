@@ -96,6 +96,7 @@ const NameRow = observer(function NameRow({ annotation }: RowProps) {
         <FocusInput
           ariaLabel={label}
           placeholder={label}
+          isPrompt
           autoFocus={isJustMade}
           initialValue={name}
           onValueCommitted={text => canStillChange(annotation) && annotation.uaSetName(text)}

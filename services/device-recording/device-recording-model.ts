@@ -65,8 +65,11 @@ export class DeviceRecordingImpl implements ProjectModel {
 
   onEvent(event: ProjectEvent): void {
     this.recordings.onEvent(event);
-    const [first] = this.recordings.openedRecordings;
-    if (event.type === 'ActiveItemDidClose' && first) this.recordings.selectRecording(first);
+    if (event.type === 'ActiveItemDidClose') {
+      // What is deleted or renamed there is the recording that the user has just worked with.
+      const recording = this.project?.getActiveRecording() ?? this.recordings.openedRecordings[0];
+      if (recording) this.recordings.selectRecording(recording);
+    }
     if (event.type === 'ProjectReadyToSearchForDevices' && !getMainProcessArgs()?.suppressDeviceSearch) {
       this.devices.setupDevices();
     }

@@ -85,6 +85,14 @@ test('the name is that of the recording that is shown, whatever was typed for an
   expect(model.getRecordingName).not.toBe('Rat');
 });
 
+test('when its view closes, the panel shows the recording that was in it', async () => {
+  await project.createSession();
+  const [, second] = (project.recordings as Recordings).openedRecordings;
+  vi.spyOn(project, 'getActiveRecording').mockReturnValue(second);
+  project.onEvent({ type: 'ActiveItemDidClose', data: undefined });
+  expect(model.activeRecording).toBe(second);
+});
+
 test('recordings that had one name after another get it back in their turn when all is undone and redone', async () => {
   const history = session.actionsHistory!;
   const names = () => (project.recordings as Recordings).recordingHolders.map(({ name }) => name);

@@ -10,6 +10,7 @@ import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
@@ -22,7 +23,7 @@ import { exportTableDataToFile } from './table-data-export/export-table-data';
 import { TableProjectModel } from './table-project-model';
 import { getTableViewAccess } from './table-view-access';
 import { assemble2DTableForSelection } from './table-view-copy-utils';
-import { kTableViewId } from './table-view-interfaces';
+import { kTableViewId, kTableViewProperties } from './table-view-interfaces';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -272,6 +273,8 @@ test('a removed column comes back where it was, and counts on', async () => {
   expect(dataAccess.uiState.selection.activeCalculatedColumn?.id).toBe(column!.id);
   await session.load();
   expect(session.shown[0]?.[2]).toBe(ratio);
+  void dataAccess.uaRemoveCalculatedColumn(dataAccess.calculatedColumns[0]!);
+  expect(getUIStore()?.idOfActiveProperties).toBe(kTableViewProperties);
 });
 
 test('cells follow their region', async () => {

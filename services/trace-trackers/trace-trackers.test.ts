@@ -1,5 +1,6 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { None } from 'libs/utility/maybe';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
@@ -47,6 +48,18 @@ test('each trace has its value under the pointer, in its lane and at the start o
   expect(allTrackers.map(({ x }) => x)).toEqual([100, 100, 100, 100]);
   expect(allTrackers.map(({ y }) => Math.floor(y / 100))).toEqual([0, 1, 2, 3]);
   expect(allTrackers[0]?.text).toMatch(/^−?\d+\.\d\d V$/);
+});
+
+test('the marks stay on their traces when the scale changes under a resting pointer', () => {
+  pointAt(103);
+  const seen: (number | undefined)[] = [];
+  const stop = autorun(() => seen.push(trackers.allTrackers[0]?.y));
+  chart.main.lanes[0]?.setYRange(new LinearScaling(3, 0.5));
+  stop();
+  pointAt(102);
+  pointAt(103);
+  expect(seen).toEqual([expect.any(Number), trackers.allTrackers[0]?.y]);
+  expect(seen[0]).not.toBe(seen[1]);
 });
 
 test('a resting pointer shows the value of samples that are fetched later', async () => {

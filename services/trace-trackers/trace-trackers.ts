@@ -110,12 +110,19 @@ export class TraceTrackers {
     return arrivals;
   }
 
-  /** Follows the pointer, the view and its signals. */
+  /** How high each trace is drawn, and which part of its range: the marks move with it. */
+  @computed private get places(): object[] {
+    return this.host.lanes.flatMap(lane => {
+      const { internalTopPixel: top, internalDataHeight: height } = lane;
+      return lane.signals.map(signal => ({ top, height, ...lane.transformRange({ min: 0, max: 1 }, signal, true) }));
+    });
+  }
+
+  /** Follows the pointer, the view, its signals and their scales. */
   @computed get allTrackers(): readonly Tracker[] {
     const { isMouseOver, lanes, blocksView } = this.host;
-    const numSignals = lanes.reduce((sum, { signals }) => sum + signals.length, 0);
     // Until it has moved, nobody knows where the pointer is.
-    if (!isMouseOver || blocksView.cursorX === 0 || numSignals === 0) return [];
+    if (!isMouseOver || blocksView.cursorX === 0 || this.places.length === 0) return [];
     this.arrivals.reportObserved();
     const { scrollable, cursorPosition, width, blockPixelMap } = blocksView;
     const leftEdge = worldX(scrollable?.leftEdgeVirtualPixel ?? 0);

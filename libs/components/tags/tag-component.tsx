@@ -48,7 +48,6 @@ export function TagComponent(props: TagComponentProps) {
       )}
       {name && (
         <Text
-          weight="light"
           relativeSize={relativeTextSize}
           customColor={props.textColor ?? theme.textColor(2)}
           maxElementWidth={kMaxTagTextWidthInPixels}

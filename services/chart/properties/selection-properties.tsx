@@ -6,6 +6,7 @@ import { SignalBadge } from 'libs/components/signal-badge';
 import { Spinner } from 'libs/components/spinner-new';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
+import { fitNumber } from 'libs/utility/fit-number';
 import { withMinusSign } from 'libs/utility/format';
 import { kDeltaUISymbol } from 'libs/utility/time';
 import styled from 'libs/varn-styled-components';
@@ -20,7 +21,16 @@ const kUnitsWidth = '38px';
 const kRelativeSize = -1;
 /** Of the panel, in percent. */
 const kWidthOfValue = 40;
-const kLeastWidthOfName = 30;
+const kLeastWidthOfName = 25;
+/** Pixels: of the panel with a scroll bar, what is left free in a cell, and at most a digit or sign of a value. */
+const kLeastPanelWidth = 340;
+const kCellPadding = 4;
+const kDigitWidth = 7.7;
+/** For the sign of a relative value and its blank. */
+const kDigitsOfDelta = 1.6;
+
+const digitsInCell = (columns: number): number =>
+  ((kLeastPanelWidth * (1 - kLeastWidthOfName / 100)) / columns - kCellPadding) / kDigitWidth;
 
 /** A row for each signal of the selection, and a column for each value that the user has chosen. */
 export const SelectionProperties = observer(function SelectionProperties({
@@ -92,7 +102,11 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
       </NameCell>
       {[...(calculations ?? [])].map(([className, calculation]) => (
         <ValueCell key={className}>
-          <CellContent calculation={calculation} unit={unit} isCompactMode={model.isCompactMode} />
+          <CellContent
+            calculation={calculation}
+            unit={unit}
+            digits={model.isCompactMode ? digitsInCell(calculations?.size ?? 1) : undefined}
+          />
         </ValueCell>
       ))}
     </tr>
@@ -103,27 +117,32 @@ interface CellContentProps {
   calculation: SelectionCalculation;
   /** Of the signal. */
   unit: Unit | undefined;
-  isCompactMode: boolean;
+  /** That have room, where the units stand below the value. */
+  digits: number | undefined;
 }
 
-const CellContent = observer(function CellContent({ calculation, unit, isCompactMode }: CellContentProps) {
+const CellContent = observer(function CellContent({ calculation, unit, digits }: CellContentProps) {
   const { isCalculating, isDelta, absoluteUnits } = calculation;
   if (isCalculating) return <Spinner sizeInPixels={kSpinnerSize} />;
-  const shown = withMinusSign(calculation.textFor(unit));
-  const Content = isCompactMode ? MultiLineContent : SingeLineContent;
-  return <Content value={isDelta ? `${kDeltaUISymbol} ${shown}` : shown} units={absoluteUnits} isDelta={isDelta} />;
+  const text = calculation.textFor(unit);
+  const write = (number: string) => (isDelta ? `${kDeltaUISymbol} ` : '') + withMinusSign(number);
+  const common = { units: absoluteUnits, isDelta, title: write(text) };
+  if (digits === undefined) return <SingeLineContent {...common} value={write(text)} />;
+  return <MultiLineContent {...common} value={write(fitNumber(text, isDelta ? digits - kDigitsOfDelta : digits))} />;
 });
 
 interface ContentProps {
   value: string;
+  /** With all its digits. */
+  title: string;
   units: string;
   /** The value is relative to the delta reference. */
   isDelta: boolean;
 }
 
-const SingeLineContent = ({ value, units, isDelta }: ContentProps) => (
+const SingeLineContent = ({ value, title, units, isDelta }: ContentProps) => (
   <OneLine>
-    <Text title={value} forceSingleLine intent={isDelta ? 'info' : 'standard'} relativeSize={kRelativeSize}>
+    <Text title={title} forceSingleLine intent={isDelta ? 'info' : 'standard'} relativeSize={kRelativeSize}>
       {value}
     </Text>
     <Text
@@ -139,9 +158,16 @@ const SingeLineContent = ({ value, units, isDelta }: ContentProps) => (
   </OneLine>
 );
 
-const MultiLineContent = ({ value, units, isDelta }: ContentProps) => (
+const MultiLineContent = ({ value, title, units, isDelta }: ContentProps) => (
   <>
-    <Text title={value} forceSingleLine alignment="right" elementWidth="100%" intent={isDelta ? 'info' : 'standard'}>
+    <Text
+      title={title}
+      forceSingleLine
+      alignment="right"
+      elementWidth="100%"
+      intent={isDelta ? 'info' : 'standard'}
+      relativeSize={kRelativeSize}
+    >
       {value}
     </Text>
     <Text title={units} forceSingleLine alignment="right" elementWidth="100%" intent="muted" relativeSize={-2}>
@@ -171,16 +197,17 @@ const Table = styled.table`
 `;
 
 const HeadCell = styled.th`
-  padding: 4px;
+  padding: 4px 4px 4px 0;
   overflow: hidden;
   border-bottom: 1px solid ${({ theme }) => theme.panelBorder};
   color: ${({ theme }) => theme.textColor(2)};
-  font-weight: 500;
+  font: 11px UIFontnarrow, sans-serif;
   text-align: right;
   text-overflow: ellipsis;
-  white-space: nowrap;
+  vertical-align: bottom;
 
   &:first-child {
+    padding-left: 4px;
     text-align: left;
   }
 `;
@@ -199,7 +226,7 @@ const NameCell = styled.td`
 `;
 
 const ValueCell = styled.td`
-  padding: 2px 4px;
+  padding: 2px 4px 2px 0;
   text-align: right;
 `;
 

@@ -3,13 +3,13 @@ import { Icon } from 'libs/components/icon';
 import { Spinner } from 'libs/components/spinner-new';
 import { localise } from 'libs/localisation/localise';
 import type { CellState } from 'libs/range-calc/range-calc-interfaces';
+import { fitNumber } from 'libs/utility/fit-number';
 import { withMinusSign } from 'libs/utility/format';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type MouseEvent, memo, type ReactNode, useRef } from 'react';
 import type { SummaryCell, TableCell as TableCellModel, ValueCell } from '../table/table-cells';
 import { kTableRowHeightPixels } from '../table/table-layout';
-import { fitNumber } from './fit-number';
 import { useAutoscrollOnDrag, useSelectionDrag } from './selection-drag';
 
 /** Without the padding at both sides, in digits of the font of summaries, which are the widest. */

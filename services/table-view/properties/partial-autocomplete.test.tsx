@@ -43,6 +43,16 @@ test('completes the part of the expression that the caret is in, and commits on 
   expect(onValueCommit.mock.calls).toEqual([['2*`Rest::ECG::V::Maximum`']]);
 });
 
+test('a name with blanks is completed from its first word on', () => {
+  const { field, press, type } = open('', [...kColumns, '`Rest::ECG rate::BPM::Mean`']);
+  type('2 * Rest::ECG r');
+  press('ArrowDown', 'Enter');
+  expect(field.value).toBe('2 * `Rest::ECG rate::BPM::Mean`');
+  type('`Rest::ECG rate::BPM::Mean` - wor');
+  press('ArrowDown', 'Enter');
+  expect(field.value).toBe('`Rest::ECG rate::BPM::Mean` - `Work::ECG::V::Mean`');
+});
+
 test('Escape closes the list alone, and leaving the field commits what was typed', () => {
   const { field, press, type, onValueCommit } = open('1');
   type('1+work');

@@ -47,16 +47,24 @@ interface InnerProps {
 
 const kBlank = [' '];
 
-/** After the last delimiter before the caret. Those between back-quotes belong to a name. */
-function findTokenStart(text: string, caret: number, delimiters: readonly string[]): number {
-  let start = 0;
+/**
+ * After the last delimiter before the caret; those between back-quotes belong to a name. A blank may belong to one too, as in
+ * "ECG rate": as many words count as a suggestion has.
+ */
+function findTokenStart(text: string, caret: number, delimiters: readonly string[], suggestions: readonly string[]) {
+  let starts = [0];
   let isInName = false;
   for (let i = 0; i < caret; i++) {
     const character = text.charAt(i);
     if (character === '`') isInName = !isInName;
-    else if (!isInName && delimiters.includes(character)) start = i + 1;
+    else if (!isInName && delimiters.includes(character)) starts = character === ' ' ? [...starts, i + 1] : [i + 1];
   }
-  return start;
+  const isOffered = (start: number) => {
+    const query = text.slice(start, caret);
+    return query.trimStart() === query && filterSuggestions(query, suggestions).length > 0;
+  };
+  const last = starts.pop() ?? 0;
+  return starts.find(isOffered) ?? last;
 }
 
 export const withPartialAutocomplete =
@@ -89,7 +97,7 @@ export const withPartialAutocomplete =
 
       const { selectionStart: start = 0, selectionEnd: end = 0 } = box.current ?? {};
       const hasCaret = start > 0 && end > 0;
-      const tokenStart = findTokenStart(text, start, delimiters);
+      const tokenStart = findTokenStart(text, start, delimiters, suggestions);
       const query = box.current ? (hasCaret && start === end ? text.slice(tokenStart, start) : '') : text;
       const candidates = query ? filterSuggestions(query, suggestions) : suggestions;
       const isShown = isRequested && suggestions.length > 0;

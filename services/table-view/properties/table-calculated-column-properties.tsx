@@ -40,6 +40,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
         <RowValue>
           <FocusInput
             autoFocus
+            onFocus={event => event.target.select()}
             initialValue={name}
             placeholder={name}
             ariaLabel={labels.name}

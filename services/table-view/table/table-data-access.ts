@@ -446,6 +446,8 @@ export class TableDataAccess implements TableContents, TableOfActions {
     this.calculatedColumns = this.calculatedColumns.toSpliced(place, 0, column);
   }
   @action removeCalculatedColumn(columnId: string): void {
+    const { selection } = this.uiState;
+    if (selection.activeCalculatedColumn?.id === columnId) selection.selectTable();
     for (const column of this.calculatedColumns) if (column.id === columnId) column.dispose();
     this.calculatedColumns = this.calculatedColumns.filter(({ id }) => id !== columnId);
   }

@@ -4,7 +4,7 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
-import { TablePanelIds } from '../table-view-interfaces';
+import { kTableViewProperties, TablePanelIds } from '../table-view-interfaces';
 import type { TableCalculatedColumn, TableOfColumn } from './calculated-column';
 import { RectangularSelectionDescriptor, type TableWithGrid } from './rectangular-selection';
 import type { RegionTypeInfo } from './table-channel';
@@ -179,6 +179,11 @@ export class TableSelection {
     if (this.activeRegion?.regionType === regionType) return;
     const titles = allChannelsList.map(({ title }) => title);
     this.select({ type: 'region', obj: new TableRegionDescriptor(regionType, titles) });
+  }
+  /** For when what was selected is gone: an empty panel would stay. */
+  @action selectTable(): void {
+    this.active = undefined;
+    this.uiStore?.persistentStore?.activeProperties.set(kTableViewProperties);
   }
   @action clearSelection(): void {
     this.uiStore?.showEmptyPropertiesInSidebar?.();

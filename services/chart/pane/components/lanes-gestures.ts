@@ -157,7 +157,11 @@ export class LanesGestures {
 
   // Moves
 
-  readonly enter = (): void => this.setMouseOver(true);
+  /** Also without a move, when what lay over the lanes goes away. */
+  readonly enter = (event: ReactMouseEvent): void => {
+    this.followPointer(this.placeOf(event));
+    this.setMouseOver(true);
+  };
   readonly leave = (): void => {
     // A move from before would tell of a place where the pointer no longer is.
     if (this.moveFrame !== undefined && !this.state.isDragging) {
@@ -181,14 +185,17 @@ export class LanesGestures {
   };
 
   private onMove(event: MouseEvent): void {
-    const { blocksView } = this;
-    if (!blocksView.mouseIsOver) return;
+    if (!this.blocksView.mouseIsOver) return;
     const place = this.placeOf(event);
-    const { width, height } = boundingClientRectOrEmpty(this.container);
-    if (place.x >= 0 && place.x <= width && place.y >= 0 && place.y <= height) blocksView.cursorPosition = place;
+    this.followPointer(place);
     if (this.state.isScrollingOrZooming) this.scrollable?.uaAdjustLeftEdge(event.movementX);
     else if (this.state.isDragging) this.drag(place, event);
     else this.props.onMouseMove?.(place.x, place.y);
+  }
+
+  private followPointer(place: { x: number; y: number }): void {
+    const { width, height } = boundingClientRectOrEmpty(this.container);
+    if (place.x >= 0 && place.x <= width && place.y >= 0 && place.y <= height) this.blocksView.cursorPosition = place;
   }
 
   private drag(place: { x: number; y: number }, event: MouseEvent): void {

@@ -1,5 +1,6 @@
 /** The time at the cursor, on the axis and beside the overview. The texts change with every frame while data are sampled. */
 import { localise } from 'libs/localisation/localise';
+import { withMinusSign } from 'libs/utility/format';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
@@ -35,7 +36,7 @@ export function TimeReadout({ readout, isShown = () => true }: TimeReadoutProps)
     const { width, textClientX } = readout;
     style.width = `${width}px`;
     style.transform = `translateX(${Math.round(textClientX - width / 2)}px)`;
-    text.textContent = time;
+    text.textContent = withMinusSign(time);
   };
   return (
     <Box ref={placedBy<HTMLDivElement>(place)} data-testid="time-readout">
@@ -54,7 +55,7 @@ export const DockTimeReadout = ({ readout, isSampling }: DockProps) => (
   <DockEntry
     title={kTimeTitle}
     Text={Time}
-    getText={() => (isSampling ? readout.formattedTimeAtEnd : readout.formattedTimeAtCursor)}
+    getText={() => withMinusSign(isSampling ? readout.formattedTimeAtEnd : readout.formattedTimeAtCursor)}
     // Clock times are of one size, with and without fractions of a second.
     isLong={text => readout.isTimeOfDayMode || text.length > kMostLargeCharacters}
   />

@@ -12,3 +12,13 @@ test.each([
 ])('%s is written as %s where eleven digits have room', (text, shown) => {
   expect(fitNumber(text, 11)).toBe(shown);
 });
+
+test.each([
+  ['-0.007867', '-0.008'],
+  ['-0.0003471', '-3.5e-4'],
+  ['7.867e-4', '7.9e-4'],
+  ['1.235e+3', '1235'],
+  ['-2.345e+12', '-2e+12'],
+])('%s is written as %s where fewer than six digits have room', (text, shown) => {
+  expect(fitNumber(text, 5.8)).toBe(shown);
+});
