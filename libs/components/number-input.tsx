@@ -5,12 +5,11 @@
 import { kCommonTxtGeneralDecrease, kCommonTxtGeneralIncrease } from 'libs/localisation/common-text-constants';
 import styled from 'libs/varn-styled-components';
 import { type ComponentProps, useRef, useState } from 'react';
+import { FieldRefusal } from './field-refusal';
 import { type FocusInputHandle, type FocusInputProps, TypedField } from './focus-input';
 import { FormButton } from './forms/form-button';
 import { Glyph } from './glyph';
-import { withPopup } from './hoc/with-popup';
 import { appendSuffix, type NumberFormat, readNumber } from './number-text';
-import { StyledPopupContent } from './popup-content';
 import { useTypedText } from './typed-text';
 
 type OfField =
@@ -139,32 +138,13 @@ export function NumberInput(props: NumberInputProps) {
           </>
         )}
       </FieldWithoutNativeArrows>
-      <BelowField>
-        <ErrorPopup
-          show={showErrorMessage && error !== undefined}
-          close={{ onClose: isEscape => isEscape && setShowErrorMessage(false) }}
-          appearFrom="top left"
-          hasSmallArrow
-          popupStyle="tooltip"
-          offsetX={0}
-          offsetY={5}
-          expectedWidth={100}
-          expectedHeight={50}
-          passthroughMouseEvents
-          message={error}
-        />
-      </BelowField>
+      <FieldRefusal
+        message={showErrorMessage ? error : undefined}
+        onClose={isEscape => isEscape && setShowErrorMessage(false)}
+      />
     </Box>
   );
 }
-
-const ErrorPopup = withPopup()(({ message }: { message?: string }) => <Message role="alert">{message}</Message>);
-
-const Message = styled(StyledPopupContent)`
-  padding: 6px 10px;
-  font-size: 12px;
-  white-space: nowrap;
-`;
 
 const Box = styled.div`
   position: relative;
@@ -172,14 +152,6 @@ const Box = styled.div`
   flex: 1;
   align-items: center;
   min-width: 0;
-`;
-
-const BelowField = styled.div`
-  position: absolute;
-  bottom: 0;
-  left: 0;
-  width: 100%;
-  height: 0;
 `;
 
 const FieldWithoutNativeArrows = styled(TypedField)`

@@ -59,6 +59,8 @@ export function tellOfForcedStop(event: SysDeviceEvent, sampling: SamplingOfMess
 
 export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
   const { message, onceOnly } = event;
+  // What names no device, such as a full disk, is not mended among the devices.
+  const isOfDevice = event.deviceName !== '';
   const severity = event.severity || TMessageSeverity.kMessageError;
   console.trace('Device message', message, severity, onceOnly);
   const isWarning = severity === TMessageSeverity.kMessageWarn;
@@ -69,20 +71,18 @@ export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMes
     sampling.stopSampling();
     sampling.cancelSampling();
   };
+  const openDevices = () => {
+    act();
+    getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true });
+  };
   getNotificationsStore().showNotification(kDeviceWarningNotificationId, {
     location: 'sampling',
     metadata: sampling.recordingId,
     title: isWarning ? 'Sampling warning' : 'Sampling failed',
-    details: `${message}\n${kFixDisconnectionDialog}`,
+    details: isOfDevice ? `${message}\n${kFixDisconnectionDialog}` : message,
     severity,
     onceOnly: onceInRecording(sampling.recordingId, onceOnly),
-    actions: [
-      fixup(kOpenDevices, () => {
-        act();
-        getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true });
-      }),
-      fixup(kDismiss, act),
-    ],
+    actions: isOfDevice ? [fixup(kOpenDevices, openDevices), fixup(kDismiss, act)] : [fixup(kCommonTxtOK, act)],
   });
 }
 

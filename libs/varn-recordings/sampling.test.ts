@@ -118,7 +118,7 @@ test.each([
   ['unplugging', () => simulation.unplug('Q8-0001'), 'There is a problem communicating', kDeviceButtons],
   ['an overflow', () => simulation.alert('Q8-0001', AlertTypes.kUSBSampleBufferOverflow), 'Samples were lost', ['OK']],
   ['a unit that hangs', () => simulation.fail('Q8-0001', 'hang'), 'There is a problem communicating', kDeviceButtons],
-  ['a full disk', failWrite, 'The drive is full.', kDeviceButtons],
+  ['a full disk', failWrite, 'The drive is full.', ['OK']],
 ])('%s ends the run with a message, and what was recorded is kept', async (_name, spoil, message, buttons) => {
   const recording = await newRecording(engine, hardware);
   const { sessionRecording: session } = recording;

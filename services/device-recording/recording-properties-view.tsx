@@ -1,4 +1,5 @@
 import { makeTag } from 'libs/chart-dataset/tags';
+import { FieldRefusal, RefusableValue } from 'libs/components/field-refusal';
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
@@ -88,11 +89,10 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
 
 const RecordingName = observer(function RecordingName({ model }: { model: RecordingPropertiesModel }) {
   const { nameTrouble } = model;
-  const NameLabel = nameTrouble === undefined ? RowLabel : TopRowLabel;
   return (
-    <Row topAlign={nameTrouble !== undefined}>
-      <NameLabel as="span">Name</NameLabel>
-      <RowValue>
+    <Row>
+      <RowLabel as="span">Name</RowLabel>
+      <RefusableValue>
         <FocusInput
           ariaLabel={localise('recording-properties.name', 'Recording name')}
           initialValue={model.getRecordingName ?? ''}
@@ -106,12 +106,8 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
             return true;
           }}
         />
-        {nameTrouble && (
-          <div role="alert">
-            <StyledText styleName="WarningMessage">{nameTrouble}</StyledText>
-          </div>
-        )}
-      </RowValue>
+        <FieldRefusal message={nameTrouble} />
+      </RefusableValue>
     </Row>
   );
 });

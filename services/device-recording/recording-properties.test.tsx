@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
+import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { getUndoHistory } from 'libs/undohistory/index';
@@ -31,6 +32,7 @@ let recording: Recording;
 let model: RecordingPropertiesModel;
 
 fakeLayout();
+preparePageForPopups();
 beforeAll(async () => {
   engine = await startEngineWithDevices();
 });
@@ -131,6 +133,8 @@ test('the field of the name keeps its focus when the recording gets it, and says
 
 test('subjects get names, signals and groups', async () => {
   renderInTheme(<RecordingPropertiesView model={model} />);
+  // The place of the groups is kept, so that naming a subject moves nothing.
+  expect(screen.getByText('Group(s)').nextSibling?.textContent).toBe('Name the subject first');
   await type(screen.getByLabelText('Subject name'), 'Ada');
   await enter(screen.getByLabelText('Subject name'));
   expect(recording.dataset.subjects.allChannelsSubject.name).toBe('ada');

@@ -2,7 +2,7 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { AutoCompleteInput } from 'libs/components/autocomplete-input';
-import { Row, RowLabel, RowValue } from 'libs/components/forms/form-rows';
+import { Row, RowLabel, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { Popover } from 'libs/components/popover/popover';
 import { PopoverContent } from 'libs/components/popover/popover-content';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
@@ -41,12 +41,15 @@ export const SameSubjectOnAllChansControlSet = observer(function SameSubjectOnAl
           />
         </RowValue>
       </Row>
-      {allChannelsSubject.hasSubject && (
-        <Row topAlign>
-          <SubjectsLabel>Group(s)</SubjectsLabel>
+      {/* Always there: what lies below must not move away from the press that ends the typing of a name. */}
+      <GroupsRow topAlign>
+        <TopRowLabel as="span">Group(s)</TopRowLabel>
+        {allChannelsSubject.hasSubject ? (
           <GroupInputControl groups={options.groups} subject={allChannelsSubject} />
-        </Row>
-      )}
+        ) : (
+          <NoGroups>{localise('subject-control-set.group.no-subject', 'Name the subject first')}</NoGroups>
+        )}
+      </GroupsRow>
     </>
   );
 });
@@ -129,6 +132,16 @@ const MultipleSubjectsList = observer(function MultipleSubjectsList({
 });
 
 export const SubjectsLabel = styled(RowLabel).attrs({ as: 'span' })``;
+
+/** As high as the field that takes the words' place. */
+const GroupsRow = styled(Row)`
+  min-height: 28px;
+`;
+
+const NoGroups = styled(RowValue)`
+  margin-top: 4px;
+  color: ${({ theme }) => theme.textColor(2)};
+`;
 
 const List = styled.div`
   display: flex;

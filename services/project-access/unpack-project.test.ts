@@ -64,7 +64,11 @@ test('a pack of the first versions becomes a project of today', async () => {
 });
 
 test.each([
-  ['leads out of the folder', { '../../evil.txt': 'x', 'a.vtxproj': 'a' }, /invalid/i],
+  [
+    'leads out of the folder',
+    { '../../evil.txt': 'x', 'a.vtxproj': 'a' },
+    /^The file is damaged.* Get a new copy of it\.$/,
+  ],
   ['is no archive', undefined, /not a project pack/],
 ])('what %s leaves nothing behind', async (_, files, reason) => {
   const pack = files ? await makePack('Bad', files) : path.join(folder, 'Letter.vtxpak');

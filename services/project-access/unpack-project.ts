@@ -58,12 +58,12 @@ async function unpack(packPath: Path, folder: Path, run: LongRun): Promise<void>
   try {
     await getHost().readZip(packPath, folder, run);
   } catch (error) {
-    const { code, message } = error as HostError;
+    const { code } = error as HostError;
     if (code === 'ENOSPC') throw new Error(noSpace(), { cause: error });
     // Any other code comes from the file system, whose words name the file that is in trouble.
     if (code !== 'EIO') throw error;
-    const text = 'The file is damaged, or was not made by this program. Get a new copy of it. (${0})';
-    throw new Error(localise('unpack-project.damaged', text, message), { cause: error });
+    const text = 'The file is damaged, or was not made by this program. Get a new copy of it.';
+    throw new Error(localise('unpack-project.damaged', text), { cause: error });
   }
 }
 

@@ -1,5 +1,6 @@
 /** The tab of the sidebar in which the project is named, and that says where it lies. */
 import { RenameProjectAction } from 'app/projects/rename-project-action';
+import { FieldRefusal, RefusableValue } from 'libs/components/field-refusal';
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
@@ -71,7 +72,7 @@ const ProjectName = observer(function ProjectName({ path }: { path: Path }) {
     <>
       <Row>
         <RowLabel htmlFor={fieldId}>{localise('project-properties.name', 'Name')}</RowLabel>
-        <RowValue>
+        <RefusableValue>
           <FocusInput
             id={fieldId}
             ariaLabel={localise('project-properties.name.label', 'Project name')}
@@ -87,18 +88,17 @@ const ProjectName = observer(function ProjectName({ path }: { path: Path }) {
             }}
             onValueCommitted={name => void rename(name)}
           />
-        </RowValue>
+          <FieldRefusal message={refusal} />
+        </RefusableValue>
       </Row>
-      {(refusal || error) && (
+      {error && (
         <div role="alert">
           <StyledText styleName="WarningTitle" overrides={{ lineHeightInEm: 1.4 }}>
-            {refusal ?? error?.title}
+            {error.title}
           </StyledText>
-          {!refusal && (
-            <StyledText styleName="WarningMessage" overrides={{ lineHeightInEm: 1.4 }}>
-              {error?.message}
-            </StyledText>
-          )}
+          <StyledText styleName="WarningMessage" overrides={{ lineHeightInEm: 1.4 }}>
+            {error.message}
+          </StyledText>
         </div>
       )}
     </>
