@@ -98,7 +98,7 @@ test('a project pack becomes a project of its own', async () => {
   await app.seeText('Recording 1');
 });
 
-test('what is no project says so, and the way on leads to the list of projects', async () => {
+test('what is no project says so, and the open one stays', async () => {
   const app = await startProgram();
   await seeProject(app, 'Untitled project 1');
   const file = path.join(app.data, 'Letter.vtxproj');
@@ -108,8 +108,7 @@ test('what is no project says so, and the way on leads to the list of projects',
   await app.seeText('The project could not be opened');
   await app.seeText('The file was left as it is.');
   await app.picture('projects-damaged');
-  await app.click('View projects list', 'button');
-  await (await app.find('Untitled project 1', 'listitem')).click({ count: 2 });
+  await app.click('OK', 'button');
   await seeProject(app, 'Untitled project 1');
   await app.seeText('Recording 1');
   expect(fs.readFileSync(file, 'utf8')).toMatch(/^Dear Ada/);

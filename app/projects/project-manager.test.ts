@@ -28,7 +28,8 @@ const { uiStore } = openMainWindow({
   onEvent: (event: ServiceEvents, project) => void events.push(`${event} ${Boolean(project)}`),
 });
 const messageBox = vi.fn(async (_box: MessageBox) => 0);
-setShell(partialImpl<Shell>({ dialogs: { messageBox }, messages: { on: () => () => {}, send: () => {} } }));
+const errorBox = vi.fn(async (_title: string, _message: string) => {});
+setShell(partialImpl<Shell>({ dialogs: { messageBox, errorBox }, messages: { on: () => () => {}, send: () => {} } }));
 
 let manager: ProjectManager;
 beforeEach(async () => {
@@ -241,6 +242,15 @@ test.each<[string, () => unknown, message: string, wayOn: string]>([
   await make();
   const contents = () => host.exists(at(name)) && fs.readFileSync(at(name), 'latin1');
   const before = contents();
+  if (name !== 'without its content') {
+    const open = manager.activeProject;
+    expect(await manager.loadProject(at(name))).toBeUndefined();
+    expect([manager.activeProject === open, uiStore.anyAppError]).toEqual([true, undefined]);
+    expect(errorBox).toHaveBeenCalledWith('The project could not be opened', expect.stringContaining(message));
+    expect(errorBox).toHaveBeenCalledWith('The project could not be opened', expect.stringContaining(wayOn));
+    if (name === 'on a read-only disk') await make();
+    await manager.closeProject();
+  }
   expect(await manager.loadProject(at(name))).toBeUndefined();
   expect([manager.hasOpenProject, uiStore.appStatus]).toEqual([false, AppStatus.Error]);
   expect(uiStore.anyAppError?.details.join()).toContain(message);

@@ -25,6 +25,7 @@ import { getAppError, swallowErrors, withErrorScreen } from './app-error';
 import { confirmClose } from './confirm-close';
 import { suspendMenuUpdates } from './menu-updates';
 import { closeProjectDialog, openProjectDialog } from './project-dialog-part';
+import { canBeOpened } from './project-open-failure';
 import {
   getDisableAutoloadLastProject,
   getSaveSnapshotOnClose,
@@ -171,11 +172,11 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   async loadProject(path: Path): Promise<ProjectImpl | undefined> {
     // One that is broken is opened anew: its files have all that was done.
     if (path === this.openProjectInfo?.fullPath && (this.activeProject || this._busy)) return this.activeProject;
-    await this.lockProject(
-      () => this.switchProject(() => this.loadWorkspaceProject(path)),
-      'Attempting to load a project while the current one is still busy.',
-    );
-    return this.activeProject;
+    await this.lockProject(async () => {
+      if (this.workspaceProject?.valid && !(await canBeOpened(path))) return;
+      await this.switchProject(() => this.loadWorkspaceProject(path));
+    }, 'Attempting to load a project while the current one is still busy.');
+    return path === this.openProjectInfo?.fullPath ? this.activeProject : undefined;
   }
 
   /** The name was checked. Fails with the reason when a file is in the way or cannot be renamed. */

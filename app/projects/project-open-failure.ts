@@ -1,13 +1,42 @@
 /** Tells the user why a project did not open, and what can be done. */
+import { ZorbelError } from 'engine/protocol/error';
 import { localise } from 'libs/localisation/localise';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { logToFileAndConsole } from 'libs/varn-log/log';
+import { ProjectStorage } from 'libs/varn-project/project-storage';
 import { getProjectLoadErrorMessage } from 'libs/varn-projects/project-load-error';
+import { projectExists } from 'libs/varn-projects/projects-util';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
+import { getShell } from 'shell/page/current-shell';
+import { findIncompatibility } from './project-versions';
 
 const kTitle = localise('workspace-project.load-error.title', 'The project could not be opened');
+
+/** Tells about a file that another project would have had to close for, in vain. */
+export async function canBeOpened(path: Path): Promise<boolean> {
+  try {
+    if (!projectExists(path)) throw new MissingProjectError();
+    const reason = findIncompatibility(readRecord(path));
+    if (!reason) return true;
+    await getShell().dialogs.errorBox(kTitle, [path, reason.message, '', reason.title].join('\n'));
+  } catch (thrown) {
+    const error = getErrorObject(thrown);
+    const wayOn = (await describeWayOn(path, (error as { code?: string }).code)) ?? '';
+    await getShell().dialogs.errorBox(kTitle, [path, error.message, '', wayOn].join('\n').trim());
+  }
+  return false;
+}
+
+function readRecord(path: Path): unknown {
+  const storage = new ProjectStorage(path);
+  try {
+    return readable(() => storage.readSnapshot());
+  } finally {
+    storage.release();
+  }
+}
 
 /** The project is shown with its place, since that is often the reason. */
 export async function reportOpenFailure(path: Path, thrown: unknown): Promise<void> {
@@ -33,6 +62,18 @@ export class UnreadableProjectError extends Error {
     super(localise('workspace-project.unreadable.message', 'The content of the project file cannot be read.'), {
       cause,
     });
+  }
+}
+
+export function notReadable(error: unknown): never {
+  throw error instanceof ZorbelError ? error : new UnreadableProjectError(error);
+}
+
+export function readable<T>(read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    return notReadable(error);
   }
 }
 

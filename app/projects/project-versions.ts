@@ -27,53 +27,59 @@ export enum ProjectVersions {
 
 const ProjectHolderVersionCheckSchema = z.looseObject({ projectVersion: z.number().optional() });
 
-/** Shows the error screen for a project that this program cannot read. What is no record at all passes. */
-export function reportIfIncompatibleProjectVersion(projectPath: Path, record: unknown): void {
-  const { success, data } = ProjectHolderVersionCheckSchema.safeParse(record);
-  if (!success) return;
-  checkIfFutureProject(data.projectVersion, projectPath);
-  checkIfOldUnsupportedProject(data.projectVersion, projectPath);
+interface Incompatibility {
+  message: string;
+  title: string;
 }
 
-export function checkIfFutureProject(version: number | undefined, projectPath: Path): void {
-  if (version === undefined || version <= ProjectVersions.Latest) return;
-  refuse(
-    projectPath,
-    localise(
+/** Shows the error screen for a project that this program cannot read. */
+export function reportIfIncompatibleProjectVersion(projectPaths: Path, record: unknown): void {
+  const reason = findIncompatibility(record);
+  if (!reason) return;
+  handleError(
+    () => {
+      throw new Error(reason.message);
+    },
+    { type: 'fatal', projectPaths, title: () => reason.title },
+  );
+}
+
+/** What is no record at all passes. */
+export function findIncompatibility(record: unknown): Incompatibility | undefined {
+  const { success, data } = ProjectHolderVersionCheckSchema.safeParse(record);
+  return success
+    ? (checkIfFutureProject(data.projectVersion) ?? checkIfOldUnsupportedProject(data.projectVersion))
+    : undefined;
+}
+
+function checkIfFutureProject(version: number | undefined): Incompatibility | undefined {
+  if (version === undefined || version <= ProjectVersions.Latest) return undefined;
+  return {
+    message: localise(
       'project-versions.future.message',
       'The version of the project is v${0}. The latest project version supported by the current installed product is v${1}.',
       version,
       ProjectVersions.Latest,
     ),
-    localise(
+    title: localise(
       'project-versions.future.title',
       'This project was saved with a later version of the application. Please update to the latest version of Tarvix.',
     ),
-  );
+  };
 }
 
-export function checkIfOldUnsupportedProject(version: number | undefined, projectPath: Path): void {
-  if (version !== undefined && version >= ProjectVersions.LaunchV1) return;
-  refuse(
-    projectPath,
-    localise(
+function checkIfOldUnsupportedProject(version: number | undefined): Incompatibility | undefined {
+  if (version !== undefined && version >= ProjectVersions.LaunchV1) return undefined;
+  return {
+    message: localise(
       'project-versions.old.message',
       'The version of the project is ${0}. The earliest project version supported by the current installed product is v${1}.',
       version === undefined ? localise('project-versions.old.missing', 'missing') : `v${version}`,
       ProjectVersions.LaunchV1,
     ),
-    localise(
+    title: localise(
       'project-versions.old.title',
       'This project was created with an earlier version of the application that is no longer supported. To use Tarvix, a new project needs to be created.',
     ),
-  );
-}
-
-function refuse(projectPaths: Path, message: string, title: string): void {
-  handleError(
-    () => {
-      throw new Error(message);
-    },
-    { type: 'fatal', projectPaths, title: () => title },
-  );
+  };
 }

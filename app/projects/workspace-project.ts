@@ -1,4 +1,3 @@
-import { ZorbelError } from 'engine/protocol/error';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { initializeServicesForProject } from 'libs/service-api/service-api';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
@@ -16,7 +15,7 @@ import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { ChangesWithoutActions } from './changes-without-actions';
 import { ProjectHolder } from './project-holder';
-import { MissingProjectError, reportOpenFailure, UnreadableProjectError } from './project-open-failure';
+import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
 import { checkRename } from './project-rename';
 import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
@@ -307,18 +306,6 @@ export class WorkspaceProject {
     const done = this.lastSave.then(save);
     this.lastSave = done.catch(() => {});
     return done;
-  }
-}
-
-function notReadable(error: unknown): never {
-  throw error instanceof ZorbelError ? error : new UnreadableProjectError(error);
-}
-
-function readable<T>(read: () => T): T {
-  try {
-    return read();
-  } catch (error) {
-    return notReadable(error);
   }
 }
 
