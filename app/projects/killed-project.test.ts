@@ -161,6 +161,18 @@ async function reopen(folder: string, redoes = false): Promise<string> {
   return state;
 }
 
+const numRecordings = (state: string) => (JSON.parse(state) as { recordings: unknown[] }).recordings.length;
+
+/** Nothing remains of recordings that left the project, before or after a kill. */
+async function leaveForGood(folder: string): Promise<void> {
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
+  expect(await session.init()).toBe(true);
+  const ids = session.projectModel!.recordings.recordingHolders.map(({ recordingId }) => path.basename(recordingId));
+  expect(await session.save()).toBe(true);
+  await session.close({ isSaved: true });
+  expect(fs.readdirSync(`${folder}/Recordings`).sort(), folder).toEqual(ids.sort());
+}
+
 /** What was undone before the kill can be redone, and undone again. */
 async function redoAll({ actionsHistory, projectModel }: WorkspaceProject, state: string, at: string): Promise<void> {
   const history = actionsHistory!;
@@ -198,6 +210,8 @@ test('killed at any moment, a project comes back as it was, with its undo histor
       check(state, folder);
       for (const image of killsAgain.images) check(await reopen(image.folder, true), image.folder);
       await reopen(folder, true);
+      // Between the file of a new recording and the line that names it, nobody can tell whose it is.
+      if (numRecordings(states[step]!) <= numRecordings(states[step - 1]!)) await leaveForGood(folder);
       expect(getReports(), folder).toEqual([]);
       numKills += 1 + killsAgain.images.length;
     }
@@ -315,4 +329,29 @@ test('recordings that had one name after another get it back in their turn when 
   expect(await restored.save()).toBe(true);
   await restored.close({ isSaved: true });
   expect(fs.readdirSync(`${folder} killed/Recordings`)).toEqual(names);
+});
+
+test('what left the project before a kill goes, unless it holds samples; what the user has put there stays', async () => {
+  const folder = path.join(getHost().facts.documents, 'files');
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  await session.init();
+  const project = session.projectModel!;
+  for (let i = 0; i < 2; i++) await project.createSession();
+  const [, empty, recorded] = project.recordings.recordingHolders.map(({ recordingId }) => recordingId);
+  for (const id of [empty!, recorded!]) await project.uaDeleteSession(id);
+  await session.save(); // which ends the history that could bring them back
+  project.error = true;
+  await session.close();
+  const at = (name: string) => path.join(folder, 'Recordings', name);
+  const block = `insert into block (setup, ticks, finished) values ('{"secsPerTick":1,"startUtc":0,"zoneMinutes":0,"flags":0,"channels":[]}', 9, 1)`;
+  const file = DatabaseFile.open(path.join(folder, recorded!));
+  file.transaction(() => file.prepare(block).run());
+  file.close();
+  fs.copyFileSync(at('Recording 1.vtxrec'), at('by hand.vtxrec'));
+  fs.writeFileSync(at('no recording.vtxrec'), 'text');
+
+  await reopen(folder);
+  const names = ['Recording 1.vtxrec', 'Recording 3.vtxrec', 'by hand.vtxrec', 'no recording.vtxrec'];
+  expect(fs.readdirSync(at('')).sort()).toEqual(names);
+  expect(getReports()).toEqual([]);
 });

@@ -16,6 +16,7 @@ afterAll(() => engine.stop());
 const { uiStore } = openMainWindow();
 const folder = `${getHost().facts.documents}/Study`;
 const path = makeProjectFilePath(folder, 'Study');
+getHost().makeFolder(folder, 'make');
 const read = (record: unknown) => ProjectHolder.read(path, record, new PersistenceContextImpl());
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});

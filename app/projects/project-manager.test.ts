@@ -284,3 +284,19 @@ test('on a full disk the project stays open with a message, and nothing is lost'
   expect(uiStore.anyAppError).toBeUndefined();
   expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['written']);
 });
+
+test('a broken project that cannot be closed does not keep the next one from opening', async () => {
+  manager.openProject!.error = true;
+  const broken = manager.workspaceProject!;
+  const close = broken.close.bind(broken);
+  vi.spyOn(broken, 'close').mockImplementation(async options => {
+    await close(options);
+    throw new Error('Its file was moved.');
+  });
+  await manager.createProject();
+  expect([manager.hasActiveProject, uiStore.anyAppError, manager.workspaceProject === broken]).toEqual([
+    true,
+    undefined,
+    false,
+  ]);
+});

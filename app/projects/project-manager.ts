@@ -342,14 +342,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
       return;
     }
-    await this.withAppError(
-      async () => {
-        if (isNoted) this.updateWorkspace(null);
-        await workspaceProject.close({ isSaved });
-      },
-      workspaceProject.path,
-      closing,
-    );
+    const close = async () => {
+      if (isNoted) this.updateWorkspace(null);
+      await workspaceProject.close({ isSaved });
+    };
+    // The user knows already what is wrong with a broken one, and goes on to the next.
+    if (this.openProject?.error) await swallowErrors(close);
+    else await this.withAppError(close, workspaceProject.path, closing);
     if (hasFailed()) return;
     runInAction(() => {
       this.workspaceProject = undefined;

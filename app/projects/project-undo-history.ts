@@ -13,7 +13,7 @@ import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/v
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { findWaiting } from 'libs/varn-project/waiting-files';
+import { type Departure, findWaiting } from 'libs/varn-project/waiting-files';
 import type { ZorbelProject } from 'libs/zorbel';
 import { runInAction } from 'mobx';
 import { RecordedRenames } from './recorded-renames';
@@ -63,11 +63,12 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   /**
    * Called when the recordings are open. Answers whether anything was brought back, and whether all of it was: what failed
-   * is reported and marked, and the rest is done.
+   * is reported and marked, and the rest is done. No step brings back the recordings that were undone and then cut off.
    */
-  async recover(): Promise<{ hadIncrementalActions: boolean; isComplete: boolean }> {
+  async recover(): Promise<{ hadIncrementalActions: boolean; isComplete: boolean; cutOffIds: string[] }> {
     const saved = this.getActions();
-    this.putAsideDeletedRecordings();
+    const done = saved.actions.slice(0, saved.indexToDoTo + 1);
+    this.putAsideRecordings(done.filter(isDeleteRecordingAction), 'deleted');
     const records = this.renames?.records ?? [];
     const resolved = this.mergeActions(records, saved);
     const known = new Set(resolved.history.actions.map(describeRecord));
@@ -101,9 +102,14 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     for (const storage of this.storages.values()) {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
     }
+    const undone = this.actions.slice(this.currentPositionIndex + 1);
+    this.putAsideRecordings(undone.filter(isCreateRecordingAction), 'undone');
+    const kept = new Set<object>(this.actions);
+    const cutOff = [...saved.actions, ...records].filter(one => isCreateRecordingAction(one) && !kept.has(one));
     return {
       hadIncrementalActions: records.length > 0 || numApplied > 0,
       isComplete: this.numFailures === 0 && this.unavailable.size === 0,
+      cutOffIds: recordingIdsOf(cutOff),
     };
   }
 
@@ -288,23 +294,28 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     }
   }
 
-  /** Their deletion can be undone, and their files go to the trash, as before the project was opened again. */
-  private putAsideDeletedRecordings(): void {
-    const { project, actions, currentPositionIndex } = this;
-    const deletedIds = actions
-      .slice(0, currentPositionIndex + 1)
-      .flatMap(action =>
-        isDeleteRecordingAction(action) ? (action as unknown as { recordingId: string }).recordingId : [],
-      );
-    for (const recordingId of new Set(deletedIds)) {
-      const files = findWaiting(project.getProjectFolderPath(), recordingId, 'deleted');
+  /** They can come back, and else their files go to the trash, as before the project was opened again. */
+  private putAsideRecordings(actions: readonly object[], departure: Departure): void {
+    const { project } = this;
+    const ids = recordingIdsOf(actions);
+    const isKnown = (id: string) =>
+      [...project.recordings.recordingHolders, ...project.recordingsToDelete].some(one => one.recordingId === id);
+    for (const id of new Set(ids)) {
+      const files = findWaiting(project.getProjectFolderPath(), id, departure);
       // The last one to have the name may still have it.
-      const isThere = files.length < deletedIds.filter(id => id === recordingId).length;
-      if (isThere && !project.recordings.getRecordingHolder(recordingId)) files.push(recordingId);
-      for (const file of files) project.putAsideRecording(project.recordings.makeRecordingHolder(file));
+      if (files.length < ids.filter(other => other === id).length) files.push(id);
+      for (const file of files.filter(one => !isKnown(one))) {
+        project.putAsideRecording(project.recordings.makeRecordingHolder(file), { isUndone: departure === 'undone' });
+      }
     }
   }
 }
+
+/** Files that the user had put there stay when the recording leaves. */
+const recordingIdsOf = (actions: readonly object[]): string[] =>
+  (actions as { recordingId?: string; keepsFile?: boolean }[]).flatMap(({ recordingId, keepsFile }) =>
+    recordingId === undefined || keepsFile ? [] : recordingId,
+  );
 
 /** Whoever reads the log of a start that ended half-way sees how far it came. */
 async function logAround(phase: string, work: () => Promise<void>): Promise<void> {

@@ -22,7 +22,7 @@ import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
 import { tellAllIsWritten } from './stored-undo-history';
-import { trashUnfinishedRecordings } from './unfinished-recordings';
+import { trashUnneededRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */
 export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
@@ -42,6 +42,8 @@ export class WorkspaceProject {
   readonly recordingStorages = new RecordingStorageManager();
   projectStorage: ProjectStorage | undefined;
   private changesWithoutActions: ChangesWithoutActions | undefined;
+  /** Of recordings that had left the project in earlier sessions, until their files are in the trash. */
+  private departedIds: readonly string[] = [];
   private lastSave: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -200,8 +202,10 @@ export class WorkspaceProject {
       path,
       async () => {
         if (!isNew) {
+          this.departedIds = storage.readDepartedIds();
           await this.recover(history);
-          await trashUnfinishedRecordings(project);
+          await trashUnneededRecordings(project, this.departedIds);
+          this.departedIds = [];
         }
         if (isNew || this.isUnfinished(project, history)) await this.fill(project, createCustomRecordings);
       },
@@ -243,9 +247,10 @@ export class WorkspaceProject {
   }
 
   private async recover(history: ProjectUndoHistory): Promise<void> {
-    const { hadIncrementalActions, isComplete } = await history.recover();
+    const { hadIncrementalActions, isComplete, cutOffIds } = await history.recover();
     // What could not be brought back stays in the streams, until the user saves what there is.
     if (!hadIncrementalActions || !isComplete) return;
+    this.departedIds = [...this.departedIds, ...cutOffIds];
     await handleErrorAsync(() => this.saveDuringSession({ onlyChanged: true }), kHandleUnsavedRecovery);
   }
 
@@ -295,7 +300,11 @@ export class WorkspaceProject {
     await storage.writeSnapshot(document, () => {
       numRenames = history.numUnsavedRenames;
       history.clearProjectIncrementalStream();
-      return storage.writeAuditHistory(auditHistory);
+      const departed = [...holder.project.recordingsToDelete].map(({ recordingId }) => recordingId);
+      return Promise.all([
+        storage.writeAuditHistory(auditHistory),
+        storage.writeDepartedIds([...this.departedIds, ...departed]),
+      ]);
     });
     await storage.commit();
     tellAllIsWritten();

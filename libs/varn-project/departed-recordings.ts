@@ -97,7 +97,10 @@ export class DepartedRecordings {
     // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
     if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
     if (this.project.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
-    this.project.datasetPaths.renameRecording(recordingId, freeRecordingId(folder, recordingId, ''));
+    this.project.datasetPaths.renameRecording(
+      recordingId,
+      freeRecordingId(folder, this.project.recordings, recordingId, ''),
+    );
   }
   giveBackName(holder: RecordingHolder): void {
     const id = idOnReturn(holder.recordingId);
@@ -158,9 +161,8 @@ export class DepartedRecordings {
 
   /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
   private giveVisibleName(recordingId: string): string {
-    const id = freeRecordingId(this.project.getProjectFolderPath(), idOnReturn(recordingId), recordingId);
-    // One of the project's own recordings has the name, though its file is away for now: it would be mistaken for that.
-    if (id === recordingId || this.project.recordings.getRecordingHolder(id)) return recordingId;
-    return this.project.datasetPaths.renameRecording(recordingId, id);
+    const { recordings, datasetPaths } = this.project;
+    const id = freeRecordingId(this.project.getProjectFolderPath(), recordings, idOnReturn(recordingId), recordingId);
+    return id === recordingId ? id : datasetPaths.renameRecording(recordingId, id);
   }
 }

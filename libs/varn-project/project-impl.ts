@@ -395,7 +395,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
     return this.onceMade(recordingHolder, () => {
       const { recordingId: originalId } = recordingHolder;
       const desiredId = desiredRecordingIdFromName(name, originalId);
-      const recordingId = freeRecordingId(this.getProjectFolderPath(), desiredId, originalId);
+      const recordingId = freeRecordingId(this.getProjectFolderPath(), this.recordings, desiredId, originalId);
       return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
     });
   }

@@ -11,9 +11,15 @@ import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
 import { addRefQelStorageSys } from 'libs/zorbel/zorbel-resource-tracking';
 import { commitPromise, doWithStream, doWithStreamAsync } from 'libs/zorbel-sys/qel-stream';
 import type { Path } from 'shell/host/host';
+import { z } from 'zod';
 import { AuditHistory } from './audit-history';
 import { QelStreamIncrementalStorage } from './incremental-storage';
-import { kAuditHistoryStreamName, kLegacyHistoryStreamName, kSnapshotStreamName } from './stream-names';
+import {
+  kAuditHistoryStreamName,
+  kDepartedStreamName,
+  kLegacyHistoryStreamName,
+  kSnapshotStreamName,
+} from './stream-names';
 
 /** The root of the project's document. */
 export interface StoredDocument {
@@ -65,6 +71,17 @@ export class ProjectStorage {
         ? readLegacyDocument(LegacySerialiserProjectHistory, legacyRecord, options)
         : undefined,
     });
+  }
+
+  /** Of recordings that had left the project when it was saved. */
+  async writeDepartedIds(ids: readonly string[]): Promise<void> {
+    if (ids.length > 0 || this.readDepartedIds().length > 0) {
+      await this.writeText(kDepartedStreamName, JSON.stringify(ids));
+    }
+  }
+
+  readDepartedIds(): string[] {
+    return z.array(z.string()).catch([]).parse(this.readJson(kDepartedStreamName));
   }
 
   /** Each is read when it is asked for. */

@@ -49,6 +49,7 @@ test('what stands in stored projects stays', () => {
       "incremental",
       "unread-actions",
       "snapshot-position",
+      "departed",
     ]
   `);
   const own =

@@ -9,3 +9,5 @@ export const kIncrementalStreamName = 'incremental';
 export const kUnreadActionsStreamName = 'unread-actions';
 /** Of a recording: names the last line that its snapshot contains, for comparison with the project's lines. */
 export const kSnapshotPositionStreamName = 'snapshot-position';
+/** Of a project: the ids of recordings that have left it, and whose files wait for the trash. */
+export const kDepartedStreamName = 'departed';

@@ -53,14 +53,21 @@ export function fullPathFromRecordingId(projectFolder: Path, recordingId: string
 }
 
 /**
- * The desired id, or the first of "Name (1)", "Name (2)", … that no other file has. A rename is stored under its new id
+ * The desired id, or the first of "Name (1)", "Name (2)", … that no other file has, nor a recording of the project whose file is
+ * away for now. A rename is stored under its new id
  * before it is carried out, so that id must be the one that the file will get.
  */
-export function freeRecordingId(projectFolder: Path, desiredId: string, ownId: string): string {
+export function freeRecordingId(
+  projectFolder: Path,
+  recordings: { getRecordingHolder(id: string): unknown },
+  desiredId: string,
+  ownId: string,
+): string {
   const extension = extname(desiredId);
   const isFree = (id: string) => {
     const file = fullPathFromRecordingId(projectFolder, id);
-    if (id === ownId || !getHost().exists(file)) return true;
+    if (id === ownId) return true;
+    if (!getHost().exists(file)) return !recordings.getRecordingHolder(id);
     // Where capitals do not count, the recording itself is found.
     const names = () => getHost().list(getPath().dirname(file));
     return id.toLowerCase() === ownId.toLowerCase() && !names().some(({ name }) => name === basename(id));

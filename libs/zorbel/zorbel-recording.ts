@@ -9,7 +9,6 @@ import type {
   SamplingAnswer,
   UnitSys,
 } from 'engine/protocol/types';
-import { assertExists } from 'libs/utility/assert';
 import { settle } from './settle';
 import { countDeviceManagersOf, gZorbelResourceTracker, proxyDatasetSys } from './zorbel-resource-tracking';
 
@@ -66,10 +65,9 @@ export class ZorbelMinimalRecordingImpl {
 
 export interface ClonedRecording {
   id: string;
-  /** Absent, as is the storage, when the engine could not make the copy. */
-  recording: ZorbelRecordingImpl | undefined;
+  recording: ZorbelRecordingImpl;
   /** Belongs to the caller. */
-  rootStorage: RootStorageSys | undefined;
+  rootStorage: RootStorageSys;
 }
 
 export class ZorbelRecordingImpl extends ZorbelMinimalRecordingImpl {
@@ -80,11 +78,11 @@ export class ZorbelRecordingImpl extends ZorbelMinimalRecordingImpl {
     return recording;
   }
 
-  /** Makes a new recording file, which may lie under another name than the desired one. */
+  /** Makes a new recording file, which may lie under another name than the desired one. Fails with the engine's reason. */
   clone(copyData = false, desiredName = ''): ClonedRecording {
     const { recording, rootStorage, session, errorMessage } = this.getRecordingSys().clone(copyData, desiredName);
-    assertExists(recording && rootStorage, `The recording could not be copied: ${errorMessage}`);
-    return { id: session.id, recording: recording && ZorbelRecordingImpl.create(recording, session.id), rootStorage };
+    if (!recording || !rootStorage) throw new Error(errorMessage);
+    return { id: session.id, recording: ZorbelRecordingImpl.create(recording, session.id), rootStorage };
   }
 
   reconnectToDevices(rescanDevices: boolean): Promise<ReconnectAnswer> {

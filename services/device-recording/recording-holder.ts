@@ -330,7 +330,6 @@ export class RecordingHolder implements HolderInProject {
     if (!source) throw new Error('cannot clone zorbel recording');
     const name = desiredName || freeRecordingName(dependencies.projectFolderPath);
     const { id, recording, rootStorage } = source.clone(copyData, name);
-    if (!recording || !rootStorage) throw new Error('did not obtain a storageSys from clone()');
     const recordingHolder = new RecordingHolder({ ...dependencies, recordingId: id });
     recordingHolder.keptStorage = dependencies.addRecordingStorage(id, rootStorage);
     // Not among those of this holder: the copy may be in use when its origin is gone.

@@ -8,6 +8,7 @@ import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
 import { commitPromise, doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost, setHost } from 'shell/host/current-host';
+import { HostError } from 'shell/host/host-error';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { copyDatabase } from './copy-database';
 import { CopyFileTask, connectRecordingToProject } from './copy-file-task';
@@ -22,6 +23,7 @@ const folder = fs.mkdtempSync(path.join(host.facts.documents, 'copies'));
 const source = path.join(folder, 'Rat 1.vtxrec');
 const projectFolder = path.join(folder, 'Study');
 const recordings = path.join(projectFolder, 'Recordings');
+fs.mkdirSync(projectFolder);
 const uaAddRecordingToProject = vi.fn(async () => {});
 const project = partialImpl<FullProject>({
   path: path.join(projectFolder, 'Study.vtxproj'),
@@ -45,6 +47,11 @@ test.each([
     'a drive that fills up meanwhile',
     () => setHost({ ...host, copyFile: () => Promise.reject(Object.assign(new Error('no'), { code: 'ENOSPC' })) }),
     `Could not copy Rat 1.vtxrec to ${recordings}. There is not enough disk space available.`,
+  ],
+  [
+    'a folder that is read-only',
+    () => setHost({ ...host, copyFile: () => Promise.reject(new HostError('EPERM: copyfile', 'EPERM')) }),
+    `Could not copy Rat 1.vtxrec to ${recordings}. Check that the file is there and can be read`,
   ],
 ])('%s leaves nothing in the project, and the reason is said', async (_, prepare, reason) => {
   fs.writeFileSync(source, 'no recording');

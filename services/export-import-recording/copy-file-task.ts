@@ -1,5 +1,4 @@
 /** Brings one recording file into a project. Whatever goes wrong leaves nothing of it there, and is said. */
-import { generateUniqueFileName } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import { isVarnelRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
@@ -9,12 +8,14 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { idOnReturn } from 'libs/varn-project/waiting-files';
-import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
+import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projects/projects-util';
+import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
+import { HostError } from 'shell/host/host-error';
 import { copyDatabase, removeDatabase } from './copy-database';
 import { getRecordingHolderInProject, recordingIdOf } from './parent-project';
 
@@ -65,15 +66,17 @@ export class CopyFileTask implements TaskSource {
 /** Under its own name, or with a number behind it when that is taken. */
 export async function doCopyFile(sourceFile: Path, project: FullProject, onCopied: () => void): Promise<void> {
   const host = getHost();
-  const { basename, join, normalize } = getPath();
+  const { basename, dirname, normalize } = getPath();
   const folder = getRecordingsFolderPath(project.path);
   const name = idOnReturn(basename(sourceFile)); // it may come from a project that was not closed
   try {
-    if (!host.exists(folder)) host.makeFolder(folder, 'make');
+    if (!host.exists(folder)) host.makeFolder(folder);
   } catch (error) {
     throw because(localise('copy-file-tasks.copy.mkdirfailed', 'Failed to create folder ${0}', folder), error);
   }
-  const destination = generateUniqueFileName(join(folder, name));
+  const projectFolder = dirname(folder);
+  const id = freeRecordingId(projectFolder, project.recordings, `${kRecordingsFolderName}/${name}`, '');
+  const destination = fullPathFromRecordingId(projectFolder, id);
   try {
     if (!(await haveDiskSpace(destination, sourceFile))) throw new Error(noSpace());
     await copyDatabase(normalize(sourceFile), normalize(destination));
@@ -137,7 +140,23 @@ const noLongerOpen = (): string => localise('copy-file-tasks.project-closed', 'T
 const damaged = (): string =>
   localise('copy-file-tasks.damaged', 'The file is damaged, or was not made by this program.');
 
+const denied = (): string =>
+  localise(
+    'copy-file-tasks.denied',
+    'Check that the file is there and can be read, and that the folder is there and not read-only.',
+  );
+
+const tooLong = (): string =>
+  localise('copy-file-tasks.too-long', 'Its name is too long: give the file a shorter one.');
+
 function because(text: string, cause: unknown): Error {
-  const { message, code } = getErrorObject(cause) as Error & { code?: string };
-  return new Error(`${text}. ${code === 'ENOSPC' ? noSpace() : message}`, { cause });
+  return new Error(`${text}. ${reasonOf(getErrorObject(cause))}`, { cause });
+}
+
+function reasonOf(error: Error & { code?: string }): string {
+  const { code = '', message } = error;
+  if (code === 'ENOSPC') return noSpace();
+  if (!(error instanceof HostError)) return message; // the engine's are written for the user
+  if (code === 'ENAMETOOLONG') return tooLong();
+  return ['EACCES', 'EPERM', 'EROFS', 'ENOENT'].includes(code) ? denied() : message;
 }

@@ -70,6 +70,22 @@ test('a recording is made under the first free name, keeps its data, and is clos
   expect(datasetOf(again.recording as RecordingSys).getBlockLengthTicks(0)).toBe(100);
 });
 
+test('recordings whose files were moved away keep their names, and a project that was moved away its place', async () => {
+  const first = await create();
+  const { id } = await create();
+  fs.rmSync(path.join(engine.folder, first.id)); // while it is open
+  const missing = 'Recordings/Recording 3.vtxrec';
+  expect(project.openRecordingSync(missing).type).toBe('CREATE_SESSION_FAILED');
+  expect((await create()).id).toBe('Recordings/Recording 4.vtxrec');
+  expect(first.recording.clone(false, 'Recording 1').id).toBe('Recordings/Recording 1 (1).vtxrec');
+  expect(id).toBe('Recordings/Recording 2.vtxrec');
+
+  const moved = path.join(engine.folder, 'moved');
+  project = new ProjectSys(moved);
+  await expect(create()).rejects.toThrow(`${moved} was moved or removed.`);
+  expect(fs.existsSync(moved)).toBe(false);
+});
+
 test('structure and snapshot of a file are always of one moment, data recorded since is behind them', async () => {
   const { id, recording, rootStorage } = await create();
   const dataset = datasetOf(recording);

@@ -1,9 +1,9 @@
 import fs from 'node:fs';
-import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
 import type { Kept, MemoryBudget } from '../memory-budget';
-import { FileLock } from './file-lock';
+import { accessDenied, FileLock } from './file-lock';
+import { makeFolderFor } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** A moment's work. */
@@ -61,7 +61,7 @@ export class DatabaseFile {
   static create(file: string): DatabaseFile {
     if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');
     try {
-      fs.mkdirSync(path.dirname(file), { recursive: true });
+      makeFolderFor(file);
     } catch (error) {
       throw describe(error, file);
     }
@@ -97,7 +97,7 @@ export class DatabaseFile {
 
   /** All of the work is in the file when this returns, or nothing of it when it throws. */
   transaction(work: () => void): void {
-    if (this.isReadOnly) throw new ZorbelError('Access is denied.', 'EACCES');
+    if (this.isReadOnly) throw accessDenied(this.filePath);
     try {
       this.connect().transaction(work).immediate();
       this.wasWritten = true;
@@ -269,8 +269,6 @@ export function describe(error: unknown, file: string): ZorbelError {
     return new ZorbelError(`The disk with ${file} is full. Free some space and try again.`, 'ENOSPC');
   }
   if (code === 'SQLITE_READONLY_DBMOVED') return new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
-  if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) {
-    return new ZorbelError('Access is denied.', 'EACCES');
-  }
+  if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) return accessDenied(file);
   return new ZorbelError(`${file}: ${error instanceof Error ? error.message : String(error)}`, code || 'FILE');
 }

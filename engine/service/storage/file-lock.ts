@@ -36,7 +36,7 @@ export class FileLock {
         throw new ZorbelError(`${path.basename(file)} is open in another program.`, 'LOCKED');
       }
       if (/^(SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EROFS)/.test(code)) {
-        throw new ZorbelError('Access is denied.', 'EACCES');
+        throw accessDenied(file);
       }
       throw error;
     }
@@ -51,6 +51,12 @@ export class FileLock {
     if (!isRemoved) remove(this.path);
   }
 }
+
+export const accessDenied = (file: string): ZorbelError =>
+  new ZorbelError(
+    `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
+    'EACCES',
+  );
 
 function inodeOf(file: string): number | undefined {
   return fs.statSync(file, { throwIfNoEntry: false })?.ino;

@@ -22,7 +22,7 @@ import { type CopyOptions, copyRecording } from './copy-recording';
 import { DatabaseFile, describe, giveName } from './database-file';
 import { importRecording } from './import-recording';
 import { OpenFile } from './open-file';
-import { freeFileName, identityOf, isSameFile, resolveRecording } from './project-paths';
+import { freeFileName, identityOf, isSameFile, makeFolderFor, resolveRecording } from './project-paths';
 
 /** A file that was being made, and what stood beside it. */
 const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
@@ -45,6 +45,8 @@ interface Entry {
 export class Files {
   private readonly entries = new Map<number, Entry>();
   private readonly cache: ChunkCache;
+  /** Paths that were asked for in vain: a project has a recording there, whose file may come back. */
+  private readonly missing = new Set<string>();
   private lastNumber = 0;
 
   constructor(
@@ -66,7 +68,9 @@ export class Files {
       known.isWanted = true;
       return opened(known.file);
     }
-    const isNew = how === 'create' || (how === 'either' && !fs.existsSync(file));
+    const isMissing = !fs.existsSync(file);
+    if (how === 'open' && isMissing) this.missing.add(file);
+    const isNew = how === 'create' || (how === 'either' && isMissing);
     return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
   }
 
@@ -165,7 +169,7 @@ export class Files {
     for (let number = 1; ; number++) {
       const id = `Recordings/Recording ${number}.vtxrec`;
       const file = resolveRecording(folder, id);
-      if (fs.existsSync(file)) continue;
+      if (this.isTaken(file)) continue;
       return this.withContent(this.createWith(file, structure), id);
     }
   }
@@ -175,7 +179,7 @@ export class Files {
     { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
   ): OpenedRecording {
     const safeName = name.replace(/[\\/:*?"<>|]/g, '-');
-    const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`));
+    const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`), undefined, this.isTaken);
     const id = `Recordings/${path.basename(target)}`;
     if (!copiesData) return this.withContent(this.createWith(target, structure), id);
 
@@ -183,7 +187,7 @@ export class Files {
     blocks.write();
     const unfinished = `${target}.tmp`;
     try {
-      fs.mkdirSync(path.dirname(target), { recursive: true });
+      makeFolderFor(target);
       // Between two commits the file is whole.
       this.copyAtOnce(file.database.path, unfinished);
       const copy = DatabaseFile.open(unfinished);
@@ -222,7 +226,7 @@ export class Files {
   }
 
   async importRecording(folder: string, source: string): Promise<OpenedRecording> {
-    const { file, id } = await importRecording(folder, source);
+    const { file, id } = await importRecording(folder, source, this.isTaken);
     return this.withContent(this.add(DatabaseFile.open(file)), id);
   }
 
@@ -387,26 +391,38 @@ export class Files {
 
   /** Renames a file or a folder with all open files in it; on failure everything is as before. */
   private move(from: string, to: string): void {
+    let failure: ZorbelError | undefined;
     const rename = () => {
       try {
         if (fs.statSync(from).isDirectory()) fs.renameSync(from, to);
         else giveName(from, to);
       } catch (error) {
         const code = (error as NodeJS.ErrnoException).code ?? '';
-        if (code === 'EEXIST' || code === 'ENOTEMPTY') throw new ZorbelError('The file already exists.', 'EEXIST');
-        throw new ZorbelError('Access is denied.', 'EACCES');
+        const isTaken = code === 'EEXIST' || code === 'ENOTEMPTY';
+        failure = isTaken
+          ? new ZorbelError('The file already exists.', 'EEXIST')
+          : new ZorbelError('Access is denied.', 'EACCES');
+        throw failure;
       }
     };
     const databases = [...this.entries.values()].map(({ file }) => file.database);
     const moved = databases.filter(({ path: file }) => file === from || file.startsWith(from + path.sep));
-    moved.reduce<() => void>(
-      (move, database) => () => database.moveTo(to + database.path.slice(from.length), move),
-      rename,
-    )();
+    try {
+      moved.reduce<() => void>(
+        (move, database) => () => database.moveTo(to + database.path.slice(from.length), move),
+        rename,
+      )();
+    } catch (error) {
+      throw failure ?? error; // a folder that cannot be changed refuses the locks too
+    }
     for (const { file } of this.entries.values()) {
       if (moved.includes(file.database)) this.service.send(kFileMoved, opened(file));
     }
   }
+
+  /** A recording keeps its name, also when somebody has moved its file away. */
+  private readonly isTaken = (file: string): boolean =>
+    fs.existsSync(file) || this.find(file) !== undefined || this.missing.has(file);
 
   private entry(number: number): Entry {
     const entry = this.entries.get(number);

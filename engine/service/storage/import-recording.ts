@@ -2,16 +2,20 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import { DatabaseFile, giveName } from './database-file';
-import { freeFileName, resolveRecording } from './project-paths';
+import { freeFileName, makeFolderFor, resolveRecording } from './project-paths';
 
 /** Copies such a file into the project, under its own name if that is free, and answers where it is. */
-export async function importRecording(folder: string, source: string): Promise<{ file: string; id: string }> {
+export async function importRecording(
+  folder: string,
+  source: string,
+  isTaken: (file: string) => boolean,
+): Promise<{ file: string; id: string }> {
   needRecording(source);
   const name = path.parse(source).name;
-  const target = freeFileName(resolveRecording(folder, `Recordings/${name}.vtxrec`));
+  const target = freeFileName(resolveRecording(folder, `Recordings/${name}.vtxrec`), undefined, isTaken);
   const unfinished = `${target}.tmp`;
   try {
-    fs.mkdirSync(path.dirname(target), { recursive: true });
+    makeFolderFor(target);
     await fs.promises.copyFile(source, unfinished, fs.constants.COPYFILE_FICLONE);
     // The file may have been read-only.
     fs.chmodSync(unfinished, 0o644);

@@ -16,12 +16,28 @@ export function resolveRecording(folder: string, id: string): string {
   return file;
 }
 
+/**
+ * The folder around it is never made: that of a project that was moved away, or whose drive is gone, must find its place free
+ * when it comes back.
+ */
+export function makeFolderFor(file: string): void {
+  const folder = path.dirname(file);
+  if (fs.existsSync(folder)) return;
+  const around = path.dirname(folder);
+  if (!fs.existsSync(around)) throw new ZorbelError(`${around} was moved or removed.`, 'ENOENT');
+  fs.mkdirSync(folder);
+}
+
 /** "Name.vtxrec", "Name (1).vtxrec", … : the first that no file has. `own` may be taken, as it is the file to rename. */
-export function freeFileName(file: string, own?: string): string {
+export function freeFileName(
+  file: string,
+  own?: string,
+  isTaken: (candidate: string) => boolean = fs.existsSync,
+): string {
   const { dir, name, ext } = path.parse(file);
   for (let number = 0; ; number++) {
     const candidate = path.join(dir, `${name}${number === 0 ? '' : ` (${number})`}${ext}`);
-    if (!fs.existsSync(candidate) || (own !== undefined && isSameFile(candidate, own))) return candidate;
+    if (!isTaken(candidate) || (own !== undefined && isSameFile(candidate, own))) return candidate;
   }
 }
 

@@ -137,6 +137,9 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
     this.recordingId = recordingId;
     this.isCopy = isCopy;
   }
+  get keepsFile(): boolean {
+    return !this.isCopy;
+  }
   getActionType() {
     return ActionType.CreateRecording;
   }
@@ -148,10 +151,10 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
   }
 
   do(restoring?: boolean): Promise<void> {
-    return doAddition(this, copied('AddRecordingToProjectAction', !this.isCopy), restoring);
+    return doAddition(this, copied('AddRecordingToProjectAction', this.keepsFile), restoring);
   }
   undo(): Promise<void> {
-    return undoAddition(this, copied('AddRecordingToProjectAction', !this.isCopy));
+    return undoAddition(this, copied('AddRecordingToProjectAction', this.keepsFile));
   }
 
   async makeOrRetrieveRecording(): Promise<RecordingHolder> {
