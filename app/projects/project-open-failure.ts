@@ -24,7 +24,8 @@ export async function canBeOpened(path: Path): Promise<boolean> {
   } catch (thrown) {
     const error = getErrorObject(thrown);
     const wayOn = (await describeWayOn(path, (error as { code?: string }).code)) ?? '';
-    await getShell().dialogs.errorBox(kTitle, [path, error.message, '', wayOn].join('\n').trim());
+    const message = error.message.includes(path) ? error.message : `${path}\n${error.message}`;
+    await getShell().dialogs.errorBox(kTitle, [message, '', wayOn].join('\n').trim());
   }
   return false;
 }

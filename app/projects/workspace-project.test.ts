@@ -87,6 +87,40 @@ test('a recording that gets the name of a deleted one, whose file was removed by
   expect(recordingFiles().sort()).toEqual(['Recording 1.vtxrec', 'Recording 2.vtxrec']);
 });
 
+test('what a kill has left of a recording that was being made is gone, and the next one gets its name', async () => {
+  const { workspaceProject, project } = await open(true);
+  const { recording, rootStorage } = await project.datasetPaths.createNewRecording();
+  recording?.release();
+  rootStorage?.release();
+  await workspaceProject.close();
+  expect(recordingFiles()).toHaveLength(2);
+  const again = await open();
+  expect(recordingFiles()).toEqual(['Recording 1.vtxrec']);
+  await again.project.createSession();
+  expect([again.recordings.openedRecordings.length, getReports()]).toEqual([2, []]);
+  await again.workspaceProject.close();
+});
+
+test.each(['can still be redone', 'is forgotten'])(
+  'a recording whose making was undone before a kill, and %s, leaves its file when the project closes',
+  async when => {
+    const { workspaceProject, project, recordings } = await open(true);
+    await project.createSession();
+    await workspaceProject.actionsHistory!.undo();
+    if (when === 'is forgotten') recordings.openedRecordings[0]!.uaAdd('instead');
+    await workspaceProject.close();
+    const again = await open();
+    if (when !== 'is forgotten') {
+      await again.workspaceProject.actionsHistory!.redo();
+      expect(again.recordings.openedRecordings).toHaveLength(2);
+      await again.workspaceProject.actionsHistory!.undo();
+    }
+    expect(await again.workspaceProject.save()).toBe(true);
+    await again.workspaceProject.close({ isSaved: true });
+    expect(recordingFiles()).toEqual(['Recording 1.vtxrec']);
+  },
+);
+
 test('files that have waited under hidden names get back what people can see, also in the trash', async () => {
   const { workspaceProject, project, recordings } = await open(true);
   const folder = `${getHost().facts.documents}/${number}/Recordings`;

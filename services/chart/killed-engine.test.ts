@@ -55,7 +55,7 @@ test.each(Object.entries(kSteps))(
       void step(session, file).then(result => {
         isOk = result.isOk;
       });
-      for (let i = 0; i < 200 && isOk === undefined; i++) {
+      for (const end = Date.now() + 20_000; isOk === undefined && Date.now() < end; ) {
         engine.connection.hurry();
         await engine.clock.advance(0.1);
       }

@@ -5,6 +5,7 @@ import { getPath } from 'libs/file-utility/path';
 import { getLocalAppDataPath } from 'libs/varn-config/app-paths';
 import { DevicesImpl } from 'libs/varn-devices/devices';
 import { type ZorbelProject, ZorbelProjectImpl } from 'libs/zorbel';
+import { getHost } from 'shell/host/current-host';
 import { makeTestRecording, type TestRecording } from './make-test-recording';
 
 const kProjectFolder = 'webgl-mem-dev-tests Project';
@@ -27,7 +28,9 @@ async function makeTestDataset(project: ZorbelProject, isInShell: boolean): Prom
 
 async function startCalculation(): Promise<RangeCalcSys | undefined> {
   try {
-    const project = new ZorbelProjectImpl(getPath().join(getLocalAppDataPath(), kProjectFolder));
+    const folder = getPath().join(getLocalAppDataPath(), kProjectFolder);
+    getHost().makeFolder(folder, 'make');
+    const project = new ZorbelProjectImpl(folder);
     const { datasetSys } = (await makeTestDataset(project, true)).dataset;
     console.log('dataset number of blocks', datasetSys.numberOfBlocksSys);
     return datasetSys.createRangeCalculation(
