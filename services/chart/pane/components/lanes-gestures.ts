@@ -108,6 +108,8 @@ export class LanesGestures {
   readonly capturePointer = ({ pointerId }: PointerEvent): void => this.container?.setPointerCapture?.(pointerId);
 
   readonly press = (event: ReactMouseEvent): void => {
+    // The move to here may still wait for its frame, and a menu asks at once what lies under the pointer.
+    this.followPointer(this.placeOf(event));
     if (event.button === kSecondaryButton) return;
     const { props } = this;
     const { x, y } = this.placeOf(event);
