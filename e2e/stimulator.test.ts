@@ -31,7 +31,7 @@ const readBack = (app: App, block: number, from: number, to: number): Promise<{ 
   })(${kRecording}.dataset)`) as never;
 
 const fill = async (app: App, field: string, value: string) => {
-  await app.click(field, 'spinbutton');
+  await app.click(field, 'textbox');
   await app.press('Control+KeyA');
   await app.type(value);
   await app.press('Tab');

@@ -3,6 +3,7 @@ import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
 import { Separator } from 'libs/components/forms/separator';
 import { StandardButton } from 'libs/components/standard-buttons';
+import { unlessRefused } from 'libs/components/unless-refused';
 import { all } from 'libs/factory';
 import { kCommonTxtColor, kCommonTxtName } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -155,11 +156,11 @@ const EditorButtons = observer(function EditorButtons({ generator, index, close 
           title={localise('region-generator.create.title', 'Create the generator')}
           aria-label={localise('region-generator.create.title', 'Create the generator')}
           icon="vki-tick"
-          onClick={() => {
+          onClick={unlessRefused(() => {
             void list.uaAddGenerator(list.partial ?? generator);
             list.setPartial(undefined);
             close();
-          }}
+          })}
         />
       </Buttons>
     );
@@ -183,7 +184,7 @@ const EditorButtons = observer(function EditorButtons({ generator, index, close 
         icon="vki-tick"
         disabled={generator === list.generators[index]}
         disabledReason={localise('region-generator.apply.disabled', 'Nothing has changed')}
-        onClick={() => void list.uaEditGenerator(index, list.partial ?? generator)}
+        onClick={unlessRefused(() => void list.uaEditGenerator(index, list.partial ?? generator))}
       />
     </Buttons>
   );

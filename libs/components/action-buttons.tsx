@@ -2,6 +2,7 @@
 import { useTheme } from 'libs/varn-styled-components';
 import { HorizontalButton } from './horizontal-button';
 import { buttonTitleWithDisabledReason, type StandardButtonProps } from './standard-buttons';
+import { unlessRefused } from './unless-refused';
 
 export function PrimaryActionButton({ hideDisabledText, isAssignedElsewhere, ...props }: StandardButtonProps) {
   const theme = useTheme();
@@ -13,6 +14,7 @@ export function PrimaryActionButton({ hideDisabledText, isAssignedElsewhere, ...
       borderColor={fill}
       backgroundColor={fill}
       {...props}
+      onClick={unlessRefused(props.onClick)}
       title={buttonTitleWithDisabledReason({ ...props, hideDisabledText, isAssignedElsewhere }) || undefined}
     />
   );

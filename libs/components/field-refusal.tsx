@@ -47,10 +47,12 @@ const Message = styled(StyledPopupContent)`
   line-height: 1.4;
 `;
 
+/** No wider than a short message, which hangs from its middle. */
 const BelowField = styled.div`
   position: absolute;
   bottom: 0;
   left: 0;
   width: 100%;
+  max-width: 80px;
   height: 0;
 `;

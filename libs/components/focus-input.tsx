@@ -3,15 +3,7 @@
  * removal. Only text that differs from the owner's value is reported.
  */
 import styled from 'libs/varn-styled-components';
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  type Ref,
-  useImperativeHandle,
-  useRef,
-} from 'react';
+import type { FocusEvent, KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
 import { type TypedText, useTypedText } from './typed-text';
 
@@ -27,10 +19,7 @@ export interface FocusInputProps {
   /** Also when typing pauses. */
   commitsAtPause?: boolean;
   commitOnUnmount?: boolean;
-  type?: string;
   id?: string;
-  /** Of a number; brings the spin buttons with it. */
-  step?: number | string;
   placeholder?: string;
   /** The placeholder in italics. */
   isPrompt?: boolean;
@@ -46,12 +35,7 @@ export interface FocusInputProps {
   onMouseDown?: (event: MouseEvent<HTMLInputElement>) => void;
   onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void;
   children?: ReactNode;
-  ref?: Ref<FocusInputHandle>;
-}
-
-export interface FocusInputHandle {
-  focus(): void;
-  readonly textInput: HTMLInputElement | null;
+  ref?: Ref<HTMLInputElement>;
 }
 
 export function FocusInput({
@@ -82,17 +66,13 @@ export interface TypedFieldProps
 
 /** For fields that read the text in their own way. */
 export function TypedField({ typed, ...props }: TypedFieldProps) {
-  const { type = 'text', id } = props;
-  const input = useRef<HTMLInputElement>(null);
-  useImperativeHandle(props.ref, () => ({ focus: () => input.current?.focus(), textInput: input.current }), []);
+  const { id } = props;
   return (
     <>
       <Input
-        ref={input}
+        ref={props.ref}
         id={id}
         name={id ?? 'focus-input'}
-        type={type}
-        step={props.step}
         value={typed.text}
         placeholder={props.placeholder}
         title={props.title}
@@ -102,10 +82,10 @@ export function TypedField({ typed, ...props }: TypedFieldProps) {
         autoFocus={props.autoFocus}
         aria-label={props.ariaLabel ?? 'focus input'}
         aria-invalid={props.isInvalid || props.hasError || undefined}
+        data-refused={typed.state === 'refused' || undefined}
         $hasError={props.hasError}
         $isValid={!props.isInvalid}
         $isPrompt={props.isPrompt}
-        $hasSpinButtons={props.step !== undefined}
         onChange={({ target }) => {
           typed.type(target.value);
           props.onUserIsEditingChanged?.(true);
@@ -121,7 +101,6 @@ export function TypedField({ typed, ...props }: TypedFieldProps) {
           props.onMouseDown?.(event);
           event.stopPropagation();
         }}
-        onWheel={type === 'number' ? event => event.stopPropagation() : undefined}
       />
       {props.children}
     </>
@@ -129,14 +108,10 @@ export function TypedField({ typed, ...props }: TypedFieldProps) {
 }
 
 /** The field alone, for other inputs. */
-export const Input = styled.input<FieldStyle & { $isPrompt?: boolean; $hasSpinButtons?: boolean }>`
+export const Input = styled.input<FieldStyle & { $isPrompt?: boolean }>`
   ${fieldCss}
 
   &::placeholder {
     font-style: ${({ $isPrompt }) => ($isPrompt ? 'italic' : 'normal')};
-  }
-  &::-webkit-inner-spin-button,
-  &::-webkit-outer-spin-button {
-    ${({ $hasSpinButtons }) => !$hasSpinButtons && 'margin: 0; -webkit-appearance: none;'}
   }
 `;

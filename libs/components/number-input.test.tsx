@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { act, fireEvent, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PrimaryActionButton } from './action-buttons';
 import { NumberInput, type NumberInputProps } from './number-input';
 import { appendSuffix, type NumberFormat, readNumber } from './number-text';
 import { StringInput } from './string-input';
@@ -16,7 +18,13 @@ const between: NumberFormat = { range: { rangeMin: 0, rangeMax: 10 } };
 test.each<[string, NumberFormat, { value?: number; error?: string }]>([
   ['', {}, {}],
   ['12abc', {}, { value: 12 }],
-  ['1,5', {}, { value: 1 }],
+  ['1,5', {}, { value: 1.5 }],
+  ['−0,125 mV', { suffix: ' mV' }, { value: -0.125 }],
+  ['1,234', {}, { error: 'Not a valid number' }],
+  ['1,234.5 ms', { suffix: ' ms' }, { error: 'Not a valid number' }],
+  ['1 000', {}, { error: 'Not a valid number' }],
+  ['1 h 30', { suffix: ' h' }, { error: 'Not a valid number' }],
+  ['10 cmH2O', {}, { value: 10 }],
   ['  7.5e1xyz', { suffix: ' ms' }, { value: 75 }],
   ['15 ms', { suffix: ' ms' }, { value: 15 }],
   ['12.7', { numberType: 'integer' }, { value: 12 }],
@@ -97,6 +105,26 @@ test('what is refused stays in the field with its reason until the owner has a n
   expect(field.title).toBe('Must be between 0 and 10');
 });
 
+test('a dialog is not applied while it shows a number that was refused', async () => {
+  vi.useRealTimers();
+  const apply = vi.fn();
+  renderInTheme(
+    <dialog open>
+      <NumberInput ariaLabel="N" initialValue={5} onValueChanged={() => undefined} />
+      <PrimaryActionButton text="Apply" onClick={apply} />
+    </dialog>,
+  );
+  const field = screen.getByLabelText('N');
+  const applyAfterTyping = async (text: string) => {
+    await userEvent.clear(field);
+    await userEvent.type(field, text);
+    await userEvent.click(screen.getByText('Apply'));
+    return [apply.mock.calls.length, document.activeElement === field];
+  };
+  expect(await applyAfterTyping('1,234')).toEqual([0, true]);
+  expect(await applyAfterTyping('1234')).toEqual([1, false]);
+});
+
 test('the field goes back to the value that its owner kept', () => {
   const { field, type, wait } = draw({ initialValue: 5, keeps: true });
   type('6');
@@ -153,13 +181,15 @@ test.each([
   expect(heard).toEqual(expected);
 });
 
-test('the spin buttons stay within the range', () => {
-  const { heard, wait } = draw({ initialValue: 9.5, increment: 1, ...between });
+test('the spin buttons and the arrow keys stay within the range', () => {
+  const { heard, field, wait } = draw({ initialValue: 9.5, increment: 1, ...between });
   fireEvent.click(screen.getByTitle('Increase'));
   wait(400);
   for (let i = 0; i < 11; i++) fireEvent.click(screen.getByTitle('Decrease'));
   wait(400);
-  expect(heard).toEqual([10, 0]);
+  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowDown']) fireEvent.keyDown(field, { key });
+  wait(400);
+  expect(heard).toEqual([10, 0, 1]);
 });
 
 test('free text: once when typing pauses, or at once when the field is left', () => {

@@ -4,12 +4,12 @@
  */
 import { kCommonTxtGeneralDecrease, kCommonTxtGeneralIncrease } from 'libs/localisation/common-text-constants';
 import styled from 'libs/varn-styled-components';
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useState } from 'react';
 import { FieldRefusal } from './field-refusal';
-import { type FocusInputHandle, type FocusInputProps, TypedField } from './focus-input';
+import { type FocusInputProps, TypedField } from './focus-input';
 import { FormButton } from './forms/form-button';
 import { Glyph } from './glyph';
-import { appendSuffix, type NumberFormat, readNumber } from './number-text';
+import { addStep, appendSuffix, type NumberFormat, readNumber } from './number-text';
 import { useTypedText } from './typed-text';
 
 type OfField =
@@ -66,46 +66,37 @@ export function NumberInput(props: NumberInputProps) {
     onMouseDown,
     ...ofBox
   } = props;
-  const field = useRef<FocusInputHandle>(null);
-  /** Kept, as the text is read once more when the field has gone. */
-  const input = useRef<HTMLInputElement>(undefined);
   const format = { numberType, range, suffix };
   const ownersText = initialValue === undefined ? '' : appendSuffix(String(initialValue), suffix);
-  // The browser's number fields answer "" for "-" or "1e", and that would be no value.
-  const read = (text: string) => readNumber(text === '' && input.current?.validity.badInput ? '-' : text, format);
   const typed = useTypedText({
     ownersText,
-    refusalOf: text => read(text).error,
-    handOver: text => onValueChanged(read(text).value),
+    refusalOf: text => readNumber(text, format).error,
+    handOver: text => onValueChanged(readNumber(text, format).value),
     handsOverSame: true,
     handsOverAtPause: true,
     commitOnUnmount,
     // Also where whole numbers are read: "2.6" is not what an owner with 2 has.
     isSame: (text, other) => readNumber(text, { suffix }).value === readNumber(other, { suffix }).value,
   });
-  const edit = (text: string) => {
-    input.current = field.current?.textInput ?? undefined;
-    typed.type(text);
-  };
   const error = typed.refusal ?? readNumber(ownersText, format).error;
   const [showErrorMessage, setShowErrorMessage] = useState(false);
 
   const step = (direction: 1 | -1) => {
-    const { rangeMin, rangeMax } = range ?? {};
-    const from = Number.parseFloat(field.current?.textInput?.value ?? '');
-    if (rangeMin === undefined || rangeMax === undefined || !increment || Number.isNaN(from)) return;
-    edit(String(Math.max(rangeMin, Math.min(rangeMax, from + direction * increment))));
+    const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = range ?? {};
+    const next = addStep(typed.text, direction * (increment ?? 1));
+    if (!Number.isNaN(next)) typed.type(String(Math.max(rangeMin, Math.min(rangeMax, next))));
+  };
+  const stepByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    step(event.key === 'ArrowUp' ? 1 : -1);
   };
 
   const hasSpinButtons = range && increment && !hideIncrementButtons;
   return (
-    // From "-" to the empty text nothing has changed for the field itself.
-    <Box onInput={() => typed.text === '' && edit('')} {...ofBox}>
-      <FieldWithoutNativeArrows
-        ref={field}
-        typed={{ ...typed, type: edit }}
-        type={suffix ? 'text' : 'number'}
-        step={increment ?? 1}
+    <Box {...ofBox}>
+      <TypedField
+        typed={typed}
         title={title ?? error}
         hasError={error !== undefined}
         onLostFocus={() => {
@@ -117,6 +108,7 @@ export function NumberInput(props: NumberInputProps) {
           onFocus?.(event);
         }}
         onMouseDown={onMouseDown}
+        onKeyDown={stepByKey}
         placeholder={placeholder}
         autoFocus={autoFocus}
         isPrompt={isPrompt}
@@ -137,7 +129,7 @@ export function NumberInput(props: NumberInputProps) {
             </SpinButton>
           </>
         )}
-      </FieldWithoutNativeArrows>
+      </TypedField>
       <FieldRefusal
         message={showErrorMessage ? error : undefined}
         onClose={isEscape => isEscape && setShowErrorMessage(false)}
@@ -152,14 +144,6 @@ const Box = styled.div`
   flex: 1;
   align-items: center;
   min-width: 0;
-`;
-
-const FieldWithoutNativeArrows = styled(TypedField)`
-  &::-webkit-inner-spin-button,
-  &::-webkit-outer-spin-button {
-    margin: 0;
-    -webkit-appearance: none;
-  }
 `;
 
 const SpinButton = styled(FormButton)`

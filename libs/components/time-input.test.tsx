@@ -57,6 +57,16 @@ test('the last digit keeps the cursor', async () => {
   expect(await edit(0, '78', 8)).toEqual([[0.008]]);
 });
 
+test('a click beside the digits is enough to type', async () => {
+  const onChange = vi.fn();
+  renderInTheme(<TimeInput valueInSeconds={1} onChange={onChange} />);
+  const field = screen.getByRole('spinbutton');
+  await userEvent.click(field);
+  await userEvent.keyboard('5');
+  fireEvent.blur(field);
+  expect(onChange.mock.calls).toEqual([[1.005]]);
+});
+
 test('what is being typed is reported when the field goes away', async () => {
   const onChange = vi.fn();
   const { unmount } = renderInTheme(<TimeInput valueInSeconds={0} onChange={onChange} />);

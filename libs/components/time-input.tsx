@@ -4,7 +4,7 @@
  */
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
-import { Fragment, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
 import {
   type DigitPlace,
@@ -94,6 +94,12 @@ function TimeInput(props: TimeInputProps) {
     onChange(isEdited ? secondsFromSegments(segments, isNegative) : valueInSeconds);
   };
 
+  /** A click beside the digits, too, says where typing begins. */
+  const clickBeside = ({ target, currentTarget, nativeEvent }: MouseEvent<HTMLElement>) => {
+    if (target === currentTarget)
+      setCursor(placesOf(segments).at(nativeEvent.offsetX < currentTarget.offsetWidth / 2 ? 0 : -1));
+  };
+
   const isInvalid = isValid === false;
   const sign = isNegative ? '-' : '';
   return (
@@ -106,6 +112,7 @@ function TimeInput(props: TimeInputProps) {
       aria-description={localise('time-input.hint', 'Press Home, then type digits')}
       aria-invalid={isInvalid || undefined}
       aria-disabled={disabled}
+      onClick={clickBeside}
       onKeyDown={disabled ? undefined : press}
       onBlur={disabled ? undefined : leave}
       $isDisabled={disabled}
@@ -165,6 +172,7 @@ const Field = styled.div<FieldStyle & { $isDisabled?: boolean; $isInvalid: boole
 const Sign = styled.span`
   flex: none;
   width: 8px;
+  pointer-events: none;
 `;
 
 const Digit = styled.span<{ $isUnderCursor: boolean }>`

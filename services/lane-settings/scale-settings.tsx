@@ -2,6 +2,7 @@ import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
 import { RowLabel } from 'libs/components/forms/form-rows';
 import { Glyph } from 'libs/components/glyph';
 import { Input } from 'libs/components/input';
+import { typedNumber } from 'libs/components/number-text';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import type { ChannelScale } from 'libs/varn-channels/channel-scale';
@@ -101,8 +102,8 @@ export class ScalePropertiesModel {
 }
 
 function toNumber(text: string): number | undefined {
-  const value = Number(text.trim().replace(',', '.').replace('−', '-'));
-  return text.trim() && Number.isFinite(value) ? value : undefined;
+  const value = typedNumber(text);
+  return Number.isNaN(value) ? undefined : value;
 }
 
 interface ScaleSettingsProps {

@@ -45,7 +45,8 @@ const kCharacterWidth = 7;
 function ChannelTrackerReadout({ tracker, viewportWidth }: { tracker: Tracker; viewportWidth: number }) {
   const { x, labelY, text, color } = tracker;
   const isAtEdge = x + kLabelDistance + text.length * kCharacterWidth + 12 > viewportWidth;
-  const left = isAtEdge ? `calc(${x - kLabelDistance}px - 100%)` : `${x + kLabelDistance}px`;
+  // One with a long unit may have no room on either side: then its number shows.
+  const left = isAtEdge ? `max(0px, ${x - kLabelDistance}px - 100%)` : `${x + kLabelDistance}px`;
   return <Label style={{ transform: `translate(${left}, ${labelY}px)`, borderColor: color }}>{text}</Label>;
 }
 

@@ -27,7 +27,7 @@ export const UnitDropdown = observer(function UnitDropdown({
   const options = isListed ? allProjectUnits : [{ id: value, value: value || kNoUnitText }, ...allProjectUnits];
   return (
     <Anchor>
-      <SelectDropdown
+      <UnitSelect
         title={kSelectUnit}
         ariaLabel={kSelectUnit}
         options={options}
@@ -77,6 +77,12 @@ const NewUnitPopup = withPopup()(
             initialValue={newUnitName}
             autoFocus
             onValueChanged={name => model.setNewUnitName(name)}
+            onKeyDown={event => {
+              if (event.key !== 'Enter') return;
+              event.preventDefault(); // the focus goes back to the list, which would open
+              model.setNewUnitName(event.currentTarget.value);
+              model.saveNewUnit();
+            }}
           />
           <StandardButton
             text="Add"
@@ -96,9 +102,15 @@ const NewUnitPopup = withPopup()(
   }),
 );
 
+/** A long name does not widen the panel. */
+const UnitSelect = styled(SelectDropdown)`
+  width: 100%;
+`;
+
 const Anchor = styled.span`
   position: relative;
   display: inline-flex;
+  min-width: 0;
 `;
 
 const Column = styled(PopupContent)`

@@ -231,7 +231,7 @@ const SettingsColumn = styled.div`
 
 const Points = styled.div`
   display: grid;
-  grid-template-columns: 88px 1fr auto 1fr;
+  grid-template-columns: 88px minmax(0, 1fr) auto minmax(0, 1fr);
   align-items: center;
   gap: 8px;
 `;

@@ -2,6 +2,7 @@
 import { convertFromUITag, convertToUITag, getTagsOfType, type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
 import { FocusInput } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
+import { NumberInput } from 'libs/components/number-input';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
@@ -128,15 +129,17 @@ const kPatternPlaceholders: Record<MetadataTest, string> = {
   'is greater than': localise('annotation-conditions.pattern.number', 'Number'),
 };
 
-const Pattern = ({ title, condition, update }: FieldsProps<ConditionOn<'name' | 'metadata'>> & { title: string }) => (
-  <FocusInput
-    initialValue={condition.pattern}
-    placeholder={kPatternPlaceholders[condition.test]}
-    title={title}
-    ariaLabel={title}
-    onValueCommitted={pattern => update({ ...condition, pattern })}
-  />
-);
+function Pattern({ title, condition, update }: FieldsProps<ConditionOn<'name' | 'metadata'>> & { title: string }) {
+  const { pattern: initialValue, test } = condition;
+  const common = { initialValue, placeholder: kPatternPlaceholders[test], ariaLabel: title };
+  const change = (pattern: string) => update({ ...condition, pattern });
+  if (kNumberTests.some(numberTest => numberTest === test)) {
+    return (
+      <NumberInput {...common} style={{ flexBasis: '100%' }} onValueChanged={value => change(String(value ?? ''))} />
+    );
+  }
+  return <FocusInput {...common} title={title} onValueCommitted={change} />;
+}
 
 const NameConditionRow = ({ condition, update }: FieldsProps<ConditionOn<'name'>>) => (
   <>
@@ -199,6 +202,10 @@ function MetadataConditionRow({
   const selected = describeMetadataKey(condition.metadataKey);
   // Also while no annotation has it.
   const options = [...new Set([...(condition.metadataKey.name ? [selected] : []), ...keys.map(describeMetadataKey)])];
+  if (options.length === 0) {
+    const none = localise('annotation-conditions.no-stimulus', 'No stimulus has been recorded in this project yet.');
+    return <Text intent="muted">{none}</Text>;
+  }
   return (
     <>
       <Picker

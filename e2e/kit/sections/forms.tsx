@@ -38,7 +38,7 @@ export default function Forms() {
       <Forced state="focus">{field('Invalid, focused', { initialValue: '12,4o', isInvalid: true })}</Forced>
       {field('Refused', { initialValue: 'a/b', hasError: true })}
       {field('Disabled', { initialValue: 'Recording 3', isDisabled: true })}
-      {field('Number', { initialValue: '16', type: 'number', step: 1, children: <FormButton>Apply</FormButton> })}
+      {field('Number', { initialValue: '16', children: <FormButton>Apply</FormButton> })}
       <Row>
         <RowLabel>A name that is too long</RowLabel>
         <RowValue>

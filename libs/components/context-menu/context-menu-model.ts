@@ -12,16 +12,20 @@ export type MenuDirection = 'ArrowUp' | 'ArrowDown' | 'ArrowLeft' | 'ArrowRight'
 
 type Rows = readonly ContextMenuItem[];
 
+const withRowsBelow = (item: ContextMenuItem): Rows =>
+  item.expandChildren ? [item] : [item, ...(item.childrenItems ?? [])];
+
 /** Which row of a menu has the keyboard, and which submenu shows beside it. Submenus have no submenus of their own. */
 export class ContextMenuModel {
   @observableRef accessor items: Rows = [];
   @observableRef accessor focusedItem: ContextMenuItem | undefined;
   @observableRef accessor itemWithVisibleExpandedChildren: ContextMenuItem | undefined;
 
-  /** The neighbours of the focused row, without separators. */
+  /** All rows of the menu or submenu in which the focused one stands, as they are drawn, without separators. */
   @computed get focusableItems(): Rows {
     const parent = this.focusedItem && this.getParent(this.focusedItem);
-    return (parent?.childrenItems ?? this.items).filter(item => !item.isSeparator);
+    const rows = parent?.expandChildren ? (parent.childrenItems ?? []) : this.items.flatMap(withRowsBelow);
+    return rows.filter(item => !item.isSeparator);
   }
 
   /** -1 when no row is focused. */

@@ -221,12 +221,22 @@ interface RowStyle {
   $isCompact: boolean;
 }
 
+/** Does nothing under the pointer; the keyboard comes by it on its way to the rows below. */
+const headingCss = css`
+  &&[aria-disabled='true'] {
+    opacity: 1;
+  }
+  &:focus-visible {
+    ${highlightedCss}
+  }
+`;
+
 const RowButton = styled.button<RowStyle>`
   ${menuItemCss}
   padding-left: ${({ $isHeading, $isIndented }) => ($isHeading ? 8 : $isIndented ? 42 : 26)}px;
   ${({ $isCompact }) => $isCompact && 'height: 20px;'}
-  ${({ $isHighlighted }) => $isHighlighted && css`${highlightedCss}`}
-  ${({ $isHeading }) => $isHeading && '&&[aria-disabled="true"] { opacity: 1; }'}
+  ${({ $isHighlighted, $isHeading }) => $isHighlighted && !$isHeading && css`${highlightedCss}`}
+  ${({ $isHeading }) => $isHeading && headingCss}
 `;
 
 const Check = styled(Icon)`

@@ -65,6 +65,21 @@ test('a menu that is higher than the window is drawn closer', () => {
   expect(model.isCompactMode({ innerHeight: 200 })).toBe(true);
 });
 
+test('the keyboard comes to rows that are listed under a heading', () => {
+  const model = new ContextMenuModel();
+  model.reset([
+    a,
+    row('Create:', { enabled: false, title: true, childrenItems: [b, c] }),
+    menuSeparator('x'),
+    row('d'),
+  ]);
+  const seen = [1, 2, 3, 4, 5].map(() => {
+    model.updateFocusedItem('ArrowDown');
+    return model.focusedItem?.label;
+  });
+  expect(seen).toEqual(['Create:', 'b', 'c', 'd', 'a']);
+});
+
 beforeEach(fakeLayout);
 beforeEach(() => {
   ran.length = 0;

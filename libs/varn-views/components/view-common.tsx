@@ -37,6 +37,9 @@ export const ViewToolBar = styled.div`
   background: ${({ theme }) => theme.backgroundColor(kViewHeaderBackgroundIndex)};
 `;
 
+/** None where a name would be cut after a letter or two. */
+const kWidthOfNames = 'clamp(0px, (100% - 32px) * 1000, 100%)';
+
 /** Takes the room that is left in a row. */
 export const Spacer = styled.div`
   flex: 1;
@@ -61,7 +64,7 @@ export const ViewTitle = styled.span`
   display: flex;
   align-items: center;
   gap: 8px;
-  max-width: 100%;
+  max-width: ${kWidthOfNames};
   color: ${({ theme }) => theme.textColor(4)};
   font-family: ${getTextFamilyFromWeight('semibold')};
 
@@ -72,7 +75,7 @@ export const ViewTitle = styled.span`
 `;
 
 export const ViewSubtitle = styled.span`
-  max-width: 100%;
+  max-width: ${kWidthOfNames};
   overflow: hidden;
   color: ${({ theme }) => theme.textColor(3)};
   font-family: ${getTextFamilyFromWeight('light')};

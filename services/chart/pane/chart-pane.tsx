@@ -80,7 +80,6 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
                   <SelectionDuration lanes={lanes} />
                   {lanes.annotations && <AnnotationLines lanes={lanes} model={lanes.annotations} />}
                   {hasLegends(lanes.regions) && <ActiveRegionLegends model={lanes.regions} />}
-                  <ChannelTrackers channelsPane={lanes} />
                   <ChannelSeparators model={lanes} interactive />
                 </FillingLayer>
               </PointerPlace>
@@ -89,6 +88,16 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
               </DeltaPlace>
             </Content>
           </Scroller>
+          <ReadoutsPlace style={{ left: headerWidth }}>
+            <ScrolledWithLanes
+              ref={placedBy<HTMLDivElement>(({ style }) => {
+                style.top = `${-layout.scrollTop}px`;
+                style.minHeight = `${scrollable ? layout.channelsHeightPixels : 0}px`;
+              })}
+            >
+              <ChannelTrackers channelsPane={lanes} />
+            </ScrolledWithLanes>
+          </ReadoutsPlace>
           {children && <DataPlace style={{ left: headerWidth }}>{children}</DataPlace>}
         </LanesWrapper>
         <LanesScrollbar lanes={lanes} />
@@ -237,6 +246,18 @@ const DataPlace = styled.div`
 
 const PointerArea = styled(DataPlace)`
   z-index: 2;
+`;
+
+/** Over all that stands in the lanes, and over names that hang into them from the bar above. */
+const ReadoutsPlace = styled(DataPlace)`
+  z-index: 2;
+  pointer-events: none;
+`;
+
+const ScrolledWithLanes = styled.div`
+  position: absolute;
+  width: 100%;
+  height: 100%;
 `;
 
 /** Its head is dragged by itself, and must not begin a drag in the lanes. */

@@ -1,5 +1,6 @@
 /** The options of one waveform parameter: its step, the variable that it follows, and how a frequency is shown. */
 import { InlineICONButton } from 'libs/components/inline-icon-button';
+import { typedNumber } from 'libs/components/number-text';
 import { Popover } from 'libs/components/popover/popover';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { PopoverDialog } from 'libs/components/popover-dialog';
@@ -20,7 +21,7 @@ const kTolerance = 0.00001;
 /** Both in the unit that is shown. */
 export function getError(increment: number | undefined, resolution: number | undefined): string | undefined {
   if (increment === undefined) return undefined;
-  if (increment <= 0) {
+  if (!(increment > 0)) {
     return localise('stimulator-controls-parameter-tile.increment-negative-error', 'Increment must be larger than 0');
   }
   if (!resolution) return undefined;
@@ -100,7 +101,7 @@ const IncrementInput = observer(function IncrementInput({
   const shown = amount === undefined ? '' : String(amount);
   const [text, setText] = useState(shown);
   useEffect(() => setText(shown), [shown]);
-  const increment = text.trim() === '' ? undefined : Number(text);
+  const increment = text.trim() === '' ? undefined : typedNumber(text);
   // A period has no step of its own in the hardware.
   const shownResolution = resolution && !parameter.usePeriod ? parameter.incrementToDisplay(resolution) : undefined;
   const error = getError(increment, shownResolution);
@@ -113,8 +114,6 @@ const IncrementInput = observer(function IncrementInput({
   return (
     <InputWithErrorTooltip
       id={id}
-      type="number"
-      step="any"
       value={text}
       placeholder={String(kDefaultIncrementAmount)}
       errorMessageContent={error}

@@ -1,6 +1,7 @@
 /** The variables of a protocol, as a list in which they are made, edited and deleted. */
 import { UnitPrefix } from 'engine/protocol/enums';
 import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
+import { typedNumber } from 'libs/components/number-text';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
@@ -147,7 +148,7 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
   const check = variables.validatePotentialVariableName(name);
   const keepsName = variable !== undefined && namesAreEqual(name.trim(), variable.name);
   const nameError = check.success || keepsName ? undefined : check.error;
-  const increment = incrementText.trim() === '' ? undefined : Number(incrementText);
+  const increment = incrementText.trim() === '' ? undefined : typedNumber(incrementText);
   const incrementError =
     increment !== undefined && !(increment > 0)
       ? localise('stimulator-controls-parameter-tile.increment-negative-error', 'Increment must be larger than 0')
@@ -196,8 +197,6 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
         </UILabel>
         <InputWithErrorTooltip
           id={`${id}-increment`}
-          type="number"
-          step="any"
           value={incrementText}
           placeholder={String(kDefaultIncrementAmount)}
           errorMessageContent={incrementError}

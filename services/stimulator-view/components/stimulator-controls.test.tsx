@@ -42,7 +42,7 @@ test('a burst of typing becomes one change, and what is out of range none', () =
   vi.useFakeTimers();
   const { number, changes } = makeNumber(5, { rangeMin: 0, rangeMax: 50 });
   renderInTheme(<StimulatorWaveformInput waveformParameter={number} />);
-  const field = screen.getByRole('spinbutton') as HTMLInputElement;
+  const field = screen.getByRole('textbox') as HTMLInputElement;
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   type('1');
   type('12');
@@ -57,9 +57,12 @@ test('a burst of typing becomes one change, and what is out of range none', () =
   fireEvent.blur(reason);
   expect([field.value, changes.length]).toEqual(['12', 1]);
 
+  type('1,5');
+  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowDown']) fireEvent.keyDown(field, { key });
+  act(() => void vi.advanceTimersByTime(1000));
   type('20');
   cleanup();
-  expect(changes).toEqual([12, 20]);
+  expect(changes).toEqual([12, 2.5, 20]);
 });
 
 test('steps stop at the range, and an endless number comes back as it was', () => {

@@ -1,12 +1,14 @@
 import { kCommitDelayMs } from 'libs/components/commit-delay';
+import { addStep, typedNumber } from 'libs/components/number-text';
 import { localise } from 'libs/localisation/localise';
 import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { kDefaultIncrementAmount } from '../parameter-values';
 import type { EditedNumber } from './edited-number';
 
 /** Why a typed text cannot be the value. */
 function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['displayRange']): string | undefined {
-  const value = text.trim() === '' ? Number.NaN : Number(text);
-  if (!Number.isFinite(value)) return localise('waveform-input.not-a-number', 'Enter a number');
+  const value = typedNumber(text);
+  if (Number.isNaN(value)) return localise('waveform-input.not-a-number', 'Enter a number');
   if (rangeMin !== undefined && value < rangeMin) {
     return localise('waveform-input.too-small', 'Enter a number that is not less than ${0}', rangeMin);
   }
@@ -36,33 +38,45 @@ export function useWaveformInput(source: EditedNumber) {
     const text = pending.current?.text;
     cancel();
     if (text === undefined || findTypedError(text, latest.current.displayRange)) return;
-    if (Number(text) !== latest.current.displayValue) latest.current.uaSetValue(Number(text));
+    const value = typedNumber(text);
+    if (value !== latest.current.displayValue) latest.current.uaSetValue(value);
   };
   useEffect(() => apply, []);
 
   // An undo, a step or another window has changed it.
   useEffect(() => {
-    if (!pending.current) setTyped(text => (text !== undefined && Number(text) === displayValue ? text : undefined));
+    if (!pending.current)
+      setTyped(text => (text !== undefined && typedNumber(text) === displayValue ? text : undefined));
   }, [displayValue]);
+
+  const type = (text: string) => {
+    setTyped(text);
+    cancel();
+    pending.current = { text, timer: setTimeout(apply, kCommitDelayMs) };
+  };
+  const inputValue = typed ?? (displayValue === undefined ? '' : String(displayValue));
+  const step = (direction: 1 | -1) => {
+    const next = addStep(inputValue, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
+    if (!Number.isNaN(next)) type(String(next));
+  };
 
   return {
     inputRef,
-    inputValue: typed ?? (displayValue === undefined ? '' : String(displayValue)),
+    inputValue,
     userErrorMessage: typed === undefined ? error?.message : findTypedError(typed, displayRange),
-    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
-      // The browser answers "" for what is no number yet, such as "-".
-      setTyped(target.value);
-      cancel();
-      pending.current = { text: target.value, timer: setTimeout(apply, kCommitDelayMs) };
-    },
+    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => type(target.value),
     onFocus: () => inputRef.current?.select(),
     onBlur: apply,
     /** Of what holds the field and the icon that tells the reason: it would vanish from under the keyboard that comes to it. */
     onLeave: ({ currentTarget, relatedTarget }: FocusEvent) => {
       if (!currentTarget.contains(relatedTarget)) setTyped(undefined);
     },
-    onKeyDown: ({ key }: KeyboardEvent) => {
+    onKeyDown: (event: KeyboardEvent) => {
+      const { key } = event;
       if (key === 'Enter') apply();
+      if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
+      event.preventDefault(); // the caret stays
+      step(key === 'ArrowUp' ? 1 : -1);
     },
   };
 }

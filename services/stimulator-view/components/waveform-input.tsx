@@ -101,8 +101,6 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           {...field}
           {...handlers}
           ref={inputRef}
-          type="number"
-          step="any"
           disabled={disabled}
           value={inputValue}
           errorMessageContent={userErrorMessage}
@@ -140,10 +138,6 @@ const Field = styled(BorderlessInputWithErrorTooltip)`
 
   & input {
     min-width: 0;
-    appearance: textfield;
-  }
-  & input::-webkit-inner-spin-button {
-    display: none;
   }
 `;
 

@@ -60,7 +60,11 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             delimiters={[...kDelimiters]}
             onValueCommit={text => model.change(column, () => column.uaSetCalculationExpression(text))}
           />
-          <Validity data-valid={column.calculationIsValid || undefined}>
+          <Validity
+            data-valid={column.calculationIsValid || undefined}
+            // Nothing is wrong with a calculation that is still to be written.
+            style={{ visibility: column.calculationValidityMessage ? 'visible' : 'hidden' }}
+          >
             <Glyph iconId={column.calculationIsValid ? 'vki vki-tick' : 'vki vki-cross'} />
             <span>{column.calculationValidityMessage}</span>
           </Validity>

@@ -34,7 +34,8 @@ export const FileDialogView = observer(function FileDialogView(props: FileDialog
   useEffect(() => {
     // A field that goes takes the focus with it.
     if (isTyping || document.activeElement !== document.body) return;
-    main.current?.querySelector<HTMLElement>('#shell-file-name, [role="listbox"]')?.focus();
+    const find = (selector: string) => main.current?.querySelector<HTMLElement>(selector);
+    (find('#shell-file-name') ?? find('[role="listbox"]'))?.focus();
   }, [isTyping]);
 
   const { isSaving } = model;
