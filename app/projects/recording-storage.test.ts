@@ -40,7 +40,7 @@ test('snapshot, audit history and emptied stream reach the file together', async
   expect(again.readAuditHistory().actions.map(({ description }) => description)).toEqual(['a', 'b', 'a', 'b']);
   expect(await again.readAndUpgradeSnapshot(id)).toMatchObject({ title: 'saved' });
   await again.replaceSnapshot('{ "title" ');
-  await expect(again.readAndUpgradeSnapshot(id)).rejects.toThrow('The file of the recording is damaged.');
+  await expect(again.readAndUpgradeSnapshot(id)).rejects.toThrow('The file of the recording is damaged,');
   manager.clear();
 });
 

@@ -1,6 +1,5 @@
 import 'libs/legacy-serialiser/register';
 import type { RootStorageSys } from 'engine/protocol/types';
-import { localise } from 'libs/localisation/localise';
 import { varnDeserialize } from 'libs/persistence/load';
 import type { Persistable } from 'libs/persistence/persistable';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -11,12 +10,12 @@ import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { log } from 'libs/varn-log/log';
 import { AuditHistory, appendAuditHistory } from 'libs/varn-project/audit-history';
 import { QelStreamIncrementalStorage } from 'libs/varn-project/incremental-storage';
-import { getProjectParts } from 'libs/varn-project/project-parts';
 import type { StoredDocument } from 'libs/varn-project/project-storage';
 import type {
   ProjectRecording,
   RecordingStorage as RecordingStorageAccess,
 } from 'libs/varn-project/recording-interfaces';
+import { readSnapshot, upgradeSnapshot } from 'libs/varn-project/recording-snapshot';
 import {
   kAuditHistoryStreamName,
   kSnapshotPositionStreamName,
@@ -83,14 +82,12 @@ export class RecordingStorage implements RecordingStorageAccess {
   }
 
   async readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording> {
-    const record = parseSnapshot(this.readSnapshotText());
-    const upgraded = await supplied('handleLegacyRecording')(record, recordingId);
-    return supplied('readRecording')(recordingId, JSON.stringify(upgraded));
+    return readSnapshot(await upgradeSnapshot(this.readSnapshotText(), recordingId), recordingId);
   }
 
   /** For a snapshot that is known to be of this version. */
   readSnapshot(recordingId: string): ProjectRecording {
-    return supplied('readRecording')(recordingId, this.readSnapshotText());
+    return readSnapshot(this.readSnapshotText(), recordingId);
   }
 
   /** The text stands for the recording as it was when `preSerialize` had ended; actions done since are in the stream. */
@@ -166,18 +163,4 @@ export class RecordingStorage implements RecordingStorageAccess {
   private writeText(stream: string, text: string): Promise<void> {
     return doWithStream(this.rootStorage, stream, open => open.writeFile(text));
   }
-}
-
-function parseSnapshot(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch (cause) {
-    throw new Error(localise('recording-storage.damaged', 'The file of the recording is damaged.'), { cause });
-  }
-}
-
-function supplied<Name extends 'readRecording' | 'handleLegacyRecording'>(name: Name) {
-  const part = getProjectParts()[name];
-  if (!part) throw new Error('The program has no part that reads recordings');
-  return part as NonNullable<typeof part>;
 }

@@ -157,6 +157,22 @@ test('is stored whole, and read again from both versions', async () => {
   }
 });
 
+test('old records hold the subject of each signal: the engine gets them all before anybody asks for one', async () => {
+  const { dataset, run } = await openDataset(engine);
+  await run.sample(true);
+  await engine.clock.advance(0.5);
+  await run.sample(false);
+  const { version: _, ...state } = write(dataset);
+  const items = state.signals.items.map((item: object) => ({
+    state: { ...item, version: undefined, _subject: { name: 'Rat', version: 4 } },
+    version: 1,
+  }));
+  const again = read({ state: { ...state, signals: { items, version: 2 } }, version: 3 });
+  await again.onZorbelLoadComplete(new ZorbelProjectImpl(engine.folder));
+  expect(again.signals.all.map(({ subject }) => subject.name)).toEqual(['rat', 'rat', 'rat', 'rat']);
+  again.dispose();
+});
+
 test('records of parts that nobody knows are written as they were read', async () => {
   const record = write(Dataset.fromSys(await makeDatasetSys(engine)));
   const parts = { regions: { items: [1] }, signalCalculations: { all: [2] }, deltaStart: { version: 3 } };

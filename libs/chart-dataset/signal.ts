@@ -296,17 +296,23 @@ export class Signal {
     if (subject) signal.tempSubject = SubjectDescriptor.read(subject);
   }
 
-  /** Repeated for imported settings: devices that take their settings make the engine forget the subjects. */
+  /** As old records have one. */
+  get hasStoredSubject(): boolean {
+    return this.tempSubject !== undefined;
+  }
+  /**
+   * Repeated for imported settings: devices that take their settings make the engine forget the subjects. When all signals have
+   * theirs, the dataset has to follow their names.
+   */
   handleLegacySubject(): void {
     const { tempSubject } = this;
-    if (!tempSubject) return;
-    const sys = this.dataset.datasetSysSafe;
     const { zorbelId } = this.id;
-    if (sys && zorbelId !== undefined) {
-      if (sys.getSubjectOnChannel(zorbelId) === tempSubject.displayName) return;
+    const sys = this.dataset.datasetSysSafe;
+    // Of imported settings the engine has no channels before it has the devices.
+    if (!tempSubject || zorbelId === undefined || !sys?.channelExists(zorbelId)) return;
+    if (sys.getSubjectOnChannel(zorbelId) !== tempSubject.displayName) {
       sys.setSubjectOnChannelSys(zorbelId, tempSubject.name);
     }
-    this.dataset.followNames();
   }
 
   private readSubject(): void {

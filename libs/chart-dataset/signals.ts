@@ -86,6 +86,7 @@ export class Signals {
       signal.inputIndex ??= place;
     });
     for (const signal of signals) signal.onLoad(this.dataset);
+    if (signals.some(({ hasStoredSubject }) => hasStoredSubject)) this.dataset.followNames();
   }
 
   get dataset(): Dataset {

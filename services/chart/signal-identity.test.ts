@@ -368,6 +368,18 @@ test('a recording made from a settings file has the names and subjects of that f
   await study.separate(true);
   for (const signal of study.dataset.signals.recorded.slice(8)) await signal.uaSetSubject('Cow');
   expect(await compare()).toEqual(expect.arrayContaining(['Heart/', 'ECG/', 'ECG/cow']));
+
+  // Earlier versions stored each signal with its subject.
+  const settings = JSON.parse(await getHost().loadText(file));
+  const { signals } = settings.recording.state.dataset;
+  signals.items = signals.items.map(({ version: _, ...state }: { version: number }) => ({
+    state: { ...state, _subject: { name: 'Dog', version: 4 } },
+    version: 1,
+  }));
+  fs.writeFileSync(file, JSON.stringify(settings));
+  await study.project.createRecordingFromSettingsAsync(file);
+  await study.settle();
+  expect(namesIn(requireExists(study.opened.at(-1)))).toEqual(expect.arrayContaining(['Heart/dog', 'ECG/dog']));
   await study.workspace.close();
 });
 

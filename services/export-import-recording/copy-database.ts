@@ -2,31 +2,39 @@
 import { localise } from 'libs/localisation/localise';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
+import { HostError } from 'shell/host/host-error';
 
 const kMostTries = 5;
 
 /** What the next opening of the file takes back from it. */
 const journalOf = (file: Path): Path => `${file}-journal`;
 
-/** Refuses to overwrite. A copy during which the file changed is made again: it would have parts of two states. */
+/**
+ * Refuses to overwrite. A copy during which the file changed is made again: it would have parts of two states. It has its name
+ * when it is whole.
+ */
 export async function copyDatabase(from: Path, to: Path): Promise<void> {
   const host = getHost();
-  // Left from a file that was removed after a crash, it would be taken for the copy's.
-  if (!host.exists(to) && host.exists(journalOf(to))) host.remove(journalOf(to));
-  for (let tries = 1; ; tries++) {
-    const before = stateOf(from);
-    await host.copyFile(from, to);
-    try {
-      if (host.exists(journalOf(from))) await host.copyFile(journalOf(from), journalOf(to));
-      if (stateOf(from) === before) return;
+  if (host.exists(to)) throw new HostError(`EEXIST: file already exists, copy '${from}' -> '${to}'`, 'EEXIST', to);
+  const unfinished = `${to}.tmp`; // which goes when the project opens after a crash
+  // Left from a file that was removed after a crash, a journal would be taken for the copy's.
+  for (const file of [to, unfinished]) removeDatabase(file);
+  try {
+    for (let tries = 1; ; tries++) {
+      const before = stateOf(from);
+      await host.copyFile(from, unfinished);
+      if (host.exists(journalOf(from))) await host.copyFile(journalOf(from), journalOf(unfinished));
+      if (stateOf(from) === before) break;
       if (tries === kMostTries) {
         throw new Error(localise('copy-database.changing', 'The file is in use and keeps changing. Try again later.'));
       }
-    } catch (error) {
-      removeDatabase(to);
-      throw error;
+      removeDatabase(unfinished);
     }
-    removeDatabase(to);
+    if (host.exists(journalOf(unfinished))) host.rename(journalOf(unfinished), journalOf(to));
+    host.rename(unfinished, to);
+  } catch (error) {
+    removeDatabase(unfinished);
+    throw error;
   }
 }
 

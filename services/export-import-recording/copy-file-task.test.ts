@@ -3,6 +3,7 @@ import path from 'node:path';
 import { startEngine } from 'engine/testing/start-engine';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { supplyProjectParts } from 'libs/varn-project/project-parts';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
@@ -30,6 +31,7 @@ const project = partialImpl<FullProject>({
   recordings: partialImpl<FullProject['recordings']>({ getRecordingHolder: () => undefined }),
   uaAddRecordingToProject,
 });
+supplyProjectParts({ handleLegacyRecording: async record => record });
 beforeEach(() => setGlobalProjectInstance(project));
 afterEach(() => {
   setHost(host);
@@ -63,15 +65,31 @@ test.each([
   expect(uaAddRecordingToProject).not.toHaveBeenCalled();
 });
 
-test('the file of a recording that was deleted before its adding had ended stays: the deletion can be undone', async () => {
-  fs.rmSync(source);
-  const storage = openRootFileStorage(
-    source,
-    QelStorageSysMode.kQelStgWritableDefault | QelStorageSysMode.kQelStgCreate,
-  );
-  await doWithStream(storage, kSnapshotStreamName, stream => stream.writeFile('{}'));
+/** With this text in it. */
+async function makeRecordingFile(file: string, snapshot: string): Promise<void> {
+  fs.rmSync(file, { force: true });
+  const mode = QelStorageSysMode.kQelStgWritableDefault | QelStorageSysMode.kQelStgCreate;
+  const storage = openRootFileStorage(file, mode);
+  await doWithStream(storage, kSnapshotStreamName, stream => stream.writeFile(snapshot));
   await commitPromise(storage);
   storage.release();
+}
+
+test.each(['Rat 1.vtxrec', 'Rat 1.qelcht'])(
+  'the damaged text in %s is told once, before the project reads it',
+  async name => {
+    const importFileAsync = vi.fn();
+    await makeRecordingFile(path.join(folder, name), '{ "state" ');
+    const task = new CopyFileTask(path.join(folder, name), Object.assign(project, { importFileAsync }));
+    await vi.waitFor(() => expect(task.isFinished).toBe(true));
+    expect(task.error).toMatch(/Could not .*Rat 1.*The file of the recording is damaged/);
+    expect(fs.readdirSync(recordings)).toEqual([]);
+    for (const add of [uaAddRecordingToProject, importFileAsync]) expect(add).not.toHaveBeenCalled();
+  },
+);
+
+test('the file of a recording that was deleted before its adding had ended stays: the deletion can be undone', async () => {
+  await makeRecordingFile(source, '{}');
   const task = new CopyFileTask(source, project);
   await vi.waitFor(() => expect(task.isFinished).toBe(true));
   expect([task.error, uaAddRecordingToProject.mock.calls.length]).toEqual([undefined, 1]);
@@ -105,6 +123,7 @@ test('a copy has one state of the file, with the journal of a crash and without 
   fs.writeFileSync(source, 'before');
   const copyFile = vi.fn(async (from: string, to: string) => {
     await host.copyFile(from, to);
+    expect(fs.existsSync(copy), 'before it is whole').toBe(false);
     if (copyFile.mock.calls.length === 1) fs.writeFileSync(source, 'after it');
   });
   setHost({ ...host, copyFile });

@@ -6,6 +6,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { upgradeSnapshot } from 'libs/varn-project/recording-snapshot';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projects/projects-util';
@@ -13,6 +14,7 @@ import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/r
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
+import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { HostError } from 'shell/host/host-error';
@@ -95,11 +97,19 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
   }
 }
 
-/** Fails with the reason for one that cannot be opened. Opened for writing, it loses what a crash has left half done. */
-function checkRecording(file: Path): void {
-  const storage = openRootFileStorage(file, QelStorageSysMode.kQelStgWritableDefault);
+/**
+ * Whether the file has what the user made of the data. Fails with the reason for one that cannot be read: the project would tell
+ * of it beside the dialog, and in the words of its history. Opened for writing, it loses what a crash has left half done.
+ */
+async function checkRecording(file: Path, mode: QelStorageSysMode): Promise<boolean> {
+  const storage = openRootFileStorage(file, mode);
   try {
-    if (!storage.existsSync(kSnapshotStreamName)) throw new Error(damaged());
+    if (!storage.existsSync(kSnapshotStreamName)) return false;
+    await upgradeSnapshot(
+      doWithStream(storage, kSnapshotStreamName, stream => stream.readFileSync('utf8')),
+      getPath().basename(file),
+    );
+    return true;
   } finally {
     storage.release();
   }
@@ -110,9 +120,8 @@ export async function doImportVarnelRecordingFile(sourceFile: Path, project: Ful
   const text = couldNotCopy(getPath().basename(sourceFile), getRecordingsFolderPath(project.path));
   if (getProject() !== project) throw because(text, new Error(noLongerOpen()));
   try {
-    // Of these the project would tell beside the dialog, and in the words of its history.
     if (!(await haveDiskSpace(project.path, sourceFile))) throw new Error(noSpace());
-    openRootFileStorage(sourceFile, QelStorageSysMode.kQelStgReadonlyDefault).release();
+    await checkRecording(sourceFile, QelStorageSysMode.kQelStgReadonlyDefault);
   } catch (error) {
     throw because(text, error);
   }
@@ -127,8 +136,7 @@ export async function connectRecordingToProject(
   { isCopy = false } = {},
 ): Promise<void> {
   if (getProject() !== project) throw new Error(noLongerOpen());
-  // Before the project tries, which would tell of the failure again, step by step.
-  checkRecording(recordingFile);
+  if (!(await checkRecording(recordingFile, QelStorageSysMode.kQelStgWritableDefault))) throw new Error(damaged());
   // Fails when it cannot be added. One that has left the project again by now was deleted by the user, and may come back.
   await project.uaAddRecordingToProject(recordingIdOf(recordingFile, project), { isCopy });
 }

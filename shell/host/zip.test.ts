@@ -38,6 +38,18 @@ it('packs of a file that grows what it had at the start', async () => {
   expect(fs.readFileSync(at('copy', 's', 'd.txt'), 'utf8')).toBe('<s/d.txt>');
 });
 
+it('shows an unpacked folder only when it is whole, and takes away what a crash has left of one', async () => {
+  await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
+  fs.mkdirSync(at('copy.unfinished.tmp', 'old'), { recursive: true });
+  const wasThere: boolean[] = [];
+  await getHost().readZip(at('all.zip'), at('copy'), { progress: () => wasThere.push(fs.existsSync(at('copy'))) });
+  expect([wasThere, fs.readdirSync(at('copy')).sort()]).toEqual([
+    [false, false, false],
+    ['c.dat', 'e.LOCK', 's'],
+  ]);
+  expect(fs.readdirSync(folder).sort()).toEqual(['all.zip', 'copy', 'root']);
+});
+
 it('leaves nothing behind when it is cancelled, and takes that for no failure', async () => {
   await getHost().writeZip(at('all.zip'), [{ path: at('root'), name: '' }]);
   await getHost().writeZip(at('b.zip'), [{ path: at('root'), name: '' }], { cancelled: () => true });

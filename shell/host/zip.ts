@@ -2,7 +2,7 @@
  * Writes and reads archives beside the files. Entries are stored uncompressed, so that progress is known from the first
  * byte on. A cancelled run leaves nothing behind and is no failure; a failed one leaves nothing behind either.
  */
-import { createReadStream, createWriteStream, type Stats } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, type Stats } from 'node:fs';
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import { Readable, type Writable } from 'node:stream';
@@ -102,11 +102,13 @@ function readStart(file: Path, length: number): Readable {
 }
 
 export async function readZip(file: Path, into: Path, run: LongRun = {}): Promise<void> {
-  await fs.mkdir(into, { recursive: true });
-  // A failure removes the folder, and nothing may go with it that was there before.
-  if ((await fs.readdir(into)).length > 0) {
+  if (existsSync(into) && (await fs.readdir(into)).length > 0) {
     throw new HostError(`ENOTEMPTY: directory not empty, unzip '${into}'`, 'ENOTEMPTY', into);
   }
+  // Whoever looks after a crash finds all of it, or none.
+  const unfinished = `${into}.unfinished.tmp`;
+  await fs.rm(unfinished, { recursive: true, force: true });
+  await fs.mkdir(unfinished, { recursive: true });
   try {
     const zip = await openPromise(file, { lazyEntries: true });
     let begun = 0;
@@ -114,8 +116,9 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
     for await (const entry of zip.eachEntry()) {
       if (run.cancelled?.()) break;
       begun++;
-      const target = path.join(into, entry.fileName);
-      if (path.relative(into, target).split(path.sep)[0] === '..') throw new Error(`Invalid name: ${entry.fileName}`);
+      const target = path.join(unfinished, entry.fileName);
+      if (path.relative(unfinished, target).split(path.sep)[0] === '..')
+        throw new Error(`Invalid name: ${entry.fileName}`);
       if (entry.fileName.endsWith('/')) {
         await fs.mkdir(target);
         continue;
@@ -134,10 +137,11 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
       }
     }
     zip.close();
-    if (run.cancelled?.()) await fs.rm(into, { recursive: true, force: true });
-  } catch (error) {
-    await fs.rm(into, { recursive: true, force: true });
-    throw error;
+    if (run.cancelled?.()) return;
+    if (existsSync(into)) await fs.rmdir(into); // an empty one
+    await fs.rename(unfinished, into);
+  } finally {
+    await fs.rm(unfinished, { recursive: true, force: true });
   }
 }
 
