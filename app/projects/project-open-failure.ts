@@ -110,6 +110,11 @@ async function describeWayOn(path: Path, code: string | undefined): Promise<stri
       );
     case 'ENOSPC':
       return localise('workspace-project.full.way-on', 'Free some space on the disk and open the project again.');
+    case 'SERVICE':
+      return localise(
+        'workspace-project.engine-ended.way-on',
+        'The part of the program that reads and writes files has ended. The files of the project are still there: open it again, or start the program anew.',
+      );
     case undefined:
       return undefined;
     default:

@@ -9,10 +9,13 @@ import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state'
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { projectExists } from 'libs/varn-projects/projects-util';
+import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
+import { withOneEngine } from 'libs/zorbel/settle';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
+import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
@@ -67,9 +70,12 @@ export class WorkspaceProject {
     if (this.actionsHistory) return false;
     try {
       if (!this.isNew && !projectExists(this.path)) throw new MissingProjectError();
-      const storage = new ProjectStorage(this.path);
-      this.projectStorage = storage;
-      await this.createOrLoadModel(storage, createCustomRecordings);
+      await withOneEngine(async requireEngine => {
+        if (this.projectStorage) await this.leaveHalfOpened();
+        const storage = new ProjectStorage(this.path);
+        this.projectStorage = storage;
+        await this.createOrLoadModel(storage, createCustomRecordings, requireEngine);
+      });
     } catch (error) {
       if (this.projectModel) this.projectModel.error = true;
       await reportOpenFailure(this.path, error);
@@ -166,9 +172,16 @@ export class WorkspaceProject {
     }
   }
 
+  /** Without a trace of what has failed there, since the engine had died. */
+  private async leaveHalfOpened(): Promise<void> {
+    await swallowErrors(() => this.close());
+    resetNotificationsStore();
+  }
+
   private async createOrLoadModel(
     storage: ProjectStorage,
     createCustomRecordings: CreateCustomRecordings | undefined,
+    requireEngine: () => void,
   ): Promise<void> {
     const { path } = this;
     const record = readable(() => storage.readSnapshot());
@@ -203,7 +216,7 @@ export class WorkspaceProject {
       async () => {
         if (!isNew) {
           this.departedIds = storage.readDepartedIds();
-          await this.recover(history);
+          await this.recover(history, requireEngine);
           await trashUnneededRecordings(project, this.departedIds);
           this.departedIds = [];
         }
@@ -246,8 +259,9 @@ export class WorkspaceProject {
     );
   }
 
-  private async recover(history: ProjectUndoHistory): Promise<void> {
+  private async recover(history: ProjectUndoHistory, requireEngine: () => void): Promise<void> {
     const { hadIncrementalActions, isComplete, cutOffIds } = await history.recover();
+    requireEngine();
     // What could not be brought back stays in the streams, until the user saves what there is.
     if (!hadIncrementalActions || !isComplete) return;
     this.departedIds = [...this.departedIds, ...cutOffIds];

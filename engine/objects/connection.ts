@@ -46,6 +46,9 @@ export class Connection {
   private readonly closedHandlers: ((reason: string, exitCode: number) => void)[] = [];
   private readonly reopenedHandlers: (() => void)[] = [];
   private closedBecause: string | undefined;
+  private isLost = false;
+  /** Services that were lost. Whoever was answered with such a failure finds it counted. */
+  numLost = 0;
   private reopenedAt = Number.NEGATIVE_INFINITY;
   /** Until the next service comes. */
   private pause: ReturnType<typeof setTimeout> | undefined;
@@ -75,6 +78,7 @@ export class Connection {
     try {
       return this.road.ask(frame);
     } catch (error) {
+      this.noteLoss();
       throw new ZorbelError(error instanceof Error ? error.message : String(error), 'SERVICE');
     }
   }
@@ -142,6 +146,7 @@ export class Connection {
   private close(reason: string, exitCode: number): void {
     if (this.closedBecause) return;
     this.closedBecause = reason;
+    this.noteLoss();
     // Behind the answers that have already come.
     this.turns.add(() => {
       const left = [...this.open.values()];
@@ -150,6 +155,11 @@ export class Connection {
       this.reopenAfter(this.reopenedAt + kTrialTime - performance.now());
       for (const handler of this.closedHandlers) this.turns.add(() => handler(reason, exitCode));
     });
+  }
+
+  private noteLoss(): void {
+    if (!this.isLost) this.numLost++;
+    this.isLost = true;
   }
 
   private reopenAfter(milliseconds: number): void {
@@ -164,6 +174,7 @@ export class Connection {
     this.road.reopen();
     this.order = 0;
     this.closedBecause = undefined;
+    this.isLost = false;
     for (const handler of this.reopenedHandlers) handler();
     for (const work of this.waiting.splice(0)) work();
   }

@@ -1,4 +1,5 @@
 import { getConnection } from 'engine/objects/current-connection';
+import { ZorbelError } from 'engine/protocol/error';
 import type { Cb } from 'engine/protocol/types';
 
 /** The answer that the engine gives to a callback, or its error as it is. */
@@ -15,6 +16,24 @@ export async function withLivingEngine<R>(work: () => Promise<R>): Promise<R> {
     await new Promise<void>(resolve => getConnection().whenOpen(resolve));
     return await work();
   }
+}
+
+/**
+ * For work whose parts go on when one has failed: when the engine has died in its midst, all of it is done again with the next one.
+ * `requireEngine` fails then, and is called before anything is kept that lacks what the engine would have given.
+ */
+export function withOneEngine<R>(work: (requireEngine: () => void) => Promise<R>): Promise<R> {
+  return withLivingEngine(async () => {
+    const { numLost } = getConnection();
+    const requireEngine = () => {
+      if (getConnection().numLost !== numLost) throw new ZorbelError('The recording engine has ended.', 'SERVICE');
+    };
+    try {
+      return await work(requireEngine);
+    } finally {
+      requireEngine();
+    }
+  });
 }
 
 /** Asks the next engine when this one has died before it answered. */

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import type { TestEngine } from 'engine/testing/start-engine';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
@@ -16,6 +17,36 @@ for (const name of ['warn', 'error', 'trace'] as const) vi.spyOn(console, name).
 
 const mainWindow = openProjectWindow({ models: [{ id: kChartViewId, modelFactory: () => new ChartProjectModel() }] });
 new TestFrames(); // nothing is drawn here
+
+/** The engine dies instead of taking one more message. The answer ends that, and says whether it came so far. */
+function dieAfter(numMessages: number, { service }: TestEngine): () => boolean {
+  const receive = service.receive.bind(service);
+  let numLeft = numMessages;
+  let hasDied = false;
+  service.receive = (frame, answer) => {
+    if (!hasDied && numLeft-- > 0) return receive(frame, answer);
+    if (!hasDied) service.die();
+    hasDied = true;
+  };
+  return () => {
+    service.receive = receive;
+    return hasDied;
+  };
+}
+
+/** Lets time go on until the work is done. */
+async function finish<Result>(work: Promise<Result>, engine: TestEngine): Promise<Result> {
+  let isDone = false;
+  const done = work.finally(() => {
+    isDone = true;
+  });
+  for (const end = Date.now() + 20_000; !isDone && Date.now() < end; ) {
+    engine.connection.hurry();
+    await engine.clock.advance(0.1);
+  }
+  expect(isDone, 'it never ends').toBe(true);
+  return done;
+}
 
 const kSteps: Record<string, (session: OpenedProject, file: string) => Promise<{ isOk: boolean }>> = {
   'made like another one': ({ project, opened }) => project.createSessionFromRecordingAsync(opened[0]!),
@@ -42,30 +73,14 @@ test.each(Object.entries(kSteps))(
       chart.navigateToSubjectSet(new SubjectSet({ recordingId: first!.id }));
       await engine.settle();
       const before = recordings.recordingHolders.map(({ recordingId }) => recordingId);
-      const { service } = engine;
-      const receive = service.receive.bind(service);
-      let numLeft = outcomes.length;
-      hasDied = false;
-      service.receive = (frame, answer) => {
-        if (!hasDied && numLeft-- > 0) return receive(frame, answer);
-        if (!hasDied) service.die();
-        hasDied = true;
-      };
-      let isOk: boolean | undefined;
-      void step(session, file).then(result => {
-        isOk = result.isOk;
-      });
-      for (const end = Date.now() + 20_000; isOk === undefined && Date.now() < end; ) {
-        engine.connection.hurry();
-        await engine.clock.advance(0.1);
-      }
-      expect(isOk, 'it never ends').toBeDefined();
-      outcomes.push(isOk === true);
+      const endDying = dieAfter(outcomes.length, engine);
+      const { isOk } = await finish(step(session, file), engine);
+      hasDied = endDying();
+      outcomes.push(isOk);
       const now = recordings.recordingHolders.map(({ recordingId }) => recordingId);
       const added = now.slice(before.length);
       expect([now.slice(0, before.length), added.length]).toEqual([before, isOk ? 1 : 0]);
       expect(chart.chartView?.recording?.id).toBe(isOk ? added[0] : first!.id);
-      service.receive = receive;
       if (isOk) await history.undo();
       expect(chart.chartView?.recording?.id).toBe(first!.id);
     }
@@ -74,3 +89,31 @@ test.each(Object.entries(kSteps))(
     await engine.stop();
   },
 );
+
+test('a project that was killed opens with all that was done, wherever the engine dies meanwhile', async () => {
+  resetNotificationsStore();
+  const engine = await startEngineWithDevices();
+  const folder = `${getHost().facts.documents}/killed`;
+  const describe = ({ opened, history }: OpenedProject) => [
+    opened.map(({ id, dataset }) => [id, dataset.signals.all.map(({ displayName }) => displayName)]),
+    history.actions.map(({ shortDescription }) => shortDescription),
+  ];
+  const session = await OpenedProject.open(mainWindow, folder, true);
+  await session.project.createSessionAsync();
+  for (const { dataset, name } of session.opened) await dataset.signals.all[0]!.uaSetSignalName(`Heart of ${name}`);
+  session.history.commitAnyUnfinishedAction(true);
+  const done = describe(session);
+  fs.cpSync(folder, `${folder} 0`, { recursive: true });
+  await session.workspace.close();
+
+  for (let numMessages = 0, hasDied = true; hasDied; numMessages++) {
+    const image = `${folder} ${numMessages}`;
+    fs.cpSync(image, `${folder} ${numMessages + 1}`, { recursive: true });
+    const endDying = dieAfter(numMessages, engine);
+    const again = await finish(OpenedProject.open(mainWindow, image), engine);
+    hasDied = endDying();
+    expect(describe(again)).toEqual(done);
+    await again.workspace.close();
+  }
+  await engine.stop();
+});

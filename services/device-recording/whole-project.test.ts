@@ -2,9 +2,12 @@ import fs from 'node:fs';
 import { describeRecord } from 'app/projects/same-record';
 import { DatabaseFile } from 'engine/service/storage/database-file';
 import type { TestEngine } from 'engine/testing/start-engine';
-import { kBlockEndOffset } from 'libs/chart-dataset/dataset-interfaces';
+import { kBlockEndOffset, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { runUserAction } from 'libs/undohistory';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OpenedProject } from './testing/opened-project';
@@ -160,4 +163,41 @@ test('a recording goes on without its page, and the next one ends it', async () 
   await engine.clock.advance(1);
   expect([recording!.idle, recording!.dataset.blockLengths]).toEqual([true, [2000]]);
   await workspace.close();
+});
+
+test('the unit that a signal gets while it is recorded also stays where the window crashes, however often', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const folder = `${getHost().facts.documents}/Units`;
+  let session = await Session.open(mainWindow, folder, true);
+  const signal = () => session.opened[0]!.dataset.signals.recorded[0]!;
+  const unitOf = (block: number) => signal().getUnit(block).unwrapOrUndefined()?.unitName;
+  const started = session.opened[0]!.setSampling(true);
+  await engine.clock.advance(1);
+  await started;
+  const base = unitOf(0);
+  const unit = new UnitCreator(signal().getUnit(0).unwrap().createUnitSys());
+  unit.setIsOn(true);
+  unit.setUnprefixedUnitName('N');
+  const inputs = {
+    signalId: signal().id,
+    unit: unit.createUnit(),
+    blockStart: 0,
+    blockEndInclusive: kPrototypeBlock,
+    originalUnits: signal().getUnitsForRange(0, kPrototypeBlock),
+  };
+  const recording = session.opened[0]!;
+  await runUserAction(() => new ApplyUnitsConversionAction({ recording, inputs }));
+
+  for (const isUndone of [false, false, true]) {
+    if (isUndone) await session.history.undo();
+    session.opened[0]!.suspend();
+    engine.reloadPage();
+    session = await Session.open(mainWindow, folder);
+    await engine.clock.advance(1);
+    expect([session.opened[0]!.isSampling, unitOf(0)]).toEqual([true, isUndone ? base : 'N']);
+  }
+  const stopped = session.recordings.stop();
+  await engine.clock.advance(0);
+  await stopped;
+  await session.workspace.close();
 });

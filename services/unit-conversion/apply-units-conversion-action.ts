@@ -93,7 +93,9 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
     signal.iterateOverBlockRange(this.blockStart, this.blockEndInclusive, block => {
       const isPrototype = block === kPrototypeBlock;
       const unit = isPrototype ? originalUnits.at(-1) : originalUnits[position];
-      if (unit) signal.dataset.setUnit(signal.id, block, block, unit);
+      // When a window that has crashed comes back, a block that is still being recorded counts as one to come.
+      const first = isPrototype ? Math.max(this.blockStart, signal.dataset.getNumberOfBlocks()) : block;
+      if (unit) signal.dataset.setUnit(signal.id, first, block, unit);
       position = Math.min(position + 1, originalUnits.length - 1);
     });
   }

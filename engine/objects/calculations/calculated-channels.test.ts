@@ -1,3 +1,4 @@
+import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { CalculationsSysImpl, SysEventType, TRecordIndexConsts, UnitPrefix, UnitSysImpl } from 'engine/objects/zorbel';
 import type { CalculationSys, ChannelIdRecord, DatasetSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
@@ -129,6 +130,26 @@ test('in a block in which its source was off it has gaps, and its unit', async (
   expect(
     [0, 1].map(block => dataset.getUnit('c1', block).getTwoPointConversionValues().unprefixedBaseUnitName),
   ).toEqual(['V', 'V']);
+});
+
+test('where its source was always off, it has the unit of the device that is found later', async () => {
+  const unitsOf = (...ids: string[]) =>
+    ids.map(id => dataset.getUnit(id, 0).getTwoPointConversionValues().unprefixedBaseUnitName);
+  await recordBlock(engine, dataset, kRamp.slice(0, 1), 100);
+  await apply(scale(2), ['1']);
+  await apply(scale(2), ['c1']);
+  await engine.settle();
+  expect(unitsOf('c1', 'c2')).toEqual(['', '']);
+  const events: unknown[] = [];
+  dataset.setEventHandler((_, type, data) => events.push([SysEventType[type], data]));
+  const input = { samplesPerTick: 1, fullScale: 10, basePrefix: 1, willSample: true, isHardwareMissing: false };
+  const settings = { samplesPerSec: 1000 };
+  sampledDatasetOf(dataset)?.setInputs(
+    ['V', 'mmHg'].map((baseUnit, i) => ({ ...input, id: `${i}`, defaultName: `${i}`, baseUnit, settings })),
+  );
+  expect(unitsOf('c1', 'c2')).toEqual(['mmHg', 'mmHg']);
+  await engine.settle();
+  expect(events).toContainEqual(['kOnUpdateChannels', { type: 'signals data', channelIds: ['c1', 'c2'] }]);
 });
 
 test('a released calculation keeps its channels for the next one of the same turn, and frees them otherwise', async () => {

@@ -107,6 +107,11 @@ export class CalculatedChannels {
     return changed;
   }
 
+  followDataToCome(): void {
+    const changed = [...this.signals.values()].filter(signal => signal.followDataToCome()).map(({ id }) => id);
+    if (changed.length > 0) this.dataset.raiseDataChanged(changed);
+  }
+
   /** A block has begun, or blocks were cut, removed or brought back. */
   followBlocks(): void {
     const { blocks } = this.dataset.blocks;

@@ -26,6 +26,8 @@ export class CalculatedSignal implements CalculatedChannel {
   private expression: Expression = { nodes: [{ value: undefined }], result: 0 };
   private readonly inBlocks = new Map<Block, InBlock>();
   private isLookingAtSources = false;
+  /** What blocks without any value look like; nothing when there are none. */
+  private inGaps: CalculatedChannel['toCome'] | undefined;
 
   constructor(
     private readonly dataset: DatasetCore,
@@ -88,6 +90,13 @@ export class CalculatedSignal implements CalculatedChannel {
     return hasChanged;
   }
 
+  /** What the next data will be like may have changed: answers whether blocks without any value look different now. */
+  followDataToCome(): boolean {
+    const before = this.inGaps;
+    if (before) this.inGaps = this.toCome;
+    return JSON.stringify(this.inGaps) !== JSON.stringify(before);
+  }
+
   /** Other blocks are gone. */
   keepOnly(blocks: ReadonlySet<Block>): void {
     for (const [block, { data }] of this.inBlocks) {
@@ -111,7 +120,7 @@ export class CalculatedSignal implements CalculatedChannel {
     const isFree = this.lookAtSources(() => {
       for (const id of this.sources) {
         const data = this.dataset.data(block, id);
-        if (!data) continue;
+        if (!data || data instanceof GapData) continue;
         const signal = describeSignal(block, data, this.dataset.channels.find(id));
         const reader = asReader(signal);
         signals.set(id, signal);
@@ -141,13 +150,27 @@ export class CalculatedSignal implements CalculatedChannel {
     readers: ReadonlyMap<string, SignalReader>,
     leads: ReadonlyMap<SignalReader, ChannelData>,
   ): ComputedData | GapData {
-    const { timing, look, range: ownRange } = this.look(signals, block.secsPerTick, readers);
+    const { timing, look, range } = this.look(signals, block.secsPerTick, readers);
     const lead = leads.get(timing as SignalReader);
     // Where its sources were off, it looks as it does elsewhere.
-    const { baseUnit, basePrefix, range } = lead
-      ? { baseUnit: look.unit, basePrefix: look.prefix, range: ownRange }
-      : this.toCome;
-    const samplesPerTick = lead?.samplesPerTick ?? 1;
+    if (!lead) {
+      this.inGaps = this.toCome;
+      return new GapData(block, () => this.lookIn(block, { ...(this.inGaps ?? this.toCome), samplesPerTick: 1 }));
+    }
+    const { samplesPerTick, sampleAtTickZero } = lead;
+    const own = { samplesPerTick, baseUnit: look.unit, basePrefix: look.prefix, range };
+    const result: ResultLook = { ...this.lookIn(block, own), sampleAtTickZero };
+    const { calculations } = this.dataset;
+    return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), !this.isOnDemand, {
+      grown: apply => calculations.raiseAppended(this.id, apply),
+      failed: reason => calculations.raiseFailure(this.id, reason),
+    });
+  }
+
+  private lookIn(
+    { secsPerTick }: Block,
+    { samplesPerTick, baseUnit, basePrefix, range }: CalculatedChannel['toCome'],
+  ): Pick<ResultLook, 'setup' | 'range'> {
     const setup: RecordedChannel = {
       id: this.id,
       defaultName: '',
@@ -155,15 +178,9 @@ export class CalculatedSignal implements CalculatedChannel {
       fullScale: Math.max(Math.abs(range.min), Math.abs(range.max)),
       baseUnit,
       basePrefix,
-      settings: { samplesPerSec: Number((samplesPerTick / block.secsPerTick).toPrecision(14)) },
+      settings: { samplesPerSec: Number((samplesPerTick / secsPerTick).toPrecision(14)) },
     };
-    if (!lead) return new GapData(block, setup, range);
-    const result: ResultLook = { setup, range, sampleAtTickZero: lead.sampleAtTickZero };
-    const { calculations } = this.dataset;
-    return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), !this.isOnDemand, {
-      grown: apply => calculations.raiseAppended(this.id, apply),
-      failed: reason => calculations.raiseFailure(this.id, reason),
-    });
+    return { setup, range };
   }
 
   /** What comes out of these signals, found without computing anything. */

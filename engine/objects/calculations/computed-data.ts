@@ -139,7 +139,7 @@ export class ComputedData implements ChannelData {
   }
 }
 
-/** Stands for a result that has no value anywhere. */
+/** Stands for a result that has no value anywhere. What it is like may be known later, as when its devices are found. */
 export class GapData implements ChannelData, SampleSource {
   readonly samplesPerTick = 1;
   readonly sampleAtTickZero = 0;
@@ -151,9 +151,16 @@ export class GapData implements ChannelData, SampleSource {
 
   constructor(
     private readonly block: Block,
-    readonly setup: RecordedChannel,
-    readonly range: Range,
+    private readonly getLook: () => Pick<ResultLook, 'setup' | 'range'>,
   ) {}
+
+  get setup(): RecordedChannel {
+    return this.getLook().setup;
+  }
+
+  get range(): Range {
+    return this.getLook().range;
+  }
 
   get samples(): number {
     return samplesBeforeTick(this.block.ticks, 1);

@@ -70,9 +70,9 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   /** Comments of devices that the page has not completed with their subject yet. */
   private readonly uncompleted = new Set<number>();
   private sampledStore: number | undefined;
-  /** Found on opening; it and all events behind it wait until somebody listens. */
-  private unannounced: RecordedBlock | undefined;
-  private foundFilling: RecordedBlock | undefined;
+  /** Found on opening, where it goes on: it will follow the other blocks when somebody listens, with all events behind it. */
+  hidden: RecordedBlock | undefined;
+  private isHeard = true;
   private readonly early: DatasetEvent[] = [];
   private readonly held: Core[];
   /** The recording that it is part of: who holds one holds the other. */
@@ -129,7 +129,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
 
   recordedAs(id: string): RecordedChannel[] {
     const blocks = this.blocks.all.map(({ recorded }) => recorded);
-    if (this.foundFilling) blocks.push(this.foundFilling);
+    if (this.hidden) blocks.push(this.hidden);
     return blocks.flatMap(({ channels }) => channels.find(channel => channel.id === id) ?? []);
   }
 
@@ -146,6 +146,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.channels.setInputs(inputs);
     this.sendUnitsToCome();
     this.rangeCalculations.channelsChanged();
+    this.calculations.followDataToCome();
   }
 
   isFreeFor(slot: number, input: ChannelSetup): boolean {
@@ -256,7 +257,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (this.sampledStore !== undefined) getConnection().post(kSetNextUnits, { store: this.sampledStore, units });
   }
 
-  unitsAtRecording({ recorded }: BlockSource): Map<string, UnitSysImpl> {
+  unitsAtRecording({ recorded }: Pick<BlockSource, 'recorded'>): Map<string, UnitSysImpl> {
     const units = new Map<string, UnitSysImpl>();
     for (const { id, unit, basePrefix } of recorded.channels) {
       if (unit) units.set(id, UnitSysImpl.from(unit).withBasePrefix(basePrefix));
@@ -265,16 +266,18 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   }
 
   setFilling(recorded: RecordedBlock | undefined): void {
-    this.unannounced = recorded;
-    this.foundFilling = recorded;
+    this.hidden = recorded;
+    this.isHeard = recorded === undefined;
   }
 
   announceFilling(): void {
-    const recorded = this.unannounced;
-    if (!recorded) return;
-    this.unannounced = undefined;
+    if (this.isHeard) return;
+    this.isHeard = true;
     this.events.add(() => {
-      const { data, comments } = this.begin(recorded);
+      const { hidden } = this;
+      if (!hidden) return;
+      this.hidden = undefined;
+      const { data, comments } = this.begin(hidden);
       this.events.handler(null, SysEventType.kOnRecordStart, data);
       for (const id of comments) {
         this.raise(SysEventType.kOnAnnotationEvent, { annotationSys: this.annotations.get(id) });
@@ -321,7 +324,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
 
   /** Takes an event of the service, in its turn. */
   receive(event: DatasetEvent): void {
-    if (!this.unannounced) {
+    if (this.isHeard) {
       this.events.deliver(() => this.carryOut(event));
       return;
     }

@@ -36,6 +36,7 @@ import type { DatasetCore } from './dataset-core';
 import type { EventHandler } from './event-queue';
 import { type PixelAnswer, requestPixels, requestYRange } from './sample-requests';
 import { rateText, settingsToText, settingsToXml } from './settings-text';
+import { withUnits } from './structure';
 import { toDate, toPosition, toSeconds } from './time';
 
 const kPrototype = TRecordIndexConsts.kPrototypeRecord;
@@ -216,10 +217,12 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
       .filter((_, index) => index >= firstBlock && index <= lastBlock)
       .map(block => this.setUnitIn(block, id, UnitSysImpl.from(values)))
       .includes(true);
+    this.setUnitInHiddenBlock(id, firstBlock, lastBlock, UnitSysImpl.from(values));
     if (lastBlock === kPrototype) {
       core.channels.setConversion(channel, unit);
       core.sendUnitsToCome();
       core.raise(SysEventType.kOnSetupChannels, { type: 'signals data', channelIds: [id] });
+      core.calculations.followDataToCome();
     }
     if (!isChanged) return;
     core.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcUnitsChange, [id]);
@@ -386,6 +389,15 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     if (!data || unit.baseName !== data.setup.baseUnit) return false;
     block.units.set(id, unit.withBasePrefix(data.setup.basePrefix));
     return true;
+  }
+
+  /** What was done before the page was loaded is done again now, and a block of that time may still be recorded. */
+  private setUnitInHiddenBlock(id: string, firstBlock: number, lastBlock: number, unit: UnitSysImpl): void {
+    const { hidden, blocks } = this.core;
+    const index = blocks.blocks.length;
+    if (!hidden || firstBlock > index || lastBlock < index) return;
+    const isFitting = hidden.channels.some(channel => channel.id === id && channel.baseUnit === unit.baseName);
+    if (isFitting) this.core.hidden = withUnits(hidden, { [id]: unit.getTwoPointConversionValues() });
   }
 
   private blockOrLast(block: number): Block | undefined {

@@ -64,22 +64,27 @@ export type Structure = z.infer<typeof structureSchema>;
 export function writeStructure(dataset: DatasetCore, withData = true): Structure {
   const { blocks, annotations } = dataset;
   const { kept } = dataset.channels;
-  const recorded = withData ? blocks.all.filter(isKept) : [];
+  const hidden = dataset.hidden && { recorded: dataset.hidden };
+  const stored = blocks.all.filter(isKept).map(source => ({
+    number: source.recorded.number,
+    removed: blocks.removed
+      .filter(removed => removed.source === source)
+      .map(({ from, to, deletionId, units: shown }) => ({ from, to, deletionId, units: toValues(shown) })),
+    units: blocks.blocks
+      .filter(block => block.source === source)
+      .map(({ first, units: shown }) => ({ first, units: toValues(shown) })),
+  }));
+  if (hidden && isKept(hidden)) {
+    const units = toValues(dataset.unitsAtRecording(hidden));
+    stored.push({ number: hidden.recorded.number, removed: [], units: [{ first: 0, units }] });
+  }
   return {
     version: 1,
     slots: kept.slots,
     channels: kept.recorded.map(writeChannel),
     formerChannels: kept.former.map(writeChannel),
     calculatedChannels: kept.calculated.map(writeChannel),
-    blocks: recorded.map(source => ({
-      number: source.recorded.number,
-      removed: blocks.removed
-        .filter(removed => removed.source === source)
-        .map(({ from, to, deletionId, units: shown }) => ({ from, to, deletionId, units: toValues(shown) })),
-      units: blocks.blocks
-        .filter(block => block.source === source)
-        .map(({ first, units: shown }) => ({ first, units: toValues(shown) })),
-    })),
+    blocks: withData ? stored : [],
     lastBlock: withData ? dataset.lastBlock : 0,
     annotations: withData ? annotations.store().flatMap(({ stored, source }) => (isKept(source) ? stored : [])) : [],
     nextAnnotation: annotations.next,
@@ -89,7 +94,7 @@ export function writeStructure(dataset: DatasetCore, withData = true): Structure
 }
 
 /** What is only monitored has no number of its own, and leaves nothing. */
-const isKept = (source: BlockSource | undefined): boolean => !source || source.recorded.number > 0;
+const isKept = (source: Pick<BlockSource, 'recorded'> | undefined): boolean => !source || source.recorded.number > 0;
 
 /** Builds a dataset from its file. Blocks and comments recorded since the structure was written come behind the others. */
 export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): void {
@@ -172,8 +177,8 @@ const unitOnly = ([id, values]: [string, UnitValues]): StoredChannel => ({
   unit: values,
 });
 
-/** What the page before had set for the block. */
-function withUnits(block: RecordedBlock, units: Record<string, UnitValues> = {}): RecordedBlock {
+/** What the page before had set for the block, which has it when it comes among the others. */
+export function withUnits(block: RecordedBlock, units: Record<string, UnitValues> = {}): RecordedBlock {
   const channels = block.channels.map(channel => ({ ...channel, unit: units[channel.id] ?? channel.unit }));
   return { ...block, channels };
 }

@@ -206,17 +206,17 @@ test('a selection is copied as text, unless it is too long', async () => {
   expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');
 });
 
+const importFile = (file: string) =>
+  new Promise<SessionResult>((resolve, reject) =>
+    new ProjectSys(engine.folder).importFile(file, (error, result) => (result ? resolve(result) : reject(error))),
+  );
+
 test('a saved recording is imported again with its data, or as settings without', async () => {
   await recordBlock(engine, dataset, kChannels, 100, kSetup);
   await recordBlock(engine, dataset, kChannels, 50, kSetup);
   dataset.setRecordedChannelId(0, '0', 'Force');
   comment(60, 'here');
   dataset.deleteDataSys('d', 0, 10, 0, 40);
-  const project = new ProjectSys(engine.folder);
-  const importFile = (file: string) =>
-    new Promise<SessionResult>((resolve, reject) =>
-      project.importFile(file, (error, result) => (result ? resolve(result) : reject(error))),
-    );
 
   for (const [name, lengths] of [
     ['Rat.qelcht', [10, 60, 50]],
@@ -238,4 +238,17 @@ test('a saved recording is imported again with its data, or as settings without'
   const foreign = path.join(engine.folder, 'foreign.qeldat');
   fs.writeFileSync(foreign, 'something else');
   await expect(importFile(foreign)).rejects.toThrow('was not made by this program and cannot be imported.');
+});
+
+test('recordings of the same name that are imported at the same time become two', async () => {
+  const files = ['a', 'b'].map(folder => path.join(engine.folder, folder, 'Cow.qelcht'));
+  for (const file of files) {
+    await recordBlock(engine, dataset, kChannels, 100, kSetup);
+    fs.mkdirSync(path.dirname(file));
+    await dataset.exportToFile(file);
+  }
+  const imported = await Promise.all(files.map(importFile));
+  const folder = path.join(engine.folder, 'Recordings');
+  expect(fs.readdirSync(folder).filter(name => /^Cow.*vtxrec$/.test(name))).toEqual(['Cow (1).vtxrec', 'Cow.vtxrec']);
+  expect(imported.map(({ recording }) => recording!.getDatasetSys()!.numberOfBlocksSys)).toEqual([1, 2]);
 });

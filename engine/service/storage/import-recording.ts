@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
@@ -11,20 +12,21 @@ export async function importRecording(
   isTaken: (file: string) => boolean,
 ): Promise<{ file: string; id: string }> {
   needRecording(source);
-  const name = path.parse(source).name;
-  const target = freeFileName(resolveRecording(folder, `Recordings/${name}.vtxrec`), undefined, isTaken);
-  const unfinished = `${target}.tmp`;
+  const wanted = resolveRecording(folder, `Recordings/${path.parse(source).name}.vtxrec`);
+  const unfinished = path.join(path.dirname(wanted), `${randomUUID()}.vtxrec.tmp`);
   try {
-    makeFolderFor(target);
+    makeFolderFor(wanted);
     await fs.promises.copyFile(source, unfinished, fs.constants.COPYFILE_FICLONE);
     // The file may have been read-only.
     fs.chmodSync(unfinished, 0o644);
-    giveName(unfinished, target);
+    // Chosen only now: another recording may have got the name while this one was copied.
+    const file = freeFileName(wanted, undefined, isTaken);
+    giveName(unfinished, file);
+    return { file, id: `Recordings/${path.basename(file)}` };
   } catch (error) {
     fs.rmSync(unfinished, { force: true });
     throw error;
   }
-  return { file: target, id: `Recordings/${path.basename(target)}` };
 }
 
 function needRecording(file: string): void {
