@@ -8,7 +8,7 @@ import { FileLock } from 'engine/service/storage/file-lock';
 import { Streams } from 'engine/service/storage/streams';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 let engine: TestEngine;
 let project: ProjectSys;
@@ -68,6 +68,36 @@ test('a recording is made under the first free name, keeps its data, and is clos
   const again = project.openRecordingSync(first.id);
   expect(again.type).toBe('SESSION_CREATED');
   expect(datasetOf(again.recording as RecordingSys).getBlockLengthTicks(0)).toBe(100);
+});
+
+test('imports and a new recording at once have files of their own; one that cannot be opened leaves none', async () => {
+  const first = await create();
+  await recordBlock(engine, datasetOf(first.recording), kRamp, 100);
+  const sources = ['a', 'b'].map(name => path.join(engine.folder, name, 'Recording 2.qeldat'));
+  for (const source of sources) {
+    fs.mkdirSync(path.dirname(source));
+    fs.copyFileSync(path.join(engine.folder, first.id), source);
+  }
+  const importFile = (file: string) =>
+    new Promise<SessionResult>((resolve, reject) =>
+      project.importFile(file, (error, result) => (result ? resolve(result) : reject(error))),
+    );
+  const made = await Promise.all([...sources.map(importFile), create()]);
+  const blocks = made.map(({ id, recording }) => [path.basename(id), datasetOf(recording!).numberOfBlocksSys]);
+  expect(new Map(blocks as [string, number][])).toEqual(
+    new Map([
+      ['Recording 2.vtxrec', 0],
+      ['Recording 2 (1).vtxrec', 1],
+      ['Recording 2 (2).vtxrec', 1],
+    ]),
+  );
+
+  const before = fs.readdirSync(path.join(engine.folder, 'Recordings'));
+  const damaged = new Database(sources[0]!);
+  damaged.exec(`update block set finished = 0, setup = ''`);
+  damaged.close();
+  await expect(importFile(sources[0]!)).rejects.toThrow();
+  expect(fs.readdirSync(path.join(engine.folder, 'Recordings'))).toEqual(before);
 });
 
 test('recordings whose files were moved away keep their names, and a project that was moved away its place', async () => {
@@ -233,6 +263,9 @@ test('deleted data gives its room back after a full save, when nothing can bring
     rootStorage.commit();
     dataset.clearZorbelActions();
   };
+  vi.spyOn(DatabaseFile.prototype, 'shorten').mockImplementationOnce(() => {
+    throw new Error('database or disk is full'); // the save itself is in the file
+  });
   await fullSave();
   expect(chunks()).toEqual({ count: 10 });
   await fullSave();

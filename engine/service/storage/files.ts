@@ -202,7 +202,7 @@ export class Files {
       fs.rmSync(unfinished, { force: true });
       throw describe(error, target);
     }
-    return this.withContent(this.add(DatabaseFile.open(target)), id);
+    return this.withContent(this.addNew(target), id);
   }
 
   /** The copy stands under its name when it is whole. The file stays open until then. */
@@ -227,7 +227,7 @@ export class Files {
 
   async importRecording(folder: string, source: string): Promise<OpenedRecording> {
     const { file, id } = await importRecording(folder, source, this.isTaken);
-    return this.withContent(this.add(DatabaseFile.open(file)), id);
+    return this.withContent(this.addNew(file), id);
   }
 
   renameRecording(folder: string, from: string, to: string): string {
@@ -327,6 +327,16 @@ export class Files {
     return this.add(database);
   }
 
+  /** A copy that was made for the project, and goes when it cannot be opened. */
+  private addNew(file: string): OpenedFile {
+    try {
+      return this.add(DatabaseFile.open(file));
+    } catch (error) {
+      fs.rmSync(file, { force: true });
+      throw error;
+    }
+  }
+
   private add(database: DatabaseFile, wantedNumber?: number): OpenedFile {
     const number = wantedNumber ?? ++this.lastNumber;
     try {
@@ -370,9 +380,14 @@ export class Files {
     }
   }
 
-  /** Recording goes first. */
+  /** Recording goes first. What cannot be given back, as on a full disk, waits: all that was to be written is in the file. */
   private tidy(blocks: FileBlocks, milliseconds: number): void {
-    if (!this.isSampling) blocks.tidy(milliseconds);
+    if (this.isSampling) return;
+    try {
+      blocks.tidy(milliseconds);
+    } catch (error) {
+      this.service.log((error as Error).message);
+    }
   }
 
   private closeUnneeded({ file, blocks, store, isWanted }: Entry, tidyFor = kTidyWhileSaving): void {
