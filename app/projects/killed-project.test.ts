@@ -331,6 +331,40 @@ test('recordings that had one name after another get it back in their turn when 
   expect(fs.readdirSync(`${folder} killed/Recordings`)).toEqual(names);
 });
 
+test('the steps in a recording that came back after a kill are undone once, also when its creation is', async () => {
+  const folder = `${getHost().facts.documents}/Came back`;
+  getHost().makeFolder(folder, 'make');
+  const open = async (...[path, isNew]: [string, boolean?]) => {
+    const session = new WorkspaceProject(makeProjectFilePath(path, 'Study'), isNew);
+    await session.init();
+    const recordings = session.projectModel!.recordings as NotesRecordings;
+    const { undo, redo } = session.actionsHistory!;
+    return { session, recordings, undo, redo, rat: () => recordings.recordingHolders[1]?.recording };
+  };
+  const first = await open(folder, true);
+  await first.session.projectModel!.createSession();
+  first.rat()!.notes.push('as sampled');
+  await first.rat()!.uaAdd('fed', 0);
+  await first.session.projectModel!.uaDeleteSession(first.rat()!.id);
+  await first.session.saveDuringSession();
+  fs.cpSync(folder, `${folder} 1`, { recursive: true });
+  await first.session.close();
+
+  const second = await open(`${folder} 1`);
+  await second.undo();
+  fs.cpSync(`${folder} 1`, `${folder} 2`, { recursive: true });
+  const finish = async ({ session, undo, redo, rat }: typeof first) => {
+    expect(rat()?.notes).toEqual(['fed', 'as sampled']);
+    for (let i = 0; i < 2; i++) await undo();
+    expect(rat()).toBeUndefined();
+    await redo();
+    expect(rat()?.notes).toEqual(['as sampled']);
+    await session.close();
+  };
+  await finish(second);
+  await finish(await open(`${folder} 2`));
+});
+
 test('what left the project before a kill goes, unless it holds samples; what the user has put there stays', async () => {
   const folder = path.join(getHost().facts.documents, 'files');
   const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);

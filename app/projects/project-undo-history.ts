@@ -83,8 +83,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const { actions, lastDoneIndex, indexToUndoTo, history } = resolved;
     if (records.length > 0) this.setActions({ actions, indexToDoTo: lastDoneIndex });
     for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
-      await this.replay(actions[i], true);
+      const action = actions[i];
+      await this.replay(action, true);
       this.setCurrentPosition(i - 1);
+      if (action && isDeleteRecordingAction(action)) await catchUp();
     }
     if (records.length > 0) this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
     for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
@@ -113,12 +115,11 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     };
   }
 
-  /** A recording that an action has just added may come from a file with lines after its snapshot. */
+  /** A recording that an action has just brought into the project may come from a file with lines after its snapshot. */
   override postExecuteComplete(action: AnyUserAction): unknown {
     const { recordingHolder } = action as { recordingHolder?: RecordingHolder };
-    if (this.isRestoring(action) || !isCreateRecordingAction(action) || !recordingHolder) {
-      return super.postExecuteComplete(action);
-    }
+    const isInProject = this.project.recordings.recordingHolders.some(holder => holder === recordingHolder);
+    if (this.isRestoring(action) || !isInProject || !recordingHolder) return super.postExecuteComplete(action);
     return this.bringUpToDate(recordingHolder).then(() => super.postExecuteComplete(action));
   }
 

@@ -1,20 +1,15 @@
-import type { Signal } from 'libs/chart-dataset/signal';
 import { is } from 'libs/factory';
 import { IMetadataKeyCache, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { ISerializable } from 'libs/persistence/plugin-state';
 import { userAction } from 'libs/undohistory/index';
-import {
-  type NameChange,
-  type NameKeeper,
-  registerNameKeeper,
-  type SignalNameChange,
-} from 'libs/undohistory/name-keepers';
+import { type NameChange, type NameKeeper, registerNameKeeper } from 'libs/undohistory/name-keepers';
 import { NDimensionalSet } from 'libs/utility/set';
 import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, IProjectPlugin } from 'libs/varn-project/project-interfaces';
 import type { HierarchicalPanelAreaModel } from 'libs/varn-properties/models/panel-area-model';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, observableRef } from 'mobx';
 import { z } from 'zod';
@@ -252,25 +247,14 @@ function withNewNames({ signals, recordings }: RegionGenerator, changes: readonl
     return !recordings || recordings.includes(change.recordingId) ? change : [];
   });
   if (!signals || !renamed.some(({ from }) => signals.includes(from.name))) return signals;
+  const { recordings: inProject, recordingsToDelete } = getProjectOrThrow();
+  // Those that were deleted may come back.
+  const covered = [...inProject.recordingHolders, ...recordingsToDelete].filter(
+    ({ recordingId }) => !recordings || recordings.includes(recordingId),
+  );
   const names = signals.flatMap(name => {
     const newNames = renamed.flatMap(({ from, to }) => (from.name === name ? to.name : []));
-    return newNames.length === 0 || othersMayHave(name, recordings, renamed) ? [name, ...newNames] : newNames;
+    return newNames.length === 0 || othersMayHave(name, covered, renamed) ? [name, ...newNames] : newNames;
   });
   return [...new Set(names)];
-}
-
-/** Signals that have just got the name do not count. Recordings that were deleted may come back. */
-function othersMayHave(
-  name: string,
-  recordings: readonly string[] | undefined,
-  renamed: readonly SignalNameChange[],
-): boolean {
-  const { recordings: inProject, recordingsToDelete } = getProjectOrThrow();
-  return [...inProject.recordingHolders, ...recordingsToDelete].some(({ recordingId, recording }) => {
-    if (recordings && !recordings.includes(recordingId)) return false;
-    if (!recording) return true;
-    const hasJustGotIt = ({ id }: Signal) =>
-      renamed.some(change => change.recordingId === recordingId && change.id === id.localId);
-    return (recording as Recording).dataset.signals.findAll(name).some(signal => !hasJustGotIt(signal));
-  });
 }

@@ -56,6 +56,7 @@ import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import type { RecordingOfDataset } from './dataset-types';
 import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
+import { belongsToProject } from './recording-lookup';
 import type { Signal } from './signal';
 import type { SignalId } from './signal-id';
 import type { SignalNames } from './signal-names';
@@ -499,12 +500,12 @@ export class Dataset extends DisposableEventSource {
   /**
    * Takes names and subjects over as the engine has settled them. To be called after every step that may change some. This is
    * the one place that tells of them, when all signals have theirs: to listeners of the dataset, and to whoever keeps something
-   * under the names of a recording's signals.
+   * under the names of the signals that the project's recordings have.
    */
   followNames(): void {
     if (this.namesToRestore) this.datasetSysSafe?.setNameOrder(this.namesToRestore);
     const changes = runInAction(() => this.signals.items.flatMap(signal => signal.follow() ?? []));
-    if (!this.idSetByClone) {
+    if (belongsToProject(this)) {
       for (const { id, from, to } of changes) {
         announceName({ of: 'signal', recordingId: this.id, id: id.localId, from, to });
       }

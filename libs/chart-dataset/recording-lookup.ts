@@ -15,6 +15,9 @@ export function setRecordingLookup(lookup: Lookup): () => void {
   };
 }
 
+/** Not so for a preview, nor while its recording is being made or opened. */
+export const belongsToProject = (dataset: Dataset): boolean => findRecording(dataset)?.dataset === dataset;
+
 export function requireRecordingOfDataset(
   dataset: Pick<Dataset, 'id'>,
   errorText = 'cannot find recording for dataset',

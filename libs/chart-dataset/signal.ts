@@ -138,6 +138,13 @@ export class Signal {
     return this.owner;
   }
 
+  /** Nothing while there is none, as for an input in a file of settings whose device is not there. */
+  private get engineChannel(): { id: string; sys: DatasetSys } | undefined {
+    const { zorbelId: id } = this.id;
+    const sys = this.dataset.datasetSysSafe;
+    return id !== undefined && sys?.channelExists(id) ? { id, sys } : undefined;
+  }
+
   /** Repeated whenever the inputs may have changed. Changes that wait in the settings there are stay. */
   initStreamSettings(deviceManager: RecordingDeviceManager): void {
     if (this.isCalculated || this.inputIndex === undefined) return;
@@ -223,12 +230,11 @@ export class Signal {
    * is told once the others have theirs. Of calculated signals it knows only what the engine has taken up.
    */
   follow(): SignalNamesChange | undefined {
-    const { id, channelNameSys: formerName, subjectNameSys: formerSubject } = this;
-    const sys = this.dataset.datasetSysSafe;
-    if (id.zorbelId === undefined || !sys?.channelExists(id.zorbelId)) return undefined;
-    const name = sys.getChannelName(id.zorbelId);
+    const { id, engineChannel: channel, channelNameSys: formerName, subjectNameSys: formerSubject } = this;
+    if (!channel) return undefined;
+    const name = channel.sys.getChannelName(channel.id);
     if (name !== formerName || !this.isCalculated) this.takeName(name);
-    const subjectSys = sys.getSubjectOnChannel(id.zorbelId);
+    const subjectSys = channel.sys.getSubjectOnChannel(channel.id);
     if (!this.knownSubject?.nameMatches(subjectSys)) this.knownSubject = new SubjectDescriptor(subjectSys);
     const subject = this.subject.name;
     this.channelNameSys = name;
@@ -288,8 +294,8 @@ export class Signal {
       const info = new SignalSubjectChangeInfo(oldName, subject.name, this.dataset);
       this.dataset.notifyCAF(DatasetCAFEventIds.kSignalSubjectPreChange, info);
     }
-    const { zorbelId } = this.id;
-    if (zorbelId !== undefined) sys.setSubjectOnChannelSys(zorbelId, subject.name);
+    const { engineChannel: channel } = this;
+    channel?.sys.setSubjectOnChannelSys(channel.id, subject.name);
   }
 
   static setTempSubject(signal: Signal, subject: Parameters<typeof SubjectDescriptor.read>[0] | undefined): void {
@@ -305,13 +311,10 @@ export class Signal {
    * theirs, the dataset has to follow their names.
    */
   handleLegacySubject(): void {
-    const { tempSubject } = this;
-    const { zorbelId } = this.id;
-    const sys = this.dataset.datasetSysSafe;
-    // Of imported settings the engine has no channels before it has the devices.
-    if (!tempSubject || zorbelId === undefined || !sys?.channelExists(zorbelId)) return;
-    if (sys.getSubjectOnChannel(zorbelId) !== tempSubject.displayName) {
-      sys.setSubjectOnChannelSys(zorbelId, tempSubject.name);
+    const { tempSubject, engineChannel: channel } = this;
+    if (!tempSubject || !channel) return;
+    if (channel.sys.getSubjectOnChannel(channel.id) !== tempSubject.displayName) {
+      channel.sys.setSubjectOnChannelSys(channel.id, tempSubject.name);
     }
   }
 

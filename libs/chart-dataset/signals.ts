@@ -94,6 +94,12 @@ export class Signals {
     return this.owner;
   }
 
+  /** For a new engine dataset: it has channels of its own, which only their numbers tie to these signals. */
+  forgetChannels(): void {
+    this.gone = [];
+    for (const signal of this.recorded) signal.origin = undefined;
+  }
+
   // Views
 
   get all(): readonly Signal[] {

@@ -383,6 +383,27 @@ test('a recording made from a settings file has the names and subjects of that f
   await study.workspace.close();
 });
 
+test('a settings file serves whichever devices came and went before it was made', async () => {
+  const study = await Study.open(mainWindow, `${getHost().facts.documents}/Came and went`, true);
+  await study.settle();
+  const file = `${getHost().facts.documents}/Came and went.vtxset`;
+  const lookOfCopy = async () => {
+    await study.settle();
+    await new ExportRecordingSettingsAction(study.recording, file).doAsync();
+    await study.project.createRecordingFromSettingsAsync(file);
+    await study.settle();
+    return requireExists(study.opened.at(-1)).dataset.signals.all.map(one => `${nameOf(one)} ${one.colorIndex}`);
+  };
+  for (const step of [study.clear, () => study.add('Q8-0002')]) await step();
+  await study.signal('O2').uaSetColorIndex(11);
+  expect(await lookOfCopy()).toEqual(expect.arrayContaining(['CO2/ 5', 'O2/ 11']));
+  // Its signals stay, as they have data. A recording without data has none.
+  for (const step of [study.record.bind(study), study.clear]) await step();
+  expect([await lookOfCopy(), study.dataset.signals.length]).toEqual([[], 8]);
+  expect(mainWindow.getReports()).toEqual([]);
+  await study.workspace.close();
+});
+
 test('an input that was off gives its number to another one, with nothing of its own, and has it back', async () => {
   const study = await Study.open(mainWindow, `${getHost().facts.documents}/Off`, true);
   await study.settle();
@@ -483,6 +504,20 @@ test('generators, annotations and groups follow new names in the same step', asy
   for (const look of expected.slice(1)) expect(await kept(study.history.redo)).toEqual(look);
   expect(sessionRecording.samplingFailedReasons).toHaveLength(1);
   sessionRecording.clearSamplingErrors();
+  await study.workspace.close();
+});
+
+test('a new recording whose unit has other names for its inputs renames nothing', async () => {
+  const study = await KeepingStudy.open(mainWindow, `${getHost().facts.documents}/Other unit`, true);
+  await study.settle();
+  await study.keep();
+  await study.generators.uaAddGenerator({ ...defaultGenerator(), signals: ['EMG'] });
+  // Its own signals are called as they were recorded.
+  await study.swap('Q4-0001');
+  await study.project.createSessionFromRecordingAsync(study.recording, {});
+  await study.settle();
+  expect(study.opened[1]?.dataset.signals.at(1)?.displayName).toBe('Respiration');
+  expect(study.generators.generators.at(-1)?.signals).toEqual(['EMG']);
   await study.workspace.close();
 });
 

@@ -139,6 +139,7 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
     devices: DevicesImpl,
   ): Promise<Recording> {
     const { dataset, deviceManager } = recording;
+    dataset.signals.forgetChannels();
     recording.initForClone(recording.name, zorbelRecording, deviceManager, devices, this.showDevicesUI);
     // Until it has all subjects and names, the engine calls them differently.
     const stored = dataset.signals.recorded.map(signal => {

@@ -55,6 +55,38 @@ test('a name that has something of its own keeps it', async () => {
   expect(describe('Rest', 'ECG')).toBe('Minimum 2');
 });
 
+test('the expressions of columns go on naming the same columns', async () => {
+  const { dataAccess, dataset, history } = opened;
+  void dataAccess.uaCreateCalculatedColumn();
+  const [column] = dataAccess.calculatedColumns;
+  void column!.uaSetCalculationExpression('`Baseline::ECG::V::Mean` * `Baseline::ECG::V::Mean`');
+  const look = async () => {
+    await opened.load();
+    return [column!.calculationExpression, column!.calculationIsValid];
+  };
+  const steps = [
+    () => {},
+    () => baseline.uaUpdateName('Rest'),
+    () => dataset.signals.find('ECG')?.uaSetSignalName('Heart'),
+    () => dataset.signals.find('EMG')?.uaSetSignalName('ECG'),
+  ];
+  const looks: unknown[] = [];
+  for (const step of steps) {
+    await step();
+    looks.push(await look());
+  }
+  expect(looks).toEqual([
+    ['`Baseline::ECG::V::Mean` * `Baseline::ECG::V::Mean`', true],
+    ['`Rest::ECG::V::Mean` * `Rest::ECG::V::Mean`', true],
+    ['`Rest::Heart::V::Mean` * `Rest::Heart::V::Mean`', true],
+    ['`Rest::Heart::V::Mean` * `Rest::Heart::V::Mean`', true],
+  ]);
+  for (const before of looks.slice(0, -1).toReversed()) {
+    await history.undo();
+    expect(await look()).toEqual(before);
+  }
+});
+
 test('groups that were hidden stay so', () => {
   const { dataAccess, project } = opened;
   void dataAccess.groupDisplayOptions.uaSetGroupEnabled('Old', false);

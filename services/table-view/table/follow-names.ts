@@ -6,6 +6,8 @@
  * own.
  */
 import type { NameChange, NameKeeper, SignalNameChange } from 'libs/undohistory/name-keepers';
+import { getProject } from 'libs/varn-project/project-access';
+import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
 import { z } from 'zod';
 import { CyclicMeasurementsChoiceSchema, TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { RangeCalcDescriptorSchema } from './range-calc-descriptor';
@@ -113,6 +115,15 @@ const collapsedGroups: Store<true> = {
 const markedIn = (marks: ReadonlyMap<string, boolean>) =>
   [...marks].flatMap(([name, isMarked]) => (isMarked ? [[[name], true] as const] : []));
 
+/** Of the user's own columns. */
+const expressions: Store<string> = {
+  schema: z.string(),
+  entries: ({ calculatedColumns }) => calculatedColumns.map(column => [[column.id], column.calculationExpression]),
+  get: ({ calculatedColumns }, [id]) => calculatedColumns.find(column => column.id === id)?.calculationExpression,
+  set: ({ calculatedColumns }, [id], text = '') =>
+    calculatedColumns.find(column => column.id === id)?.setCalculationExpression(text),
+};
+
 /** Their names are stored: never change one. */
 const kStores = {
   excludedCells,
@@ -122,6 +133,7 @@ const kStores = {
   disabledRegionTypes,
   disabledGroups,
   collapsedGroups,
+  expressions,
 } as Readonly<Record<string, Store<unknown>>>;
 
 /** Which of them are copied, and where in their keys the name stands. */
@@ -152,6 +164,7 @@ export const makeNameKeeper = (table: TableDataAccess): NameKeeper<Former> => ({
       write,
     );
     copyToNewNames(table, changes, write);
+    for (const [key, text] of expressions.entries(table)) write('expressions', key, withNewNames(text, changes));
     table.onNamesFollowed();
     return former.length > 0 ? former : undefined;
   },
@@ -193,3 +206,15 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
 }
 const namesOf = ({ from, to }: NameChange): [string, string] =>
   typeof from === 'string' ? [from, to as string] : [from.name, (to as SignalNameChange['to']).name];
+
+/** The names of region type and signal come first in each column. */
+function withNewNames(text: string, changes: readonly NameChange[]): string {
+  const signals = changes.filter(change => change.of === 'signal');
+  const types = changes.filter(change => change.of === 'region type');
+  const holders = getProject()?.recordings.recordingHolders ?? [];
+  return text.replace(/`([^`]+?)::([^`]+?)::/g, (_, type: string, name: string) => {
+    const renamed = signals.find(({ from, to }) => from.name === name && to.name !== name);
+    const newName = renamed && !othersMayHave(name, holders, signals) ? renamed.to.name : name;
+    return `\`${types.find(({ from }) => from === type)?.to ?? type}::${newName}::`;
+  });
+}

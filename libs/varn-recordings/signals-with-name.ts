@@ -1,0 +1,17 @@
+import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalNameChange } from 'libs/undohistory/name-keepers';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import type { Recording } from './recording';
+
+/** Signals that have just got the name do not count. One of a recording that is not open may have it. */
+export const othersMayHave = (
+  name: string,
+  recordings: Iterable<RecordingHolder>,
+  renamed: readonly SignalNameChange[],
+): boolean =>
+  [...recordings].some(({ recordingId, recording }) => {
+    if (!recording) return true;
+    const hasJustGotIt = ({ id }: Signal) =>
+      renamed.some(change => change.recordingId === recordingId && change.id === id.localId);
+    return (recording as Recording).dataset.signals.findAll(name).some(signal => !hasJustGotIt(signal));
+  });
