@@ -193,6 +193,11 @@ test('means, results and events of ranges are those of the samples; a closed rec
   await eventTextureForSignalsInRange(dataset, lanes, signals.ids, left, right, 24, texture);
   expect([...texture].flatMap((mark, pixel) => (mark ? pixel : []))).toEqual([5, 7, 9, 13, 15, 17, 19, 21]);
 
+  // Of a monitored block that has gone while the view asked
+  const complain = vi.spyOn(console, 'error');
+  await dataAccess.getEventTextureImpl(events.id, false, 3, 0, 1, 0, 0, 9, texture);
+  expect(complain).not.toHaveBeenCalled();
+
   dataset.dispose();
   expect(await ticksIn()).toEqual([]);
   await eventTextureForSignalsInRange(dataset, lanes, signals.ids, left, right, 24, texture);

@@ -43,7 +43,8 @@ export class DataQueries<Dataset extends QueriedDataset> {
     endOffset: number,
     textureRow: Uint8Array,
   ): Promise<void> {
-    if (!isAlive(this.dataset)) return Promise.resolve();
+    // What was only monitored may have gone since the marks before these were asked for.
+    if (!isAlive(this.dataset) || blockIndex >= this.sys.numberOfBlocksSys) return Promise.resolve();
     return new Promise(resolve =>
       this.sys.getEventTextureSys(
         zorbelIdOf(signalId),

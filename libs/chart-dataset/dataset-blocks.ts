@@ -1,4 +1,5 @@
 import { SamplingRecordFlags } from 'engine/protocol/enums';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import { requireExists } from 'libs/utility/assert';
 import { computed, observable, observableRef, observableShallow } from 'mobx';
 import { Block } from './block';
@@ -203,7 +204,9 @@ export class DatasetBlocks {
   // Headers
 
   refreshHeaderTypes(): void {
-    this.headerTypes.replace(this.all.map(block => this.headerOf(block)));
+    const types = this.all.map(block => this.headerOf(block));
+    // All that is placed on the time axis observes them.
+    if (!arraysContainSameObjects(types, this.headerTypes)) this.headerTypes.replace(types);
   }
 
   /** Of the given channels of the block alone; all of them when none are given. */

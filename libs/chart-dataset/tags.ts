@@ -38,6 +38,16 @@ export function makeTag(name: string, type: string = 'GENERAL', id?: string): Ta
 export const tagsAreEqual = (a: Tag, b: Tag, matchOnChannel = false): boolean =>
   a.name === b.name && a.type === b.type && (!matchOnChannel || a.channelId === b.channelId);
 
+/** Each once, in the order in which they come. There may be thousands, since names of annotations are tags, too. */
+export function distinctTags(tags: Iterable<Tag>): Tag[] {
+  const found = new Map<string, Tag>();
+  for (const tag of tags) {
+    const key = `${tag.type} ${tag.name}`;
+    if (!found.has(key)) found.set(key, tag);
+  }
+  return [...found.values()];
+}
+
 /** The same tags, each as often, in any order. */
 export function tagSetsMatch(tagsA: readonly Tag[], tagsB: readonly Tag[]): boolean {
   const count = (tags: readonly Tag[], wanted: Tag) => tags.filter(tag => tagsAreEqual(tag, wanted)).length;

@@ -22,7 +22,9 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
       <SearchIcon iconId="vki-search" size={14} />
       <Tags
         tags={searchTags.map((tag, index) => convertToUITag(tag, String(index)))}
-        suggestedTags={model.getAllTagSuggestions(searchTags).map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={() =>
+          model.getAllTagSuggestions(searchTags).map((tag, index) => convertToUITag(tag, String(index)))
+        }
         onAdd={add}
         onDelete={index => model.deleteTag(index)}
         allowNew={false}

@@ -17,6 +17,7 @@ export function subjectContainedInSearch(
   subject: SubjectDescriptor | undefined,
   searchTags: readonly Tag[],
 ): boolean {
+  if (searchTags.length === 0) return true; // without a look at the tags, which change with every annotation
   const groupNames = getTagsOfType(searchTags, 'GROUP').map(({ name }) => name);
   const candidates = subject ? [subject] : dataset.subjects.items;
   const isInGroup = groups.savedGroups.some(

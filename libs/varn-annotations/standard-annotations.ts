@@ -3,7 +3,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type * as DatasetParts from 'libs/chart-dataset/dataset-parts';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
-import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import { distinctTags, makeTag, type Tag } from 'libs/chart-dataset/tags';
 import {
   makeTickPosition,
   type TickPosition,
@@ -190,13 +190,8 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
   }
   /** Of the annotations, with their names. */
   @computed get allTags(): readonly Tag[] {
-    const tags: Tag[] = [];
-    for (const annotation of this.items.values()) {
-      for (const tag of [...annotation.tags, { name: annotation.displayName, type: 'ANNOTATION' }] as Tag[]) {
-        if (!tags.some(other => tagsAreEqual(other, tag))) tags.push(tag);
-      }
-    }
-    return tags;
+    const all = [...this.items.values()];
+    return distinctTags(all.flatMap(({ tags, displayName }) => [...tags, makeTag(displayName, 'ANNOTATION')] as Tag[]));
   }
 
   get(id: string): Annotation {

@@ -348,17 +348,22 @@ export class DatasetRegions implements RegionsOfDataset {
 
   // Changes
 
-  @action addRegionToCollections(id: string, region: Region): Region {
-    this.state.items = sortRegions([...this.items, region]);
-    this.regionMap.set(id, region);
-    if (!this.datasetRef) return region;
-    this.enter(region);
-    this.updateRegionsCache();
-    this.datasetRef.notifyCAF(DatasetCAFEventIds.kRegionAdded, region);
+  addRegionToCollections(id: string, region: Region): Region {
+    this.addRegions([[id, region]]);
     return region;
   }
   addRegion(id: string, region: Region): void {
     this.addRegionToCollections(id, region);
+  }
+  /** Together: for each call all regions are sorted. */
+  @action private addRegions(added: readonly (readonly [id: string, region: Region])[]): void {
+    const regions = added.map(([, region]) => region);
+    this.state.items = sortRegions([...this.items, ...regions]);
+    for (const [id, region] of added) this.regionMap.set(id, region);
+    if (!this.datasetRef) return;
+    for (const region of regions) this.enter(region);
+    this.updateRegionsCache();
+    for (const region of regions) this.datasetRef.notifyCAF(DatasetCAFEventIds.kRegionAdded, region);
   }
 
   /** None is active then. */
@@ -418,13 +423,14 @@ export class DatasetRegions implements RegionsOfDataset {
   cloneTo(dataset: Dataset): void {
     const { regions } = dataset;
     if (!(regions instanceof DatasetRegions)) return;
-    for (const region of this.items) {
+    const copies = this.items.map(region => {
       const copy = region.clone({ dataset });
       // The clone's own ids, as far as it has the signals yet.
       const { signalSet } = copy;
       signalSet.specificIds = signalSet.specificIds?.map(id => dataset.signals.get(id)?.id ?? id);
-      regions.addRegion(copy.id, copy);
-    }
+      return [copy.id, copy] as const;
+    });
+    regions.addRegions(copies);
   }
 
   // Deleted data
@@ -434,6 +440,7 @@ export class DatasetRegions implements RegionsOfDataset {
     const range = { leftTickPos: fromTick(deleted.leftTickPos), rightTickPos: fromTick(deleted.rightTickPos) };
     if (TickPositionHelpers.isEqualTo(range.leftTickPos, range.rightTickPos)) return [];
     const copies: Region[] = [];
+    const gone = new Set<Region>();
     for (const region of this.items) {
       if (TickPositionHelpers.isLessThan(region.rightTickPos, range.leftTickPos)) continue;
       copies.push(region.clone());
@@ -444,9 +451,10 @@ export class DatasetRegions implements RegionsOfDataset {
         continue;
       }
       this.regionMap.delete(region.id);
-      this.state.items = this.items.filter(other => other !== region);
+      gone.add(region);
       if (this.currentRegionId === region.id) this.setActiveRegion(undefined);
     }
+    if (gone.size > 0) this.state.items = this.items.filter(region => !gone.has(region));
     this.rebuildRegionAccessStructures();
     this.updateRegionsCache();
     return copies;
@@ -464,7 +472,7 @@ export class DatasetRegions implements RegionsOfDataset {
     this.rebuildRegionAccessStructures();
     this.updateRegionsCache();
     // The copies stay with the action, which may be undone again.
-    for (const copy of missing) this.addRegion(copy.id, copy.clone({ dataset: this.dataset }));
+    this.addRegions(missing.map(copy => [copy.id, copy.clone({ dataset: this.dataset })]));
   }
 
   // User actions

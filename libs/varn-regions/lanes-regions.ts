@@ -102,12 +102,17 @@ export class ChannelsRegions implements InteractiveRegions {
   }
   /** One that is being dragged is shown where the pointer has taken it. */
   @computed({ equals: areSameRegions }) get visibleRegions(): readonly ReadonlyRegion[] {
-    const { draggingRegion, leftTickPos, rightTickPos } = this;
-    if (leftTickPos.blockIndex < 0 || rightTickPos.blockIndex < 0) return [];
-    const found = this.regions.findRegionsInRange(leftTickPos, rightTickPos);
+    const { draggingRegion, regions, blocksView } = this;
+    // Of the whole recording, without a look at its length, which changes with all that is sampled.
+    const found = blocksView.scrollable ? this.findBetweenEdges() : regions.allRegions;
     return draggingRegion
       ? found.map(region => (region.id === draggingRegion.region.id ? draggingRegion.region : region))
       : found;
+  }
+  private findBetweenEdges(): readonly ReadonlyRegion[] {
+    const { leftTickPos, rightTickPos } = this;
+    if (leftTickPos.blockIndex < 0 || rightTickPos.blockIndex < 0) return [];
+    return this.regions.findRegionsInRange(leftTickPos, rightTickPos);
   }
   /** None while another region is dragged. */
   get activeRegion(): ReadonlyRegion | undefined {

@@ -118,7 +118,7 @@ const TagsRow = observer(function TagsRow({ state, annotation }: RowProps & { st
       <TopRowLabel as="span">{localise('annotation-properties.tagrow.label', 'Tags:')}</TopRowLabel>
       <Tags
         tags={annotation.tags.map(({ name, type }, index) => convertToUITag(makeTag(name, type), String(index)))}
-        suggestedTags={state.access.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={() => state.access.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
         allowNew
         createTags
         placeholder={localise('annotation-properties.tagsrow.placeholder', 'Add tags describing the annotation')}

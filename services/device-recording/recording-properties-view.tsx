@@ -50,10 +50,12 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           <TopRowLabel as="span">Tags</TopRowLabel>
           <Tags
             tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
-            suggestedTags={options.recordingTagSuggestions.map((tag, index) => ({
-              ...tag,
-              id: `${tag.name} ${index}`,
-            }))}
+            suggestedTags={() =>
+              options.recordingTagSuggestions.map((tag, index) => ({
+                ...tag,
+                id: `${tag.name} ${index}`,
+              }))
+            }
             onAdd={({ name, type }) => void dataset.metadata.uaAddTag(makeTag(name, type || undefined))}
             onDelete={index => {
               const tag = dataset.metadata.tags[index];

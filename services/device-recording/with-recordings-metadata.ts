@@ -3,7 +3,7 @@ import type { Region } from 'libs/chart-dataset/dataset-parts';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { type SubjectDescriptor, subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import { distinctTags, type Tag } from 'libs/chart-dataset/tags';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -44,8 +44,9 @@ export const withRecordingsMetadata = <Base extends Constructor<HasRecordings>>(
     }
 
     getAllTags(includeSubjectsAndChannels: boolean): readonly Tag[] {
-      const tags = this.datasets.flatMap(({ metadata }) => metadata.getTags(undefined, includeSubjectsAndChannels));
-      return distinct(tags, tagsAreEqual);
+      return distinctTags(
+        this.datasets.flatMap(({ metadata }) => metadata.getTags(undefined, includeSubjectsAndChannels)),
+      );
     }
 
     @computed({ equals: haveSameRegions }) get allRegions(): readonly Region[] {

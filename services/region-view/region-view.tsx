@@ -183,7 +183,7 @@ const TagsRow = observer(function TagsRow({ model, region }: RowProps) {
       {region.editable ? (
         <Tags
           tags={tags}
-          suggestedTags={model.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+          suggestedTags={() => model.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
           allowNew
           createTags
           placeholder="Add tags describing the region"

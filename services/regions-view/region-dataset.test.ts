@@ -31,6 +31,7 @@ test('a region is a recording of one block, with its own signals, data and time'
 
   const heard = vi.fn();
   dataset.dataAccess.registerReceiveDataCallback(heard);
+  for (const id of source.signals.ids) source.getBlockChannel(1, id)?.clearAllCaches(); // the chart has fetched them
   await fetchAll(engine, dataset, 1);
   expect(heard.mock.calls.map(([chunk]) => chunk.blockIndex)).toEqual([0, 0]);
   const [id] = dataset.signals.ids;

@@ -1,5 +1,5 @@
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import { distinctTags, type Tag } from 'libs/chart-dataset/tags';
 import type { Deserialize } from 'libs/persistence/load';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import type { Serialize } from 'libs/persistence/save';
@@ -120,7 +120,7 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
   }
   get tagSuggestions(): readonly Tag[] {
     const tags = allRegionsOf(this.recordings).flatMap(({ tagsIncludingType }) => tagsIncludingType);
-    return tags.filter((tag, index) => tags.findIndex(other => tagsAreEqual(other, tag)) === index);
+    return distinctTags(tags);
   }
 
   // From a region to the chart

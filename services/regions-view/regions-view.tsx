@@ -29,7 +29,7 @@ export const RegionsView = observer(function RegionsView({ host }: { host: Regio
       <Search>
         <Tags
           tags={model.uiTags}
-          suggestedTags={host.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+          suggestedTags={() => host.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
           allowNew={false}
           placeholder={search}
           title={search}

@@ -175,7 +175,7 @@ const TagConditionRow = observer(function TagConditionRow({ condition, update }:
       <Text intent="muted">{localise('annotation-conditions.tags.contain', 'contain')}</Text>
       <Tags
         tags={tags.map((tag, index) => convertToUITag(tag, String(index)))}
-        suggestedTags={suggestTags().map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={() => suggestTags().map((tag, index) => convertToUITag(tag, String(index)))}
         allowNew={false}
         placeholder={localise('annotation-conditions.tags.search', 'Search tags')}
         title={title}

@@ -6,7 +6,7 @@ import type { BlockList } from './block-list';
 
 /** Where an annotation stands: against the recorded block itself, so that deletions and their undo move it along. */
 interface Anchored {
-  record: AnnotationRecord;
+  readonly record: Readonly<AnnotationRecord>;
   source: BlockSource | undefined;
   tick: number;
   isAtEnd: boolean;
@@ -15,8 +15,8 @@ interface Anchored {
 }
 
 /** An annotation that can be seen, and where. */
-interface Placed {
-  anchored: Anchored;
+export interface Placed {
+  readonly anchored: Anchored;
   blockIndex: number;
   offsetInBlock: number;
 }
@@ -88,8 +88,8 @@ export class Annotations {
     return this.inOrder().map(present);
   }
 
-  /** Both ends included. The chart asks with every frame, so what lies outside costs nothing. */
-  inRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): AnnotationRecord[] {
+  /** Both ends included. The chart asks with every frame, so what lies outside costs nothing, and nothing is copied. */
+  inRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): readonly Placed[] {
     const { blocks } = this.blocks;
     const first = blocks[startBlock]?.tickAt(startOffset) ?? startOffset;
     // Some may stand behind what the page knows of a filling block.
@@ -103,7 +103,7 @@ export class Annotations {
       list,
       at => at.blockIndex < endBlock || (at.blockIndex === endBlock && at.offsetInBlock <= last),
     );
-    return list.slice(from, to).map(present);
+    return list.slice(from, to);
   }
 
   /** A monitored block has ended. */

@@ -54,7 +54,8 @@ test('comments of a long block are found between two positions, wherever they we
   ] as const) {
     add(id, offset);
   }
-  const found = (from: number, to: number) => annotations.inRange(0, from, 0, to).map(({ id }) => id);
+  const found = (from: number, to: number) =>
+    annotations.inRange(0, from, 0, to).map(({ anchored }) => anchored.record.id);
   expect(found(0, TTickIndexConsts.kRecordEndOffset)).toEqual([4, 6, 2]);
   expect(found(11, 2.2e9)).toEqual([6]);
   add(8, 20);

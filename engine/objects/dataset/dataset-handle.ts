@@ -28,6 +28,7 @@ import type { Level } from 'engine/samples/levels';
 import { kSampledDatasetId } from '../sampled-dataset';
 import { turns } from '../turns';
 import { UnitSysImpl } from '../units/unit';
+import type { Placed } from './annotations';
 import { type Block, defaultYRange, rangeOf, unitIn } from './block';
 import { blockChannelOf } from './block-channel';
 import { cloneDataset } from './clone-dataset';
@@ -342,7 +343,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   }
 
   getAnnotationIdsInRange(startBlock: number, startOffset: number, endBlock: number, endOffset: number): number[] {
-    return this.core.annotations.inRange(startBlock, startOffset, endBlock, endOffset).map(({ id }) => id);
+    return this.core.annotations.inRange(startBlock, startOffset, endBlock, endOffset).map(idOf);
   }
 
   getRightMostAnnotationIdInRange(
@@ -351,7 +352,8 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     endBlock: number,
     endOffset: number,
   ): number {
-    return this.core.annotations.inRange(startBlock, startOffset, endBlock, endOffset).at(-1)?.id ?? -1;
+    const last = this.core.annotations.inRange(startBlock, startOffset, endBlock, endOffset).at(-1);
+    return last ? idOf(last) : -1;
   }
 
   getNextAnnotationId(): number {
@@ -404,3 +406,5 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return block === kPrototype ? undefined : this.core.block(block);
   }
 }
+
+const idOf = ({ anchored }: Placed): number => anchored.record.id;

@@ -62,6 +62,6 @@ function describeBlock(
 function commentsIn(dataset: DatasetCore, blockIndex: number, from: number, to: number): ExportedBlock['comments'] {
   return dataset.annotations
     .inRange(blockIndex, from, blockIndex, to)
-    .filter(({ name }) => name !== '')
-    .map(({ name, offsetInBlock }) => ({ tick: offsetInBlock, text: name }));
+    .map(({ anchored, offsetInBlock }) => ({ tick: offsetInBlock, text: anchored.record.name }))
+    .filter(({ text }) => text !== '');
 }

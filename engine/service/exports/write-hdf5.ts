@@ -102,11 +102,15 @@ function describe(object: Group | Dataset, attributes: Record<string, string | n
 /** In a file's tree names are unique, and a slash would begin another group. */
 class Names {
   private readonly taken = new Set<string>();
+  /** The last number that a name got: thousands of regions may have the same one. */
+  private readonly numbers = new Map<string, number>();
 
   take(wanted: string): string {
     const name = wanted.replaceAll('/', '∕').replace(/^\.+$/, '_') || 'Signal';
     let free = name;
-    for (let number = 1; this.taken.has(free); number++) free = `${name} (${number})`;
+    let number = this.numbers.get(name) ?? 0;
+    while (this.taken.has(free)) free = `${name} (${++number})`;
+    this.numbers.set(name, number);
     this.taken.add(free);
     return free;
   }

@@ -12,7 +12,7 @@ import type { AddedTag, UITag } from './ui-tag';
 
 export interface TagsEditorProps {
   tags: readonly (UITag & { icon?: string })[];
-  suggestions?: readonly UITag[];
+  getSuggestions: () => readonly UITag[] | undefined;
   handleAddition: (tag: AddedTag) => void;
   handleDelete: (index: number) => void;
   /** Whether text that was not offered may become a tag. */
@@ -55,8 +55,9 @@ export function TagsEditor(props: TagsEditorProps) {
   const listId = useId();
   const removed = useRef<() => void>(undefined);
 
-  const offered = filterSuggestions(query, props.suggestions, props.maxSuggestionsLength, allowNew);
+  const findOffered = () => filterSuggestions(query, props.getSuggestions(), props.maxSuggestionsLength, allowNew);
   const expandable = focused && query.length >= minQueryLength;
+  const offered = expandable ? findOffered() : [];
   const isExpanded = expandable && offered.length > 0;
 
   const clear = () => {
@@ -74,6 +75,7 @@ export function TagsEditor(props: TagsEditorProps) {
   const addCurrentQuery = (event?: KeyboardEvent) => {
     if (query) event?.preventDefault();
     if (query.length < minQueryLength) return;
+    const offered = findOffered();
     const sameName = offered.findIndex(({ name }) => name.toLowerCase() === query.toLowerCase());
     const chosen = offered[selectedIndex === -1 ? sameName : selectedIndex];
     if (chosen) addTag(chosen);
@@ -93,10 +95,11 @@ export function TagsEditor(props: TagsEditorProps) {
       if (!event.repeat) props.handleDelete(tags.length - 1);
     } else if (event.key === 'ArrowUp') {
       event.preventDefault();
-      setSelectedIndex(selectedIndex <= 0 ? offered.length - 1 : selectedIndex - 1);
+      setSelectedIndex(selectedIndex <= 0 ? findOffered().length - 1 : selectedIndex - 1);
     } else if (event.key === 'ArrowDown') {
       event.preventDefault();
-      setSelectedIndex(offered.length ? (selectedIndex + 1) % offered.length : -1);
+      const { length } = findOffered();
+      setSelectedIndex(length ? (selectedIndex + 1) % length : -1);
     }
   };
 
@@ -148,7 +151,7 @@ export function TagsEditor(props: TagsEditorProps) {
           autoFocus={props.autofocus}
           onChange={event => {
             setQuery(event.target.value);
-            if (selectedIndex >= offered.length) setSelectedIndex(0);
+            if (selectedIndex >= findOffered().length) setSelectedIndex(0);
           }}
           onFocus={() => setFocused(true)}
           onBlur={leave}

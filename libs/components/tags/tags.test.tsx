@@ -34,7 +34,7 @@ test.each<[string, string, Partial<TagsProps>, string[]]>([
   ['Down takes the next one', 'foo{ArrowDown}{Enter}', { suggestedTags: tags('Foo', 'Bar') }, ['Foo']],
   ['the highlighted one wins over an equal one', 'Foo{Tab}', { suggestedTags: tags('Foo bar', 'Foo') }, ['Foo bar']],
   ['nothing offered', 'new{Enter}', {}, ['new']],
-  ['Up from the first goes to the last', 'a{ArrowUp}{Enter}', { suggestedTags: tags('ab', 'ac') }, ['ac']],
+  ['Up from the first goes to the last', 'a{ArrowUp}{Enter}', { suggestedTags: () => tags('ab', 'ac') }, ['ac']],
   ['new tags not allowed', 'zzz{Enter}', { suggestedTags: tags('ab'), allowNew: false }, []],
   ['no blanks alone', '  {Enter}', {}, []],
   ['Escape drops the text', 'fo{Escape}{Enter}', { suggestedTags: tags('Foo') }, []],

@@ -12,8 +12,11 @@ import type { AddedTag, UITag } from './ui-tag';
 
 export interface TagsProps {
   tags: readonly UITag[];
-  /** Without it nothing is ever offered. */
-  suggestedTags?: readonly UITag[];
+  /**
+   * Without it nothing is ever offered. As a function it is asked when somebody types: a recording may have thousands, which
+   * change with much that is done.
+   */
+  suggestedTags?: readonly UITag[] | (() => readonly UITag[]);
   onAdd?: (tag: AddedTag) => void;
   onDelete?: (index: number) => void;
   /** Whether text that was not offered may become a tag. */
@@ -34,13 +37,18 @@ export interface TagsProps {
 
 export const Tags = observer(function Tags(props: TagsProps) {
   const { tags, suggestedTags, allowNew = true, createTags } = props;
+  const getSuggestions = () => (typeof suggestedTags === 'function' ? suggestedTags() : suggestedTags);
   if (props.readonly) return <ReadOnlyTagsList tags={tags} tagColor={props.tagColor} />;
 
   // The editor also hands over what stands in it when it goes away: the rule is the same as for the Enter key.
   const add = (tag: AddedTag) => {
     const name = tag.name.trim();
     // Among those offered may be one without a name, as of an annotation without text. An empty field does not mean it.
-    const offered = tag.type ? tag : suggestedTags?.find(suggestion => name && suggestion.name === tag.name);
+    const offered = tag.type
+      ? tag
+      : name
+        ? getSuggestions()?.find(suggestion => suggestion.name === tag.name)
+        : undefined;
     if (offered?.disabled) return;
     if (offered) props.onAdd?.(offered);
     else if (name && allowNew) props.onAdd?.(createTags ? { id: '', name, type: 'GENERAL' } : { name });
@@ -51,7 +59,7 @@ export const Tags = observer(function Tags(props: TagsProps) {
     <Container>
       <TagsEditor
         tags={tags.map(tag => ({ ...tag, icon: iconOf(tag) }))}
-        suggestions={suggestedTags}
+        getSuggestions={getSuggestions}
         handleAddition={add}
         handleDelete={index => props.onDelete?.(index)}
         allowNew={allowNew}

@@ -45,8 +45,8 @@ export interface AnnotationPositions {
  */
 @persistableClass('ChannelsAnnotations')
 export class ChannelsAnnotations extends Persistable implements LanesAnnotations {
-  /** None until they were asked for once. */
-  @observableRef accessor visibleAnnotations: readonly LaneAnnotation[] | undefined;
+  /** Between the edges of the view. None until they were asked for once. */
+  @observableRef private accessor inView: readonly LaneAnnotation[] | undefined;
   /** A copy that follows the pointer. */
   @observableRef accessor draggingAnnotation: LaneAnnotation | undefined;
   @observableRef accessor hoveredAnnotation: LaneAnnotation | undefined;
@@ -122,7 +122,7 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
         const { scrollable, width } = this.blocksView;
         const right = scrollable?.rightTickPos.offsetInBlock;
         // A new list each time, so that any change counts.
-        return [scrollable?.leftEdgeVirtualPixel, right, width, this.visibleSignalIds, this.annotationPlaces];
+        return [scrollable?.leftEdgeVirtualPixel, right, width, this.annotationPlaces];
       },
       () => this.updateVisibleAnnotations(),
       { fireImmediately: true },
@@ -134,7 +134,11 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
   }
   @computed private get annotationPlaces(): readonly unknown[] {
     const valid = [...this.annotations.items.values()].filter(({ isValid }) => isValid);
-    return valid.map(({ tickPos, signalSet }) => [tickPos, signalSet]);
+    return valid.map(({ tickPos }) => tickPos);
+  }
+  // Not with every frame, either: there may be thousands, and most frames of a moving view have the same ones.
+  @computed get visibleAnnotations(): readonly LaneAnnotation[] | undefined {
+    return this.inView?.filter(({ signalSet }) => signalSet.intersects(this.visibleSignalIds));
   }
 
   updateVisibleAnnotations(): void {
@@ -149,12 +153,10 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
       }
       // Those that are added while the block is sampled lie behind what is shown of it.
       if (blockPixelMap.isRecording) right = makeTickPosition(right.blockIndex, TTickIndexConsts.kRecordEndOffset);
-      const inRange = this.annotations.getAnnotationsInRange(left, right);
-      const visible = inRange.filter(({ signalSet }) => signalSet.intersects(this.visibleSignalIds));
-      // Most frames of a moving view show the same ones.
-      if (compareShallow(visible, this.visibleAnnotations)) return;
+      const inView = this.annotations.getAnnotationsInRange(left, right);
+      if (compareShallow(inView, this.inView)) return;
       runInAction(() => {
-        this.visibleAnnotations = visible;
+        this.inView = inView;
       });
     } catch (error) {
       console.warn('The annotations in view could not be found:', error instanceof Error ? error.message : error);
@@ -170,7 +172,7 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     return (this.visibleAnnotations?.length ?? 0) > kMaxUnclusteredAnnotations && !this.isAtMaximumZoom;
   }
   /** The annotations in view in runs, in which each is too close to the one before. */
-  private get runs(): LaneAnnotation[][] {
+  @computed private get runs(): readonly LaneAnnotation[][] {
     const { blocksView, minAnnotationGapPixelsBeforeClustering: gap } = this;
     const runs: LaneAnnotation[][] = [];
     let previousPixel = Number.NEGATIVE_INFINITY;
@@ -192,7 +194,7 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     const isLastAlone = alone.length > 0 && alone.at(-1) === visibleAnnotations.at(-1);
     return alone.toSpliced(isLastAlone ? -1 : alone.length, 0, active);
   }
-  get visibleAnnotationClusters(): readonly AnnotationCluster[] {
+  @computed get visibleAnnotationClusters(): readonly AnnotationCluster[] {
     if (!this.isClustering) return [];
     return this.runs.filter(({ length }) => length > 1).map(run => new AnnotationCluster(run, this.blocksView));
   }

@@ -138,7 +138,10 @@ test('while a block is recorded, only what it grew by is drawn, also when the vi
   grow(620);
   expect(endPlan).not.toHaveBeenCalled();
   scrollTo(lanes, 0);
-  expect(endPlan).toHaveBeenCalled();
+  expect(endPlan).toHaveBeenCalledTimes(1);
+  // As from anywhere in a long recording to its end: what lies in between is not wanted.
+  scrollTo(lanes, 600);
+  expect(endPlan).toHaveBeenCalledTimes(2);
 });
 
 test('lanes that are higher together than the graphics card can draw are drawn in turn', () => {

@@ -209,9 +209,11 @@ export class LanesDataImpl implements LanesData {
         }),
         (view, before) => {
           const isZoom = view.ticksPerPixel !== before?.ticksPerPixel;
-          // A new recording has the place of the one before it until its first data bring the view back to its start.
-          const wentBack = view.leftEdge < (before?.leftEdge ?? 0);
-          const isNewView = view.isFollowing ? !before?.isFollowing || wentBack : view.leftEdge !== before?.leftEdge;
+          // It begins to follow where it was, perhaps hours before what is sampled, or behind the start of a new recording, and
+          // leaps with the first data.
+          const moved = view.leftEdge - (before?.leftEdge ?? 0);
+          const hasLeapt = moved < 0 || moved > lanesAccess.widthPixels;
+          const isNewView = view.isFollowing ? !before?.isFollowing || hasLeapt : moved !== 0;
           this.onViewChanged(isZoom || isNewView);
         },
         now,

@@ -1,4 +1,5 @@
-import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
+import { type ChunkDescriptor, SamplesPerItem } from 'libs/chart-dataset/dataset-interfaces';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TimerFetcher } from './timer-fetcher';
 import { Updater } from './updater';
@@ -57,6 +58,17 @@ test('no more fetches are on their way than allowed, also after failures', async
   expect(fetcher.isFinished()).toBe(true);
 });
 
+test('chunks of short blocks go together, until they make a whole one', () => {
+  const chunks = new Chunks();
+  const channel = { getIsFilling: () => false, numberOfSamples: 15_000 };
+  const fetcher = new TimerFetcher({ ...chunks, getBlockChannel: () => channel as never });
+  const samplesPerItem = SamplesPerItem.k20To1; // so each block has 1500 items
+  const block = (blockIndex: number) => partialImpl<ChunkDescriptor>({ blockIndex, samplesPerItem });
+  fetcher.reset([1, 2, 3, 4, 5, 6, 7].map(block).values(), 0, 2);
+  fetcher.doFetch();
+  expect([chunks.asked.length, fetcher.myFetchesInProgress]).toEqual([6, 2]);
+});
+
 test('a chunk that somebody else fetches takes a step, and no place', () => {
   const chunks = new Chunks();
   chunks.skipped.add(1);
@@ -103,7 +115,7 @@ test('a plan that has all there is waits without frames until something arrives'
   const descriptor = { samplesPerItem: 1, rangeStartItem: 0, chunk: fetched } as ChunkDescriptor;
   const endless = { next: () => ({ done: false, value: descriptor }) } as Iterator<ChunkDescriptor>;
   const fetcher = new TimerFetcher({ ...chunks, getBlockChannel: () => channel as never });
-  fetcher.reset(endless, 0, 1);
+  fetcher.reset(endless, 0, 1, true);
   fetcher.doFetch();
   expect([chunks.asked.length, vi.getTimerCount()]).toEqual([0, 0]);
   samples = 6;
@@ -111,14 +123,21 @@ test('a plan that has all there is waits without frames until something arrives'
   expect(chunks.asked).toHaveLength(1);
   frames(2);
   expect([chunks.asked.length, vi.getTimerCount()]).toEqual([1, 0]);
+  samples = 5;
   await chunks.answer();
-  expect(vi.getTimerCount()).toBe(1);
+  await Promise.resolve();
+  expect([chunks.asked.length, fetcher.myFetchesInProgress, vi.getTimerCount()]).toEqual([1, 0, 0]);
 
   // The block ends exactly with a chunk: of the next one there is nothing yet.
   const next = { samplesPerItem: 1, rangeStartItem: samples } as ChunkDescriptor;
-  fetcher.reset({ next: () => ({ done: false, value: next }) }, 0, 1);
+  fetcher.reset({ next: () => ({ done: false, value: next }) }, 0, 1, true);
   fetcher.doFetch();
   expect([chunks.asked.length, vi.getTimerCount()]).toEqual([1, 0]);
+  // What is still to be calculated keeps no other plan from its end.
+  samples = 0;
+  fetcher.reset([next, next, next].values(), 0, 1);
+  fetcher.doFetch();
+  expect([chunks.asked.length, fetcher.isFinished()]).toEqual([1, true]);
 });
 
 test('a plan that follows what is sampled goes on with each answer, without frames', async () => {

@@ -1,3 +1,4 @@
+import { NUMBER_OF_ITEMS_PER_CHUNK } from 'libs/chart-dataset/chunk';
 import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
 import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
 
@@ -10,8 +11,8 @@ const kNoFrame = -1;
 
 /**
  * Follows a plan of chunks to fetch, a few steps with each frame, and never has more than a given number on their way. So the
- * window stays quick, and the engine has room for what others ask. A fetch that fails is left to the next plan. After
- * `dispose` it asks for nothing more.
+ * window stays quick, and the engine has room for what others ask. Of short blocks, of which a view may show hundreds, one fetch
+ * brings as many as make a whole chunk. A fetch that fails is left to the next plan. After `dispose` it asks for nothing more.
  *
  * The plan for a block that is being sampled goes on as soon as something arrives: its few data would be seen a frame later
  * otherwise, and the browser works for each frame that is asked for.
@@ -101,36 +102,55 @@ export class TimerFetcher {
     if (this.maxFetchesPerTimeout === 0) this.onFinished(); // nobody has signals to fetch
     for (let steps = 0; steps < this.maxFetchesPerTimeout; steps++) {
       if (!this.iter || this.myFetchesInProgress >= this.maxFetchesPerTimeout) return true;
-      const { done, value } = this.iter.next();
-      if (done) {
-        this.onFinished();
-        return false;
+      const lacking: ChunkDescriptor[] = [];
+      const isInTime = () => performance.now() - start <= kTimerFetcherTimeoutPeriodMs;
+      for (let items = 0; this.iter && items < NUMBER_OF_ITEMS_PER_CHUNK && isInTime(); ) {
+        const { done, value } = this.iter.next();
+        if (done) {
+          this.onFinished();
+          break;
+        }
+        if (!this.hasAllThereIs(value)) {
+          lacking.push(value);
+          items += this.countItems(value);
+        } else if (this.isLive) break; // it is offered again and again
       }
-      if (!this.hasAllThereIs(value)) {
-        this.fetch(value);
+      if (lacking.length > 0) {
+        this.fetch(lacking);
         isWaiting = false;
       }
-      if (performance.now() - start > kTimerFetcherTimeoutPeriodMs) return false;
+      if (!this.iter || !isInTime()) return false;
     }
     return isWaiting;
   }
 
-  /** The plan for a block that is being sampled offers its newest chunks with every frame, new data come less often. */
+  /** Of a block that fills, or is not known, as many as a chunk may have. */
+  private countItems({ blockIndex, channelId, samplesPerItem }: ChunkDescriptor): number {
+    const channel = this.dataAccess.getBlockChannel(blockIndex, channelId);
+    if (!channel || channel.getIsFilling()) return NUMBER_OF_ITEMS_PER_CHUNK;
+    return Math.max(1, channel.numberOfSamples / samplesPerItem);
+  }
+
+  /**
+   * A plan that follows what is sampled offers its newest chunks with every frame, new data come less often. Any other offers each
+   * once: of what is being calculated the end may be known only since the last answer, which had the same samples.
+   */
   private hasAllThereIs({ blockIndex, channelId, samplesPerItem, rangeStartItem, chunk }: ChunkDescriptor): boolean {
     const channel = this.dataAccess.getBlockChannel(blockIndex, channelId);
     if (!channel?.getIsFilling()) return false;
     const samples = channel.blockChannelSys.numberOfSamples();
+    if (!this.isLive) return samples === 0;
     const items = samplesPerItem === 1 ? samples : 2 * Math.floor(samples / (2 * samplesPerItem));
     return rangeStartItem + (chunk?.lengthUsedAsFloats() ?? 0) >= items;
   }
 
   /**
-   * With all else that the view lacks of the signal: so the first answer holds the picture, and brings it even when the
+   * With all else that the view lacks of the signals: so the first answer holds the picture, and brings it even when the
    * next step of the scrollbar has ended the plan by then.
    */
-  private fetch(chunk: ChunkDescriptor): void {
-    const chunks = chunk.allInView?.() ?? [chunk];
-    const fetched = Array.from(chunks, each => this.dataAccess.getDataChunk(each)).filter(each => each !== undefined);
+  private fetch(lacking: readonly ChunkDescriptor[]): void {
+    const chunks = lacking.flatMap(chunk => [...(chunk.allInView?.() ?? [chunk])]);
+    const fetched = chunks.flatMap(chunk => this.dataAccess.getDataChunk(chunk) ?? []);
     if (fetched.length === 0) return;
     this.myFetchesInProgress++;
     const settle = () => {

@@ -9,7 +9,7 @@ import type { Channels } from 'libs/varn-channels/channels';
 import type { ChannelsEventsState } from 'libs/varn-channels/interactivity/channels-events-state';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import styled from 'libs/varn-styled-components';
-import { compareStructural, reaction } from 'mobx';
+import { compareStructural, computed, reaction } from 'mobx';
 import { useEffect, useRef, useState } from 'react';
 import { hasGraphicsCard } from '../../drawers/graphics-card';
 import { EventInfoPopup } from './event-info-popup';
@@ -157,6 +157,11 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
   const onSysEvent = (_error: unknown, type: SysEventType) => {
     if (type === SysEventType.kOnUpdateChannels) fillAgain();
   };
+  // A view of many hours has tens of thousands of marks: they are not read anew for less than can be seen.
+  const sampledPixels = computed(() => {
+    const { recordingBlockTicks: ticks, ticksPerPixel } = blocksView.blockPixelMap;
+    return ticks === undefined ? undefined : Math.floor(ticks / ticksPerPixel);
+  });
   dataset.registerSysEventObserver(onSysEvent);
   const disposers = [
     () => dataset.unregisterSysEventObserver(onSysEvent),
@@ -171,7 +176,7 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
         blocksView.width,
         leftScroll(eventsModel),
         blocksView.blockPixelMap.ticksPerPixel,
-        blocksView.blockPixelMap.recordingBlockTicks,
+        sampledPixels.get(),
         channels.lanes.map(({ signalIds }) => signalIds.map(({ zorbelId }) => zorbelId)),
       ],
       fillAgain,
