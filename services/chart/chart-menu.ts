@@ -105,9 +105,13 @@ export function chartMenu(openProject: FullProject | undefined): MenuItemTemplat
   ];
 }
 
-/** The key that deletes data is also used while typing and in dialogs. */
+/**
+ * The key that deletes data is also used while typing, in lists and in dialogs. Other buttons keep the keyboard after a press
+ * and have no use for it.
+ */
 function isNothingElseInUse(): boolean {
-  const focused = document.activeElement?.tagName ?? 'BODY';
+  const focused = document.activeElement ?? document.body;
+  const isLoneButton = focused.matches('button, [role="button"]') && !focused.closest('[role="list"]');
   const hasModal = (document.getElementById('portal')?.children.length ?? 0) > 0;
-  return ['HTML', 'BODY'].includes(focused) && !hasModal;
+  return (isLoneButton || focused.matches('html, body')) && !hasModal;
 }

@@ -37,7 +37,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
     );
   }
   return (
-    <Rows role="region" aria-label={kRecordingPropertiesTitle}>
+    <Properties role="region" aria-label={kRecordingPropertiesTitle}>
       <RecordingName key={fieldKey} model={model} />
       <Row>
         <RowLabel as="span">Location</RowLabel>
@@ -85,7 +85,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
         />
       </Row>
       {children}
-    </Rows>
+    </Properties>
   );
 });
 
@@ -113,6 +113,11 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
     </Row>
   );
 });
+
+/** Closer together in a low window, where the last row would be cut off otherwise. */
+const Properties = styled(Rows)`
+  gap: clamp(4px, 1vh - 4px, 8px);
+`;
 
 /** On one line. Of a long path the beginning is left out, which all recordings of the project share. */
 const Path = styled(RowValue)`

@@ -108,7 +108,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
 const Region = styled(Rows).attrs({ role: 'region' })``;
 
 const Members = styled(ListContainer)`
-  min-height: 72px;
+  min-height: 56px;
   max-height: 240px;
 `;
 

@@ -80,7 +80,7 @@ const GroupRows = observer(function GroupRows({ model, group }: GroupsProps & { 
         />
         <ListTitleAndSubtitleCell
           titleText={group.name}
-          subtitleText={`${members.length} subjects`}
+          subtitleText={members.length === 1 ? '1 subject' : `${members.length} subjects`}
           subtitleColor={getTextColorFromIntent('info', theme)}
         />
         <ListButtonCell
