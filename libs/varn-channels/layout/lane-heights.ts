@@ -45,8 +45,9 @@ export const calculateChannelHeightsRatio = (total: number, height: number, chan
  */
 export function shareHeight(total: number, before: readonly number[], leastHeight: number): number[] {
   if (total <= leastHeight * before.length) return before.map(() => leastHeight);
-  const totalBefore = sum(before);
-  const shares = before.map(height => (totalBefore > 0 ? height / totalBefore : 1 / before.length) * total);
+  const exactBefore = withoutRounding(before);
+  const totalBefore = sum(exactBefore);
+  const shares = exactBefore.map(height => (totalBefore > 0 ? height / totalBefore : 1 / before.length) * total);
 
   // Each lane that has to be raised, the lowest first, takes from all that are left.
   let factor = 1;
@@ -58,6 +59,13 @@ export function shareHeight(total: number, before: readonly number[], leastHeigh
   }
   return toWholePixels(shares.map(share => Math.max(leastHeight, share * factor)));
 }
+
+/** Heights that were equal differ by a pixel once they are whole. Taken as they are, they would part further each time. */
+const withoutRounding = (heights: readonly number[]): number[] =>
+  heights.map(height => {
+    const alike = heights.filter(other => Math.abs(other - height) <= 1);
+    return sum(alike) / alike.length;
+  });
 
 /** Rounds the borders instead of the heights, which keeps the total. */
 function toWholePixels(heights: readonly number[]): number[] {

@@ -56,6 +56,12 @@ it.each<[what: string, subjects: string, heights: number[], visible: number[], a
   expect(stack.heights).toEqual(after);
 });
 
+it('equal lanes stay equal but for a pixel, however often the window changes', () => {
+  const stack = PlacedLanes.of('AAAAAAAABBBBBBBB');
+  for (const visible of [599, 640, 611, 587, 700, 599, 605]) stack.resize(visible);
+  expect(Math.max(...stack.heights) - Math.min(...stack.heights)).toBe(1);
+});
+
 it('lanes that scroll keep their heights until there is room for more', () => {
   const stack = PlacedLanes.of('AAAA', [100, 100, 100, 100]);
   stack.resize(400);
