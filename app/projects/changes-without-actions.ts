@@ -1,28 +1,34 @@
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize, type Serialize } from 'libs/persistence/save';
+import { isExtensible } from 'libs/service-api/api-base';
 import type { UndoHistory } from 'libs/undohistory/undo-history';
 import { handleErrorAsync } from 'libs/varn-errors/handle-error';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { type ModelEntry, writeEntry } from 'libs/varn-project/project-models';
+import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { compareShallow, computed, type IComputedValue, reaction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { kHandleUnwrittenChange } from './stored-undo-history';
 
 /**
  * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, a view that
- * the program shows, how far a schedule has come. No line of the history brings that back after a kill.
+ * the program shows, how far a schedule has come, the readouts of a recording. No line of the history brings that back after a
+ * kill.
  */
 export class ChangesWithoutActions {
   private readonly timer = new ActionTimer();
   private hasUnsaved = false;
+  /** Those that are to be saved with the project, though nothing was done on them. */
+  private changedRecordings = new Set<ProjectRecording>();
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
+  private readonly stopWatchingRecordings: () => void;
   private stopWaiting: () => void = () => {};
 
   constructor(
     project: ProjectImpl,
     private readonly history: UndoHistory,
-    private readonly save: () => Promise<void>,
+    private readonly save: (recordings: ReadonlySet<ProjectRecording>) => Promise<void>,
   ) {
     const { state, projectModels } = project;
     this.stopWatching = reaction(
@@ -38,10 +44,19 @@ export class ChangesWithoutActions {
       },
       { equals: compareShallow },
     );
+    this.stopWatchingRecordings = reaction(
+      () => new Map(project.recordings.openedRecordings.map(recording => [recording, describeChanges(recording)])),
+      (records, before) => {
+        const changed = [...records].filter(([one, record]) => before.has(one) && before.get(one) !== record);
+        for (const [recording] of changed) this.changedRecordings.add(recording);
+        if (changed.length > 0) this.onChange();
+      },
+    );
   }
 
   dispose(): void {
     this.stopWatching();
+    this.stopWatchingRecordings();
     this.stopWaiting();
     this.timer.clearTimer();
   }
@@ -50,11 +65,14 @@ export class ChangesWithoutActions {
   async saveNow(): Promise<void> {
     if (!this.hasUnsaved) return;
     this.timer.clearTimer();
+    const { changedRecordings } = this;
     this.hasUnsaved = false; // others may come meanwhile
+    this.changedRecordings = new Set();
     try {
-      await this.save();
+      await this.save(changedRecordings);
     } catch (error) {
       this.hasUnsaved = true;
+      for (const recording of changedRecordings) this.changedRecordings.add(recording);
       throw error;
     }
   }
@@ -94,6 +112,11 @@ export class ChangesWithoutActions {
     return record.get();
   }
 }
+
+const describeChanges = (recording: ProjectRecording): string =>
+  describe(() =>
+    isExtensible(recording) ? recording.extensions.flatMap(extension => extension?.changesWithoutActions ?? []) : [],
+  );
 
 /** Empty for what cannot be written, which the next save reports. */
 function describe(write: (serialize: Serialize) => unknown): string {

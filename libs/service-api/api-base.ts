@@ -9,6 +9,8 @@ export { isCloneable } from 'libs/varn-interfaces/cloneable';
 export interface Extension extends Partial<Cloneable> {
   readonly _typeId_?: string;
   readonly version?: number;
+  /** Records of what changes in it without actions. A recording that carries it is saved a moment after such a change. */
+  readonly changesWithoutActions?: readonly object[];
   dispose?(): void;
   onDidFirstShow?(container?: PropertiesPanelsContainer): void;
 }

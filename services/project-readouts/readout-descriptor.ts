@@ -11,7 +11,7 @@ import { MovingAverager, MovingTrender } from 'libs/varn-algorithms/moving-avera
 import { LazyEffects } from 'libs/varn-effects/lazy-effects';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DataRecord } from 'libs/window-manager/window-requests';
-import { compareStructural, computed, reaction } from 'mobx';
+import { action, compareStructural, computed, observable, reaction } from 'mobx';
 import { z } from 'zod';
 import { createSimpleCalculation, type SimpleCalculation } from './create-simple-calculation';
 import type { ValueForDelta } from './delta-value';
@@ -85,12 +85,12 @@ class Base {
  * the pointer otherwise. The window knows nothing but what it is sent.
  */
 export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) implements ReadoutSettings {
-  decimalPlaces = kDefaultDecimalPlaces;
-  averagingTimeMs = kDefaultAveragingTimeMs;
-  trendUpdateFastMode = kDefaultTrendUpdateFastMode;
-  signalNameVisible = true;
-  unitVisible = true;
-  trendVisible = true;
+  @observable accessor decimalPlaces = kDefaultDecimalPlaces;
+  @observable accessor averagingTimeMs = kDefaultAveragingTimeMs;
+  @observable accessor trendUpdateFastMode = kDefaultTrendUpdateFastMode;
+  @observable accessor signalNameVisible = true;
+  @observable accessor unitVisible = true;
+  @observable accessor trendVisible = true;
 
   isSendingData = false;
   private simpleCalculation: SimpleCalculation | undefined;
@@ -240,7 +240,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     this.setReadoutSettings({ ...settings.data, ...(trendIsAsTold && { trendVisible: this.trendVisible }) });
     this.resetInterval();
   }
-  setReadoutSettings(settings: ReadoutSettings): void {
+  @action setReadoutSettings(settings: ReadoutSettings): void {
     Object.assign(this, settings);
   }
 

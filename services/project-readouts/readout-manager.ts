@@ -68,6 +68,12 @@ export class ReadoutManager implements ReadoutCallbacks {
     };
   }
 
+  /** All of it does: readouts come, are set up and go without a step of the history. */
+  get changesWithoutActions(): readonly object[] {
+    const { readouts, timeReadout } = this;
+    return [...readouts, ...(timeReadout.isOpen ? [timeReadout] : [])].map(readout => readout.write());
+  }
+
   // The chart
 
   @computed get chartView() {

@@ -6,7 +6,7 @@ import type { WindowId } from 'libs/window-manager/ipc-window-manager';
 import { getWindowManager, type WindowManager, type WindowTarget } from 'libs/window-manager/window-manager';
 import { type DataRecord, kThemeToggleDataKey } from 'libs/window-manager/window-requests';
 import type { WindowBounds } from 'libs/window-manager/window-state';
-import { observable, reaction, runInAction } from 'mobx';
+import { observable, observableRef, reaction, runInAction } from 'mobx';
 
 /** How often a close that came too early tries again, in milliseconds. */
 export const kCloseTimeout = 100;
@@ -30,7 +30,7 @@ export const withWindow =
     class WithWindow extends BaseClass implements WindowTarget {
       readonly type = type;
       @observable accessor id: WindowId | undefined;
-      bounds: WindowBounds | undefined;
+      @observableRef accessor bounds: WindowBounds | undefined;
       @observable accessor waitingForWindowCreation = false;
       waitingForWindowClosing = false;
       private closing: Promise<void> | undefined;
@@ -121,7 +121,9 @@ export const withWindow =
       readonly receiveData = (record: DataRecord): void => this.onReceiveData?.(record);
       readonly focusWindow = (): void => this.windowManager.focusWindow(this);
       readonly onResize = (bounds: WindowBounds): void => {
-        this.bounds = bounds;
+        runInAction(() => {
+          this.bounds = bounds;
+        });
       };
       /** The window has the other of the two themes then. */
       readonly updateTheme = (): void => {

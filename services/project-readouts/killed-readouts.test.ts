@@ -1,0 +1,66 @@
+import fs from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import { WorkspaceProject } from 'app/projects/workspace-project';
+import { startEngine } from 'engine/testing/start-engine';
+import { kUndoHistoryCollapsibleActionTimeoutms } from 'libs/undohistory/undo-history-access';
+import { getDevices } from 'libs/varn-devices/devices';
+import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { TestShell } from 'libs/window-manager/testing/test-shell';
+import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { ChartProjectModel } from 'services/chart/chart-project-model';
+import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
+import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { getHost } from 'shell/host/current-host';
+import { afterAll, expect, test, vi } from 'vitest';
+import { getReadoutsAccess, kRecordingsReadoutProjectModelId, ProjectReadouts } from './project-readouts';
+import { kReadoutSettingsKey } from './readout-messages';
+
+vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
+
+openProjectWindow({
+  models: [
+    { id: kChartViewId, modelFactory: () => new ChartProjectModel() },
+    { id: kRecordingsReadoutProjectModelId, modelFactory: () => new ProjectReadouts() },
+  ],
+});
+const engine = startEngine();
+afterAll(() => engine.stop());
+
+async function open(folder: string, isNew = false) {
+  const workspace = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), isNew);
+  expect(await workspace.init()).toBe(true);
+  const project = workspace.projectModel!;
+  await vi.waitFor(() => expect(getReadoutsAccess(project)?.manager).toBeDefined());
+  const { manager } = getReadoutsAccess(project)!;
+  return { workspace, recording: project.recordings.openedRecordings[0] as Recording, manager: manager! };
+}
+
+test('readouts are there after a kill, as they were opened and set up', async () => {
+  const shell = new TestShell('1');
+  let lastWindow = 1;
+  shell.on(kWindowRequests.kCreateWindow, (_type, requestId) =>
+    shell.send(kWindowRequests.kCreateWindowFinished, requestId, ++lastWindow),
+  );
+  shell.on(kWindowRequests.kCloseWindow, id => shell.send(kWindowRequests.kCloseWindowFinished, id));
+  const search = getDevices().searchForDevices();
+  await engine.clock.advance(0.5);
+  await search;
+  const folder = `${getHost().facts.documents}/Study`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, recording, manager } = await open(folder, true);
+  const [ecg] = recording.dataset.signals.recorded;
+  await manager.openReadoutAndWait(ecg!.id);
+  const [readout] = manager.readouts;
+  const { _signalId, version, bounds, ...settings } = readout!.write();
+  const data = { ...settings, decimalPlaces: 4 };
+  shell.deliver(kWindowRequests.kSendDataToMain, readout!.id, { dataKey: kReadoutSettingsKey, data });
+  await wait(kUndoHistoryCollapsibleActionTimeoutms + 300);
+
+  const copy = `${folder} after a kill`;
+  fs.cpSync(folder, copy, { recursive: true });
+  await workspace.close();
+  const again = await open(copy);
+  expect(again.manager.readouts.map(({ decimalPlaces }) => decimalPlaces)).toEqual([4]);
+  await again.workspace.close();
+});
