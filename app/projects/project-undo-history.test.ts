@@ -230,6 +230,18 @@ test('a rename has not failed when the engine dies during the save that follows:
   expect([getReports(), recording.id, history().numUnsavedRenames]).toEqual([[], 'Recordings/Rat.vtxrec', 0]);
 });
 
+test('a session ends saved, also when the engine dies in the midst of that', async () => {
+  recording.uaAdd('a');
+  const saved = session.save();
+  await Promise.resolve();
+  engine.service.die();
+  engine.connection.hurry();
+  expect([await saved, history().actions]).toEqual([true, []]);
+  await session.close();
+  await open();
+  expect([recording.notes, history().actions]).toEqual([['a'], []]);
+});
+
 test('the first save after a step is written whole or not at all when the engine dies', async () => {
   await session.projectModel!.createSession();
   const opened = () => (session.projectModel!.recordings as NotesRecordings).openedRecordings;

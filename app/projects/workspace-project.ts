@@ -12,7 +12,7 @@ import { projectExists } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
-import { withOneEngine } from 'libs/zorbel/settle';
+import { withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
@@ -336,8 +336,9 @@ export class WorkspaceProject {
     history.numUnsavedRenames -= numRenames;
   }
 
+  /** Whole with the next engine when this one dies in its midst. */
   private afterLastSave<T>(save: () => Promise<T>): Promise<T> {
-    const done = this.lastSave.then(save);
+    const done = this.lastSave.then(() => withLivingEngine(save));
     this.lastSave = done.catch(() => {});
     return done;
   }
