@@ -5,7 +5,7 @@ import type { UndoHistory } from 'libs/undohistory/undo-history';
 import { handleErrorAsync } from 'libs/varn-errors/handle-error';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { type ModelEntry, writeEntry } from 'libs/varn-project/project-models';
-import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { compareShallow, computed, type IComputedValue, reaction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { kHandleUnwrittenChange } from './stored-undo-history';
@@ -18,8 +18,6 @@ import { kHandleUnwrittenChange } from './stored-undo-history';
 export class ChangesWithoutActions {
   private readonly timer = new ActionTimer();
   private hasUnsaved = false;
-  /** Those that are to be saved with the project, though nothing was done on them. */
-  private changedRecordings = new Set<ProjectRecording>();
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
   private readonly stopWatchingRecordings: () => void;
@@ -28,7 +26,7 @@ export class ChangesWithoutActions {
   constructor(
     project: ProjectImpl,
     private readonly history: UndoHistory,
-    private readonly save: (recordings: ReadonlySet<ProjectRecording>) => Promise<void>,
+    private readonly save: () => Promise<void>,
   ) {
     const { state, projectModels } = project;
     this.stopWatching = reaction(
@@ -45,11 +43,14 @@ export class ChangesWithoutActions {
       { equals: compareShallow },
     );
     this.stopWatchingRecordings = reaction(
-      () => new Map(project.recordings.openedRecordings.map(recording => [recording, describeChanges(recording)])),
+      () => new Map(project.recordings.recordingHolders.map(holder => [holder, describeChanges(holder)])),
       (records, before) => {
-        const changed = [...records].filter(([one, record]) => before.has(one) && before.get(one) !== record);
-        for (const [recording] of changed) this.changedRecordings.add(recording);
-        if (changed.length > 0) this.onChange();
+        for (const [holder, record] of records) {
+          const former = before.get(holder);
+          if (former === undefined || record === undefined || former === record) continue;
+          holder.storage?.noteChange();
+          this.onChange();
+        }
       },
     );
   }
@@ -65,14 +66,11 @@ export class ChangesWithoutActions {
   async saveNow(): Promise<void> {
     if (!this.hasUnsaved) return;
     this.timer.clearTimer();
-    const { changedRecordings } = this;
     this.hasUnsaved = false; // others may come meanwhile
-    this.changedRecordings = new Set();
     try {
-      await this.save(changedRecordings);
+      await this.save();
     } catch (error) {
       this.hasUnsaved = true;
-      for (const recording of changedRecordings) this.changedRecordings.add(recording);
       throw error;
     }
   }
@@ -113,10 +111,11 @@ export class ChangesWithoutActions {
   }
 }
 
-const describeChanges = (recording: ProjectRecording): string =>
-  describe(() =>
-    isExtensible(recording) ? recording.extensions.flatMap(extension => extension?.changesWithoutActions ?? []) : [],
-  );
+/** Undefined while the recording is not open. */
+const describeChanges = ({ recording }: RecordingHolder): string | undefined =>
+  isExtensible(recording)
+    ? describe(() => recording.extensions.flatMap(extension => extension?.changesWithoutActions ?? []))
+    : undefined;
 
 /** Empty for what cannot be written, which the next save reports. */
 function describe(write: (serialize: Serialize) => unknown): string {

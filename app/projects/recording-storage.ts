@@ -36,6 +36,7 @@ export class RecordingStorage implements RecordingStorageAccess {
   private lastLine: string | undefined;
   /** What the last line says that was read. */
   lastRead: StoredAction | undefined;
+  private hasOtherChanges = false;
   private isReleased = false;
 
   private constructor(readonly rootStorage: RootStorageSys) {
@@ -59,8 +60,15 @@ export class RecordingStorage implements RecordingStorageAccess {
     return new RecordingStorage(rootStorage);
   }
 
+  /** Whether the recording is another one by now than its snapshot with the session's history. */
+  get isChanged(): boolean {
+    return this.hasOtherChanges || this.hasActions;
+  }
   get hasActions(): boolean {
     return this.incrementalStorage.getStreamSizeBytes() > 0;
+  }
+  noteChange(): void {
+    this.hasOtherChanges = true;
   }
 
   /** From the first one, each read when it is asked for. */
@@ -144,6 +152,7 @@ export class RecordingStorage implements RecordingStorageAccess {
     writes.push(this.writeText(kSnapshotStreamName, text));
     if (this.lastLine !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastLine));
     this.incrementalStorage.clearIncrementalStream();
+    this.hasOtherChanges = false;
     await Promise.all(writes);
     // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
     await commitPromise(this.rootStorage);

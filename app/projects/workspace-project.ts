@@ -7,7 +7,7 @@ import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import { ProjectStorage } from 'libs/varn-project/project-storage';
-import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { projectExists } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
@@ -29,11 +29,6 @@ import { trashUnneededRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */
 export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
-
-interface SaveOptions {
-  onlyChanged?: boolean;
-  changed?: ReadonlySet<ProjectRecording>;
-}
 
 const kNoHistory: ProjectSessionUndoHistory = { actions: [], indexToDoTo: -1 };
 
@@ -118,11 +113,8 @@ export class WorkspaceProject {
     });
   }
 
-  /**
-   * Keeps the undo history. With `onlyChanged`, recordings on which nothing was done since their last save are left out, except
-   * for those that have `changed` in another way.
-   */
-  saveDuringSession({ onlyChanged = false, changed }: SaveOptions = {}): Promise<void> {
+  /** Keeps the undo history. With `onlyChanged`, recordings in which nothing has changed since their last save are left out. */
+  saveDuringSession({ onlyChanged = false }: { onlyChanged?: boolean } = {}): Promise<void> {
     return this.afterLastSave(async () => {
       const { projectHolder: holder, actionsHistory: history, projectStorage: storage } = this;
       if (!holder || !history || !storage || holder.project.error) return;
@@ -130,7 +122,6 @@ export class WorkspaceProject {
       history.commitAnyUnfinishedAction(true);
       // Deleted recordings too: they may come back.
       const holders = [...recordings.recordingHolders, ...recordingsToDelete];
-      const isChanged = (one: RecordingHolder) => hasActions(one) || (one.recording && changed?.has(one.recording));
       await this.saveRecordings(holders.filter(one => !onlyChanged || isChanged(one)));
       await this.writeProject(holder, storage, history, this.auditHistory, () => history.getActions());
     });
@@ -235,9 +226,7 @@ export class WorkspaceProject {
     );
     await initializeServicesForProject(project);
     if (holder.needsSnapshot) await this.saveDuringSession();
-    this.changesWithoutActions = new ChangesWithoutActions(project, history, changed =>
-      this.saveDuringSession({ onlyChanged: true, changed }),
-    );
+    this.changesWithoutActions = new ChangesWithoutActions(project, history, () => history.saveSnapshots());
   }
 
   private connectRecordings(project: ProjectImpl, history: ProjectUndoHistory, zorbelProject: ZorbelProject): void {
@@ -345,8 +334,7 @@ export class WorkspaceProject {
 }
 
 /** A holder opens its file when it is asked for the storage: only open ones are. */
-const hasActions = (holder: RecordingHolder): boolean =>
-  holder.isOpen && (holder.storage as RecordingStorage).hasActions;
+const isChanged = (holder: RecordingHolder): boolean => holder.isOpen && (holder.storage as RecordingStorage).isChanged;
 
 const kHandleUnsavedRecovery: HowToHandle = {
   type: 'notify and log',

@@ -86,6 +86,8 @@ export interface RecordingStorage {
   /** Fails for a file without a snapshot. */
   readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording>;
   writeSnapshot(recording: ProjectRecording): Promise<void>;
+  /** Something has changed in the recording that no line in its file tells: the next save of the project writes it, too. */
+  noteChange(): void;
   release(): void;
 }
 

@@ -3,7 +3,9 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { PrototypeRegion, PrototypeRegionSchema } from 'libs/varn-regions/prototype-region';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { Region } from 'libs/varn-regions/region';
 import { runInAction } from 'mobx';
 import { z } from 'zod';
@@ -69,7 +71,7 @@ export class DeleteRegionPrototypeAction extends RegionTypesAction<{ typeId: str
   }
 
   do(): void {
-    this.types.delete(this.deletedPrototype.id);
+    this.noteChange(this.types.delete(this.deletedPrototype.id));
     this.getProject().searches.onDeleteRegion([this.deletedPrototype.type]);
   }
   undo(): void {
@@ -78,6 +80,14 @@ export class DeleteRegionPrototypeAction extends RegionTypesAction<{ typeId: str
       this.types.add(this.deletedPrototype.clone());
       for (const region of regions) region.setType(this.deletedPrototype.id);
     });
+    this.noteChange(regions);
+  }
+  /** The files of the recordings have no line of this. */
+  private noteChange(regions: readonly ReadonlyRegion[]): void {
+    const datasets = new Set<object>(regions.map(({ dataset }) => dataset));
+    for (const holder of this.getProject().recordings.recordingHolders) {
+      if (holder.recording && datasets.has((holder.recording as Recording).dataset)) holder.storage?.noteChange();
+    }
   }
   private findRegions(): Region[] {
     const all = allRegionsOf(this.types.regionsAccess.recordings);

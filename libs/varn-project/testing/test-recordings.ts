@@ -75,6 +75,7 @@ class TestHolder implements RecordingHolder {
     writeSnapshot: async (recording: ProjectRecording) => {
       (recording as TestRecording).snapshots++;
     },
+    noteChange: () => {},
     release: () => {},
   };
 

@@ -50,7 +50,11 @@ export async function openChartWithRegions(
   dataset.annotations = annotations;
   setRecordingLookup(lookupRecordingFromDataset);
   setGlobalProjectInstance({
-    recordings: { get: (id: string) => (id === dataset.id ? recording : undefined), openedRecordings: [recording] },
+    recordings: {
+      get: (id: string) => (id === dataset.id ? recording : undefined),
+      openedRecordings: [recording],
+      recordingHolders: [],
+    },
     getProjectModelById,
     views: { addHost: () => {} },
     searches: new SearchesModel(),
