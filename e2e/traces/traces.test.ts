@@ -79,6 +79,49 @@ test.each(kWays.slice(0, 4))(
   },
 );
 
+test.each(kWays)(
+  'a short pulse is as high as it is, and nothing beside it is lower: $ratio, WebGL $withWebGl',
+  async way => {
+    const { page } = await openPage(way.ratio);
+    const heights = await page.evaluate(async ({ withWebGl }) => {
+      await traces.open({ width: 600, laneHeight: 100, lanes: [['pulses']], samples: 100_000, withWebGl });
+      const found = new Set<number>();
+      for (const ticksPerPixel of [2.1, 2.7, 5, 10, 33, 100, 150]) {
+        traces.show(0, ticksPerPixel);
+        await traces.settle();
+        for (let x = 0; x < 600 * devicePixelRatio; x++) {
+          const top = traces.column(x).findIndex(covered => covered > 50);
+          found.add(Math.round(top / devicePixelRatio));
+        }
+      }
+      return [...found].sort((a, b) => a - b);
+    }, way);
+    for (const height of heights) expect(Math.min(Math.abs(height - 25), Math.abs(height - 75))).toBeLessThanOrEqual(1);
+    expect(heights.length).toBeGreaterThan(1);
+  },
+);
+
+test.each(kWays)('a single sample between gaps is seen at every zoom: $ratio, WebGL $withWebGl', async way => {
+  const { page } = await openPage(way.ratio);
+  const zooms = [0.9, 1.5, 3, 7, 30, 60];
+  const dots = await page.evaluate(
+    async ({ withWebGl }, zooms) => {
+      await traces.open({ width: 300, laneHeight: 100, lanes: [['dots']], samples: 100_000, withWebGl });
+      const found: number[] = [];
+      for (const ticksPerPixel of zooms) {
+        traces.show(0, ticksPerPixel);
+        await traces.settle();
+        const columns = Array.from({ length: 300 * devicePixelRatio }, (_, x) => Math.max(...traces.column(x)) > 50);
+        found.push(columns.filter((isCovered, x) => isCovered && !columns[x - 1]).length);
+      }
+      return found;
+    },
+    way,
+    zooms,
+  );
+  expect(dots).toEqual(zooms.map(ticksPerPixel => Math.ceil((300 * ticksPerPixel - 250) / 500)));
+});
+
 test('everything comes back after the graphics card was lost', async () => {
   const { page, errors } = await openPage();
   const differences = await page.evaluate(async () => {
@@ -98,29 +141,10 @@ test.each([1, 2])('without WebGL traces look no different, at %s pixels of the d
   const { page } = await openPage(ratio);
   const differences = await page.evaluate(async () => {
     const found: number[] = [];
-    for (const ticksPerPixel of [0.1, 1, 2, 3]) {
+    for (const ticksPerPixel of [0.1, 1, 2, 3, 7, 25, 60, 450, 2500]) {
       const pictures: Uint8ClampedArray[] = [];
       for (const withWebGl of [true, false]) {
-        const lanes: Lanes = [['wave', 'half'], ['step']];
-        await traces.open({ width: 300, laneHeight: 100, lanes, samples: 100_000, ticksPerPixel, withWebGl });
-        pictures.push(traces.picture());
-      }
-      found.push(traces.meanDifference(pictures[0] as Uint8ClampedArray, pictures[1] as Uint8ClampedArray));
-    }
-    return found;
-  });
-  // Of 255, over the pixels that either of them touches.
-  expect(Math.max(...differences)).toBeLessThan(10);
-});
-
-test.each([1, 2])('nor do traces that go up and down within a pixel, at %s pixels of the display', async ratio => {
-  const { page } = await openPage(ratio);
-  const differences = await page.evaluate(async () => {
-    const found: number[] = [];
-    for (const ticksPerPixel of [7, 60, 450, 2500]) {
-      const pictures: Uint8ClampedArray[] = [];
-      for (const withWebGl of [true, false]) {
-        const lanes: Lanes = [['noise'], ['step', 'noise']];
+        const lanes: Lanes = [['wave', 'half'], ['noise'], ['step']];
         await traces.open({ width: 300, laneHeight: 100, lanes, samples: 1_000_000, ticksPerPixel, withWebGl });
         pictures.push(traces.picture());
       }
@@ -128,7 +152,8 @@ test.each([1, 2])('nor do traces that go up and down within a pixel, at %s pixel
     }
     return found;
   });
-  expect(Math.max(...differences)).toBeLessThan(15); // lines that are soft where the others are not give 30
+  // Of 255, over the pixels that either of them touches: rounding puts a few into other columns.
+  expect(Math.max(...differences)).toBeLessThan(4);
 });
 
 test('where there is no WebGL at all, traces are drawn too', async () => {

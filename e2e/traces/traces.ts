@@ -22,6 +22,10 @@ const kSignals = {
   zero: () => 0,
   half: () => 0.5,
   step: (sample: number) => (sample < 50 ? -0.5 : 0.5),
+  /** Short ones of all widths. */
+  pulses: (sample: number) => (sample % 997 < sample / 2000 + 1 ? 0.5 : -0.5),
+  /** Single samples between gaps. */
+  dots: (sample: number) => (sample % 500 === 250 ? 0.5 : Number.NaN),
   wave: (sample: number) => Math.sin(sample / 30) * 0.8,
   noise: (sample: number) => Math.sin(sample / 5000) * 0.5 + Math.sin(sample * sample) * 0.3,
 };

@@ -2,6 +2,7 @@
 import { QelEnumHRESULTs } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { BlockChannelSys, DatasetSys } from 'engine/protocol/types';
+import { writeExtremes } from 'engine/samples/levels';
 import { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import type { SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
@@ -160,14 +161,8 @@ function readItems(samples: Float32Array, first: number, level: number, items: F
   }
   let count = 0;
   for (let start = first * level; start < samples.length && count < items.length; start += 2 * level) {
-    const end = Math.min(start + 2 * level, samples.length);
-    let [min, max] = [start, start];
-    for (let i = start; i < end; i++) {
-      if ((samples[i] as number) < (samples[min] as number)) min = i;
-      if ((samples[i] as number) > (samples[max] as number)) max = i;
-    }
-    items[count++] = samples[Math.min(min, max)] as number;
-    items[count++] = samples[Math.max(min, max)] as number;
+    writeExtremes(samples, start, Math.min(start + 2 * level, samples.length), items, count);
+    count += 2;
   }
   return count;
 }

@@ -8,7 +8,7 @@ import { rgbToWebGlColor, scaleAndShift2D, TraceDrawer } from './trace-drawer';
 import { reclaimWebGlChunks } from './web-gl-buffers';
 import { WebGlContextImpl } from './web-gl-context';
 
-/** Graphics memory as plain arrays, in which each value stands once, behind one place that stays empty. */
+/** Graphics memory as plain arrays, in which each value stands once, behind two places that stay empty. */
 class FakeGl {
   written: [place: number, ...values: number[]][] = [];
   private bound: { values: number[] } | undefined;
@@ -23,7 +23,7 @@ class FakeGl {
   bufferData = () => {};
   bufferSubData = (_: number, offset: number, data: Float32Array) => {
     const values = [...data].filter((__, i) => i % 4 === 0);
-    const place = offset / 16 - 1;
+    const place = offset / 16 - 2;
     this.written.push([place, ...values]);
     values.forEach((value, i) => {
       if (this.bound) this.bound.values[place + i] = value;
@@ -133,7 +133,7 @@ test('a signal that is slower than the pixels is held at its last value, until t
       isFilling: true,
       numberOfChunks,
       pixelsPerItem: 1000,
-      areExtremes: false,
+      ...{ isDense: false, reduction: 1, isPaired: false, spread: 0 },
       range: { min: 0, max: 1 },
     };
     drawer.beginBlock(

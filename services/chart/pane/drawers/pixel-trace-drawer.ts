@@ -1,31 +1,35 @@
+import { type Chunk, NUMBER_OF_ITEMS_PER_CHUNK } from 'libs/chart-dataset/chunk';
 import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
 import type { DrawnChunk } from 'libs/chart-dataset/drawn-chunks';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { PixelContext } from './pixel-context';
-import { runLengthFor } from './reduce-items';
-import { isHeldToPresent, kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
-import { type DensePiece, type Pen, strokeDensePiece, strokeLine } from './stroke-line';
+import { reducedLength, reduceItems, valueBehind } from './reduce-items';
+import {
+  isHeldToPresent,
+  kLeastTurn,
+  kOnBorder,
+  kTraceWidth,
+  kUnsureItems,
+  type PlaceInBlock,
+  SignalDrawer,
+  type TracesLane,
+} from './signal-drawer';
+import { ColumnFiller, type Pen, strokeLine } from './stroke-line';
 
 /** Values from here on are gaps, as those that are no numbers. */
 const kGap = 3e38;
+/** In pixels. What lies further outside the lane is drawn as if it were there. */
+const kFarthest = 1e6;
+/** In pixels. Every other one of such short strokes is covered by the ends of those beside it. */
+const kShortWay = 0.25;
 
-/** Without a graphics card, straight from the fetched items: of each run within a pixel only the extremes are drawn. */
+/** Without a graphics card: the same strokes, worked out in the same way (`web-gl-formats.ts`), on the pixels of a frame. */
 export class PixelTraceDrawer extends SignalDrawer {
-  /** How many items lie within a pixel of the canvas. */
-  private runLength = 1;
-  private pixelsPerItem = 1;
-  /** In items, from the start of a run. */
-  private middleOfRun = 0;
   private place: PlaceInBlock | undefined;
   private pen: Pen = { reach: 1, color: 0 };
   // From the top of the frame.
   private yOfZero = 0;
   private pixelsPerUnit = 1;
-  private isFull = false;
-  /** The last one of the chunk that was drawn before this one. */
-  private valueBefore = Number.NaN;
-  private readonly piece = makePiece();
-  private readonly nextPiece = makePiece();
 
   constructor(
     traceInfoAccess: TracesLane,
@@ -42,167 +46,140 @@ export class PixelTraceDrawer extends SignalDrawer {
 
   protected beginBlock(place: PlaceInBlock, { color: { r, g, b } }: Signal): void {
     const { context } = this;
-    const { area, range, pixelsPerItem, devicePixelRatio } = place;
+    const { area, range, devicePixelRatio } = place;
     context.limitTo(place.startClientPixel, place.columns, area);
     this.place = place;
-    this.pixelsPerItem = pixelsPerItem;
-    // The same runs as on a graphics card: others would have other extremes.
-    const runLength = runLengthFor(1 / pixelsPerItem, place.areExtremes);
-    this.runLength = runLength;
-    this.middleOfRun = (place.areExtremes && runLength > 1 ? runLength : runLength - 1) / 2;
     this.pen = {
       reach: (kTraceWidth / 2) * devicePixelRatio + 0.5,
       color: (Math.round(b) << 16) | (Math.round(g) << 8) | Math.round(r),
     };
     this.pixelsPerUnit = Math.round(area.height) / (range.max - range.min);
     this.yOfZero = Math.round(area.topPix) - context.top + range.max * this.pixelsPerUnit;
-    this.valueBefore = Number.NaN;
   }
 
   protected drawChunk(drawn: DrawnChunk, startX: number, firstInRange: number, endInRange: number): number {
     const { chunk, nextChunkInBlock, chunkIndexInBlock } = drawn;
+    const { place } = this;
     const items = chunk?.get();
-    const { place, runLength, context } = this;
-    if (!place || !items?.length) return 0;
-    const isFull = chunk?.getIsFull() ?? false;
-    this.isFull = isFull;
-    // A run that is not complete would have to be drawn again over what it was.
-    const held = isFull ? items.length : items.length - (items.length % runLength);
-    const first = firstInRange - (firstInRange % runLength);
-    const end = Math.min(held, endInRange + runLength);
+    if (!place || !chunk || !items?.length) return 0;
+    const { reduction } = place;
+    const length = reducedLength(items.length, reduction, chunk.getIsFull());
+    if (length === 0) return 0;
+    const first = Math.floor(firstInRange / reduction);
+    const last = Math.min(length, Math.ceil(endInRange / reduction));
+    const values = reduction === 1 ? items : reducedItemsOf(chunk, items, reduction, first, last);
     const isLast = place.isFilling ? isHeldToPresent(place, drawn) : chunkIndexInBlock === place.numberOfChunks - 1;
-    const behind = isLast ? items[items.length - 1] : nextChunkInBlock?.get()?.[0];
-    const draw = place.pixelsPerItem >= 1 ? this.drawLine : this.drawDenseLine;
-    draw.call(this, items, first, end, startX - context.left, behind ?? Number.NaN);
-    return Math.max(0, held - runLength);
+    const behind = isLast ? values[length - 1] : valueBehind(nextChunkInBlock, reduction)?.[0];
+    const end = Math.min(last, behind === undefined ? length - 1 : length);
+    this.findHeights(values, length, behind ?? Number.NaN, first - kItemsBefore, end + kItemsBehind);
+    this.drawStrokes(first, end, startX - this.context.left, place);
+    return Math.max(0, length - kUnsureItems) * reduction;
   }
 
-  /** Also a single sample at the end is seen, since the last value is followed by itself. */
-  private drawLine(items: Float32Array, first: number, end: number, startX: number, behind: number): void {
-    const { pen, pixelsPerItem } = this;
-    const { frame } = this.context;
-    let x = 0;
-    let y = Number.NaN;
-    for (let i = first; i <= end; i++) {
-      const nextX = startX + i * pixelsPerItem;
-      const nextY = this.yOf(items[i] ?? behind);
-      strokeLine(frame, x, y, nextX, nextY, pen);
-      x = nextX;
-      y = nextY;
+  /** Into `heights`; no numbers where there is nothing. Behind the chunk there is only the value to which its line leads. */
+  private findHeights(values: Float32Array, length: number, behind: number, first: number, end: number): void {
+    const { yOfZero, pixelsPerUnit } = this;
+    for (let item = first, place = 0; item < end; item++, place++) {
+      const value = item < 0 || item > length ? Number.NaN : item < length ? (values[item] as number) : behind;
+      heights[place] =
+        Math.abs(value) < kGap
+          ? Math.max(-kFarthest, Math.min(kFarthest, yOfZero - value * pixelsPerUnit))
+          : Number.NaN;
     }
   }
 
-  /** Run by run, each of which takes the line half the way to its neighbours. */
-  private drawDenseLine(items: Float32Array, first: number, end: number, startX: number, behind: number): void {
-    const { runLength, pixelsPerItem, pen, yOfZero, pixelsPerUnit } = this;
+  private drawStrokes(
+    first: number,
+    last: number,
+    startX: number,
+    { isDense, isPaired, spread, reduction, pixelsPerItem }: PlaceInBlock,
+  ): void {
+    const { pen } = this;
     const { frame } = this.context;
-    // A narrow strip, as of a view that scrolls, is not worth the memory.
-    const isMostOfIt = this.isFull && end - first > items.length / 2;
-    const known = isMostOfIt ? runsOf(items, runLength) : undefined;
-    let { piece, nextPiece: next } = this;
-    let topBefore = Number.POSITIVE_INFINITY;
-    let bottomBefore = Number.NEGATIVE_INFINITY;
-    piece.width = next.width = runLength * pixelsPerItem;
-    // A piece is drawn once the one behind it is known.
-    for (let start = first; start < end + runLength; start += runLength) {
-      next.top = next.topNearby = Number.POSITIVE_INFINITY;
-      next.bottom = next.bottomNearby = Number.NEGATIVE_INFINITY;
-      if (start < end) {
-        const runEnd = Math.min(start + runLength, items.length);
-        const isKnown = known && start > 0 && runEnd < items.length;
-        const place = isKnown ? (start / runLength) * kValuesPerRun : 0;
-        const values = isKnown ? known : run;
-        if (!isKnown) {
-          const before = start > 0 ? (items[start - 1] as number) : this.valueBefore;
-          findRun(items, start, runEnd, before, items[runEnd] ?? behind, run, 0);
-        }
-        const high = values[place + 2] as number;
-        if (!Number.isNaN(high)) {
-          next.start = yOfZero - (values[place] as number) * pixelsPerUnit;
-          next.end = yOfZero - (values[place + 1] as number) * pixelsPerUnit;
-          next.top = yOfZero - high * pixelsPerUnit;
-          next.bottom = yOfZero - (values[place + 3] as number) * pixelsPerUnit;
-        }
-        next.x = startX + (start + this.middleOfRun) * pixelsPerItem;
+    const columns = new ColumnFiller(frame, pen);
+    const width = reduction * pixelsPerItem;
+    const xOf = (item: number) => startX + (item + (item % 2) * spread) * width;
+    const columnOf = (item: number) =>
+      Math.floor(startX + (isPaired ? item - (item & 1) + (1 + spread) / 2 : item) * width + kOnBorder);
+    const areClose = isPaired || width <= 0.5;
+    for (let item = first, place = kItemsBefore; item < last; item++, place++) {
+      const start = heights[place] as number;
+      const end = heights[place + 1] as number;
+      const way = end - start;
+      if (Number.isNaN(start) || (areClose && item % 2 === 1 && Math.abs(way) < kShortWay)) continue;
+      if (Number.isNaN(end)) {
+        const x = xOf(item);
+        strokeLine(frame, x, start, x, start, pen); // may be the only one between gaps
+        continue;
       }
-      if (start > first && piece.top <= piece.bottom) {
-        piece.topNearby = Math.min(topBefore, piece.top, next.top);
-        piece.bottomNearby = Math.max(bottomBefore, piece.bottom, next.bottom);
-        strokeDensePiece(frame, piece, pen);
+      if (isDense) {
+        // Upwards and downwards alike: as if the way led to larger numbers.
+        const side = way < 0 ? -1 : 1;
+        const from = side * start;
+        const to = side * end;
+        const before = or(side * (heights[place - 1] as number), from);
+        const earlier = or(side * (heights[place - 2] as number), before);
+        const after = or(side * (heights[place + 2] as number), to);
+        const later = or(side * (heights[place + 3] as number), after);
+        const length = to - from;
+        const turn = Math.min(length, Math.max(before - from, to - after));
+        const beyond = Math.max(0, from - Math.min(before, earlier)) + Math.max(0, Math.max(after, later) - to);
+        if (turn >= kLeastTurn || length - beyond >= kLeastTurn) {
+          const column = columnOf(item);
+          const endColumn = columnOf(item + 1);
+          columns.fill(column, start, start);
+          if (column === endColumn) columns.fill(column, end, end);
+          else {
+            // The way to a column belongs to it, but for heights that the one before reaches anyway.
+            let reached = from;
+            if (columnOf(item - 1) === column) reached = Math.max(reached, before);
+            if (columnOf(item - 2) === column) reached = Math.max(reached, earlier);
+            columns.fill(endColumn, side * Math.min(reached, to), end);
+          }
+          continue;
+        }
       }
-      topBefore = piece.top;
-      bottomBefore = piece.bottom;
-      [piece, next] = [next, piece];
+      strokeLine(frame, xOf(item), start, xOf(item + 1), end, pen);
     }
-    this.valueBefore = end === items.length ? (items[end - 1] as number) : Number.NaN;
-  }
-
-  private yOf(value: number): number {
-    return Math.abs(value) < kGap ? this.yOfZero - value * this.pixelsPerUnit : Number.NaN;
+    columns.end();
   }
 }
 
-/** Where the line enters and leaves the run, and its highest and lowest value on the way. */
-const kValuesPerRun = 4;
-/** Shorter ones are found as quickly as they are read. */
-const kLeastKnownRun = 8;
+/** Around the strokes of a part, as many values decide how they look. */
+const kItemsBefore = 2;
+const kItemsBehind = 3;
+const heights = new Float64Array(kItemsBefore + NUMBER_OF_ITEMS_PER_CHUNK + kItemsBehind);
 
-const run = new Float32Array(kValuesPerRun);
+const or = (y: number, other: number): number => (Number.isNaN(y) ? other : y);
 
-interface KnownRuns {
-  runLength: number;
-  values: Float32Array;
-}
-/** Of full chunks. A zoom draws all that is in view with every frame, for the most part from runs of the same length. */
-const knownRuns = new WeakMap<Float32Array, KnownRuns>();
+const reducedItems = new Float32Array(NUMBER_OF_ITEMS_PER_CHUNK);
+/** Of full chunks. A zoom draws all that is in view with every frame, for the most part reduced in the same way. */
+const knownReductions = new WeakMap<Float32Array, { reduction: number; values: Float32Array }>();
 
-/** The first and the last run depend on the chunks beside this one, and are not among them. */
-function runsOf(items: Float32Array, runLength: number): Float32Array | undefined {
-  if (runLength < kLeastKnownRun) return undefined;
-  const known = knownRuns.get(items);
-  if (known?.runLength === runLength) return known.values;
-  const size = Math.ceil(items.length / runLength) * kValuesPerRun;
-  const values = known && known.values.length >= size ? known.values : new Float32Array(size);
-  for (let start = runLength, place = kValuesPerRun; start + runLength < items.length; start += runLength) {
-    const end = start + runLength;
-    findRun(items, start, end, items[start - 1] as number, items[end] as number, values, place);
-    place += kValuesPerRun;
+/** Valid from the first to the last one and around them, until the next call. */
+function reducedItemsOf(
+  chunk: Chunk,
+  items: Float32Array,
+  reduction: number,
+  first: number,
+  last: number,
+): Float32Array {
+  const length = reducedLength(items.length, reduction, chunk.getIsFull());
+  // A narrow strip, as of a view that scrolls, is not worth the memory.
+  if (!chunk.getIsFull() || last - first < length / 16) {
+    reduceItems(
+      items,
+      reduction,
+      Math.max(0, first - kItemsBefore),
+      Math.min(length, last + kItemsBehind),
+      reducedItems,
+    );
+    return reducedItems;
   }
-  knownRuns.set(items, { runLength, values });
+  const known = knownReductions.get(items);
+  if (known?.reduction === reduction) return known.values;
+  const values = new Float32Array(length);
+  reduceItems(items, reduction, 0, length, values);
+  knownReductions.set(items, { reduction, values });
   return values;
 }
-
-function findRun(
-  items: Float32Array,
-  start: number,
-  end: number,
-  before: number,
-  after: number,
-  into: Float32Array,
-  place: number,
-): void {
-  let low = kGap;
-  let high = -kGap;
-  for (let i = start; i < end; i++) {
-    const value = items[i] as number; // a gap is neither less nor more than anything
-    if (value < low) low = value;
-    if (value > high) high = value;
-  }
-  const from = halfWay(items[start] as number, before, low);
-  const to = halfWay(items[end - 1] as number, after, high);
-  into[place] = from;
-  into[place + 1] = to;
-  into[place + 2] = low > high ? Number.NaN : Math.max(high, from, to);
-  into[place + 3] = Math.min(low, from, to);
-}
-
-/** From a value to its neighbour. Beside a gap the line ends at the value; within one, at what else there is. */
-function halfWay(value: number, neighbour: number, other: number): number {
-  if (!(Math.abs(value) < kGap)) return other;
-  return Math.abs(neighbour) < kGap ? (value + neighbour) / 2 : value;
-}
-
-const makePiece = (): DensePiece => ({
-  ...{ x: 0, width: 1, start: 0, end: 0, top: 0, bottom: 0 },
-  ...{ topNearby: 0, bottomNearby: 0 },
-});

@@ -3,6 +3,7 @@
  * As there, two in a row are the extremes of a run in the order in which they occur. A run that is not complete counts
  * only when nothing more will come.
  */
+import type { Chunk } from 'libs/chart-dataset/chunk';
 
 /** Both kinds of chunk, full ones and their runs, divide by this without a rest. */
 export const kMaxReduction = 64;
@@ -13,17 +14,6 @@ export function reductionFor(itemsPerPixel: number): number {
   let reduction = 1;
   while (reduction < kMaxReduction && itemsPerPixel / reduction >= 2 * kLeastItemsPerPixel) reduction *= 2;
   return reduction;
-}
-
-/**
- * Where there are several items for each pixel, one run of them is drawn as one column. Below four they are not reduced, but
- * the engine's extremes still belong together in pairs.
- */
-export function runLengthFor(itemsPerPixel: number, areExtremes: boolean): number {
-  const reduction = reductionFor(itemsPerPixel);
-  if (reduction > 1) return 2 * reduction;
-  const whole = Math.max(1, Math.floor(itemsPerPixel + 1e-6));
-  return areExtremes ? Math.min(2, whole) : whole;
 }
 
 export function reducedLength(items: number, reduction: number, isComplete: boolean): number {
@@ -63,4 +53,15 @@ export function reduceItems(
     reduced[place] = isGap ? Number.NaN : minAt <= maxAt ? min : max;
     reduced[place + 1] = isGap ? Number.NaN : minAt <= maxAt ? max : min;
   }
+}
+
+const reducedNext = new Float32Array(2);
+
+/** The value to which the line of a chunk leads; none while the next chunk has no data. Valid until the next call. */
+export function valueBehind(next: Chunk | undefined, reduction: number): Float32Array | undefined {
+  const items = next?.get();
+  if (!items || reduction === 1) return items ?? undefined;
+  if (reducedLength(items.length, reduction, next?.getIsFull() ?? false) === 0) return undefined;
+  reduceItems(items, reduction, 0, 2, reducedNext);
+  return reducedNext;
 }

@@ -9,11 +9,20 @@ import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { PixelRangeSTL } from 'libs/chart-dataset/types';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { ClientArea, LaneTraceDrawer } from 'libs/varn-channels/channels-interfaces';
+import { reductionFor } from './reduce-items';
 
 /** Behind by ten chunks, a running fetch would never catch up with what has to be drawn. */
 export const kItemsThresholdForKillingFetcher = 10 * NUMBER_OF_ITEMS_PER_CHUNK;
 /** In pixels of the page, as everything on it. */
 export const kTraceWidth = 1.25;
+/** What is meant to lie on the border of a pixel may miss it by so much. */
+export const kOnBorder = 0.01;
+/** Beside a column of pixels, thinner lines are not seen. */
+export const kLeastSeen = 0.2;
+/** In pixels of the canvas. Lines that turn back or jump so far within a pixel fill its column. */
+export const kLeastTurn = 1;
+/** How a stroke looks depends on the items that follow, so the last ones are drawn again when more is known. */
+export const kUnsureItems = 4;
 /** A stroke is seen beside its end too, so what lies a little outside the range is drawn along. */
 const kMarginPixels = 2;
 
@@ -40,8 +49,14 @@ export interface PlaceInBlock {
   range: { min: number; max: number };
   /** Of the canvas. */
   pixelsPerItem: number;
-  /** Items are the extremes of runs of samples, two for each. */
-  areExtremes: boolean;
+  /** The line may go up and down within a pixel. */
+  isDense: boolean;
+  /** So many items are drawn as one. */
+  reduction: number;
+  /** Two in a row are the extremes of a run that is no wider than a pixel, and belong into one column. */
+  isPaired: boolean;
+  /** How much further than one item the second extreme stands from the first, so that they are where the run begins and ends. */
+  spread: number;
   format: DrawnChunks['format'];
   isFilling: boolean;
   numberOfChunks: number;
@@ -109,10 +124,13 @@ export abstract class SignalDrawer implements LaneTraceDrawer {
     if (chunks) {
       const range = this.signalDataYRangeInPrefixedUnits(blockIndex);
       if (range && range.max !== range.min) {
+        const pixelsPerItem = (chunks.ticksPerItem / ticksPerPixel) * devicePixelRatio;
+        const areExtremes = pixelsPerItem <= 0.5 && chunks.format.getSamplesPerItem() !== SamplesPerItem.k1To1;
+        const reduction = reductionFor(1 / pixelsPerItem);
         const place = {
           ...{ startClientPixel, columns, offsetInBlock, ticksPerPixel, devicePixelRatio, area, range, isFilling },
-          pixelsPerItem: (chunks.ticksPerItem / ticksPerPixel) * devicePixelRatio,
-          areExtremes: chunks.format.getSamplesPerItem() !== SamplesPerItem.k1To1,
+          ...{ pixelsPerItem, isDense: pixelsPerItem < 1, reduction, isPaired: areExtremes || reduction > 1 },
+          spread: areExtremes ? 1 : 1 - 1 / reduction,
           format: chunks.format,
           numberOfChunks: chunks.format.numberOfChunksForNumberOfSamples(),
         };
@@ -164,9 +182,9 @@ export abstract class SignalDrawer implements LaneTraceDrawer {
  * place of what is drawn so.
  */
 export const isHeldToPresent = (
-  { isFilling, pixelsPerItem, numberOfChunks }: PlaceInBlock,
+  { isFilling, isDense, numberOfChunks }: PlaceInBlock,
   { chunkIndexInBlock }: DrawnChunk,
-): boolean => isFilling && pixelsPerItem >= 1 && chunkIndexInBlock === numberOfChunks - 1;
+): boolean => isFilling && !isDense && chunkIndexInBlock === numberOfChunks - 1;
 
 function widen(range: PixelRangeSTL, left: number, right: number): void {
   range.left = Math.min(range.left, left);

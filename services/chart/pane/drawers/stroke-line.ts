@@ -1,3 +1,5 @@
+import { kLeastSeen } from './signal-drawer';
+
 /** Pixels as canvases have them, of which only a part is drawn on. */
 export class PixelFrame {
   pixels = new Uint32Array(0);
@@ -60,7 +62,7 @@ export function strokeLine(frame: PixelFrame, x0: number, y0: number, x1: number
   const wayX = x1 - x0;
   const wayY = y1 - y0;
   const length = Math.sqrt(wayX * wayX + wayY * wayY);
-  if (!(length < kTooFar)) return;
+  if (Number.isNaN(length)) return;
   const alongX = length > 0 ? wayX / length : 1;
   const alongY = length > 0 ? wayY / length : 0;
   const firstRow = Math.max(top, Math.ceil(Math.min(y0, y1) - reach - 0.5));
@@ -91,77 +93,80 @@ export function strokeLine(frame: PixelFrame, x0: number, y0: number, x1: number
   }
 }
 
-/** A piece of a line that is about a pixel wide, in which it may go up and down many times. */
-export interface DensePiece {
-  /** Its middle and its width. */
-  x: number;
-  width: number;
-  // Where it begins and ends, and how far it goes.
-  start: number;
-  end: number;
-  top: number;
-  bottom: number;
-  // How far the line goes here and in the pieces beside this one.
-  topNearby: number;
-  bottomNearby: number;
+/** A column of pixels that is filled from one height to another, and the rows of it that are covered whole. */
+class FilledColumn {
+  column = Number.NaN;
+  top = 0;
+  bottom = 0;
+  firstWhole = 0;
+  endWhole = 0;
 }
 
 /**
- * Draws on the one column of pixels in which the middle of the piece lies. A line that only rises or falls looks there as
- * `strokeLine` draws it; of others, all is covered that they sweep over.
+ * Fills columns of pixels, from left to right. Thick lines are seen in the columns beside theirs, too, but most of what they
+ * touch there is covered whole by those columns themselves, and drawn only once.
  */
-export function strokeDensePiece(frame: PixelFrame, piece: DensePiece, { reach, color }: Pen): void {
-  const { x, start, end, top, bottom } = piece;
-  const column = Math.floor(x + kRounding);
-  const rise = Math.abs(end - start);
-  const half = (bottom - top) / 2;
-  // From 0 for a line that goes on one way to 1 for one that turns back, here or beside: that fills all between its extremes.
-  const beyond = top - piece.topNearby + piece.bottomNearby - bottom;
-  const filled = Math.min(1, Math.max(0, bottom - top - rise, rise - beyond - 1));
-  const slope = (end - start) / piece.width;
-  const middle = (top + bottom) / 2 + (1 - filled) * slope * (column + 0.5 - x);
-  const solid = half - ((1 - filled) * rise) / 2;
-  const steepness = filled + (1 - filled) / Math.sqrt(1 + slope * slope);
-  if (!(half < kTooFar && Math.abs(middle) < kTooFar)) return;
+export class ColumnFiller {
+  private now = new FilledColumn();
+  private before = new FilledColumn();
 
-  // Thick lines are seen in the columns beside theirs, too.
-  const beside = filled * (reach - 1);
-  if (beside > kLeastSeen) {
-    fillColumn(frame, column - 1, top, bottom, beside, color);
-    fillColumn(frame, column + 1, top, bottom, beside, color);
-  }
-  if (column < frame.left || column >= frame.right) return;
-  const { pixels, width } = frame;
-  const touched = solid + reach / steepness;
-  const highest = Math.max(middle - touched, piece.topNearby - reach);
-  const lowest = Math.min(middle + touched, piece.bottomNearby + reach);
-  const endRow = Math.min(frame.bottom, Math.floor(lowest + 0.5));
-  // Most of them are covered whole, which needs no second look.
-  const whole = solid + (reach - 1) / steepness;
-  const wholeTop = Math.ceil(Math.max(middle - whole, piece.topNearby - reach + 1) - 0.5);
-  const wholeEnd = Math.min(endRow, Math.floor(Math.min(middle + whole, piece.bottomNearby + reach - 1) + 0.5));
-  const opaque = 0xff000000 | color;
-  for (let row = Math.max(frame.top, Math.ceil(highest - 0.5)); row < endRow; row++) {
-    if (row >= wholeTop && row < wholeEnd) {
-      for (let place = row * width + column; row < wholeEnd; row++, place += width) pixels[place] = opaque;
-      if (row >= endRow) break;
+  constructor(
+    private readonly frame: PixelFrame,
+    private readonly pen: Pen,
+  ) {}
+
+  /** What is filled of the same column in a row becomes one. */
+  fill(column: number, from: number, to: number): void {
+    const top = from < to ? from : to;
+    const bottom = from < to ? to : from;
+    if (column !== this.now.column) {
+      this.drawColumn();
+      this.now.column = column;
+      this.now.top = top;
+      this.now.bottom = bottom;
+    } else {
+      if (top < this.now.top) this.now.top = top;
+      if (bottom > this.now.bottom) this.now.bottom = bottom;
     }
-    const y = row + 0.5;
-    const outside = Math.max(0, piece.topNearby - y, y - piece.bottomNearby);
-    const distance = Math.max(outside, (Math.abs(y - middle) - solid) * steepness);
-    cover(pixels, row * width + column, reach - distance, color);
   }
-}
 
-/** What is meant to lie on the border of a pixel may miss it by so much. */
-const kRounding = 1e-6;
-const kLeastSeen = 0.2;
-const kTooFar = 1e9;
+  end(): void {
+    this.drawColumn();
+    this.drawRest(this.before, this.before.column + 1, this.now);
+  }
 
-function fillColumn(frame: PixelFrame, column: number, top: number, bottom: number, covered: number, color: number) {
-  if (column < frame.left || column >= frame.right) return;
-  const endRow = Math.min(frame.bottom, Math.round(bottom));
-  for (let row = Math.max(frame.top, Math.round(top)); row < endRow; row++) {
-    cover(frame.pixels, row * frame.width + column, covered, color);
+  private drawColumn(): void {
+    const { frame, now, before } = this;
+    const { reach, color } = this.pen;
+    const { column } = now;
+    now.firstWhole = Math.max(frame.top, Math.ceil(now.top - reach + 0.5));
+    now.endWhole = Math.min(frame.bottom, Math.floor(now.bottom + reach - 0.5));
+    if (column >= frame.left && column < frame.right) {
+      const { pixels, width } = frame;
+      const opaque = 0xff000000 | color;
+      const end = now.endWhole * width + column;
+      for (let place = now.firstWhole * width + column; place < end; place += width) pixels[place] = opaque;
+    }
+    this.drawRest(now, column, now);
+    this.drawRest(now, column - 1, before);
+    this.drawRest(before, before.column + 1, now);
+    this.now = before;
+    this.before = now;
+  }
+
+  /** What a filled column covers of itself or of one beside it, but for the rows that are covered whole there. */
+  private drawRest({ column, top, bottom }: FilledColumn, x: number, there: FilledColumn): void {
+    const { frame } = this;
+    const { reach, color } = this.pen;
+    const aside = x === column ? 0 : 1;
+    if (!(x >= frame.left && x < frame.right) || reach - aside < kLeastSeen) return;
+    const { pixels, width } = frame;
+    const endRow = Math.min(frame.bottom, Math.floor(bottom + reach + 0.5));
+    for (let row = Math.max(frame.top, Math.ceil(top - reach - 0.5)); row < endRow; row++) {
+      if (x === there.column && row >= there.firstWhole && row < there.endWhole) row = there.endWhole;
+      if (row >= endRow) return;
+      const beyond = Math.max(0, top - row - 0.5, row + 0.5 - bottom);
+      cover(pixels, row * width + x, reach - Math.sqrt(aside + beyond * beyond), color);
+    }
   }
 }

@@ -4,8 +4,15 @@ import type { DrawnChunk } from 'libs/chart-dataset/drawn-chunks';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { RGB } from 'libs/color/utility';
 import type { ProgramInfo } from 'twgl.js';
-import { reducedLength, reduceItems, reductionFor } from './reduce-items';
-import { isHeldToPresent, kTraceWidth, type PlaceInBlock, SignalDrawer, type TracesLane } from './signal-drawer';
+import { reducedLength, reduceItems, valueBehind } from './reduce-items';
+import {
+  isHeldToPresent,
+  kTraceWidth,
+  kUnsureItems,
+  type PlaceInBlock,
+  SignalDrawer,
+  type TracesLane,
+} from './signal-drawer';
 import type { WebGlBufferHandle, WebGlBufferHolder } from './web-gl-buffers';
 import type { WebGlContextImpl } from './web-gl-context';
 
@@ -20,20 +27,9 @@ export const scaleAndShift2D = (tx: number, ty: number, sx: number, sy: number):
 ];
 
 const reducedItems = new Float32Array(NUMBER_OF_ITEMS_PER_CHUNK);
-const reducedNext = new Float32Array(2);
-
-/** The value to which the line of a chunk leads; none while the next chunk has no data. */
-function valueBehind(next: Chunk | undefined, reduction: number): Float32Array | undefined {
-  const items = next?.get();
-  if (!items || reduction === 1) return items ?? undefined;
-  if (reducedLength(items.length, reduction, next?.getIsFull() ?? false) === 0) return undefined;
-  reduceItems(items, reduction, 0, 2, reducedNext);
-  return reducedNext;
-}
 
 /** By the graphics card. */
 export class TraceDrawer extends SignalDrawer {
-  private reduction = 1;
   private width = 0;
   private place: PlaceInBlock | undefined;
   private uniforms = {
@@ -42,7 +38,6 @@ export class TraceDrawer extends SignalDrawer {
     halfSize: [0, 0],
     origin: [0, 0],
     radius: 0,
-    /** How much further than one item the second extreme of a run stands from the first. */
     spread: 0,
     isDense: 0,
     isPaired: 0,
@@ -113,14 +108,12 @@ export class TraceDrawer extends SignalDrawer {
 
   protected beginBlock(place: PlaceInBlock, signal: Signal): void {
     const { webGlContext } = this;
-    const { startClientPixel, columns, devicePixelRatio, area, range, pixelsPerItem } = place;
+    const { startClientPixel, columns, devicePixelRatio, area, range, pixelsPerItem, reduction, isPaired } = place;
     webGlContext.limitToColumns(startClientPixel, columns);
     const { left, bottom, width, height } = webGlContext.viewportForLane(area);
     this.width = width;
     this.place = place;
-    this.reduction = reductionFor(1 / pixelsPerItem);
-    const isPaired = this.reduction > 1 || (place.areExtremes && pixelsPerItem <= 0.5);
-    const scaleX = (2 * this.reduction * pixelsPerItem) / width;
+    const scaleX = (2 * reduction * pixelsPerItem) / width;
     const scaleY = 2 / (range.max - range.min);
     this.uniforms = {
       transform: scaleAndShift2D(0, -1 - range.min * scaleY, scaleX, scaleY),
@@ -128,17 +121,17 @@ export class TraceDrawer extends SignalDrawer {
       halfSize: [width / 2, height / 2],
       origin: [left, bottom],
       radius: (kTraceWidth / 2) * devicePixelRatio,
-      spread: isPaired && place.areExtremes ? 1 : 1 - 1 / this.reduction,
-      isDense: pixelsPerItem < 1 ? 1 : 0,
+      spread: place.spread,
+      isDense: place.isDense ? 1 : 0,
       isPaired: isPaired ? 1 : 0,
       lastItem: 0,
     };
   }
 
   protected drawChunk(item: DrawnChunk, startX: number, firstInRange: number, endInRange: number): number {
-    const { webGlContext, reduction, uniforms, place } = this;
+    const { webGlContext, uniforms, place } = this;
     if (!place) return 0;
-    const { format, isFilling, numberOfChunks } = place;
+    const { format, isFilling, numberOfChunks, reduction } = place;
     const overlap = format.getChunkOverLapAsItems();
     const isHeld = isHeldToPresent(place, item);
     const canGrow = isFilling && !isHeld;
@@ -156,7 +149,7 @@ export class TraceDrawer extends SignalDrawer {
     webGlContext.setUniforms(program, uniforms);
     format.drawItems(first, end - first);
     if (isHeld) holder.hasOverlap = false;
-    return Math.max(0, held - 2) * reduction;
+    return Math.max(0, held - kUnsureItems) * reduction;
   }
 }
 

@@ -13,8 +13,8 @@ export const kSizeofYValueInBytes = 4;
 export const kVerticesPerItem = 4;
 export const kItemSizeInBytes = kVerticesPerItem * kSizeofYValueInBytes;
 /** Strokes look at the values beside them too. Those before the first and behind the last one may say anything. */
-export const kItemsBefore = 1;
-export const kItemsAround = 2;
+export const kItemsBefore = 2;
+export const kItemsAround = 4;
 
 /** A buffer of values, and how much of it is in use. Lengths count values. */
 export class WebGlBufferHolder {

@@ -175,7 +175,8 @@ export class WebGlContextImpl implements DrawingContext {
       ...{ buffer, numComponents: 1, type: gl.FLOAT, normalize: false, stride: 0 },
       offset: (kItemsBefore + item) * kItemSizeInBytes,
     });
-    const attribs = { ybefore: from(-1), yvalues: from(0), ynext: from(1), yafter: from(2) };
+    const beside = { yearlier: from(-2), ybefore: from(-1), yafter: from(2), ylater: from(3) };
+    const attribs = { ...beside, yvalues: from(0), ynext: from(1) };
     return new WebGlBufferHolder({ numElements: spaceAsFloats * kVerticesPerItem, attribs }, spaceAsFloats);
   }
 

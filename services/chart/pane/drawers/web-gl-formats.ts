@@ -2,6 +2,7 @@
 import { MAX_NUMBER_OF_ITEMS_PER_CHUNK } from 'libs/chart-dataset/chunk';
 import { setWebGlFactory, type WebGlFactory, type WebGlFormatBase } from 'libs/chart-dataset/web-gl-factory';
 import type { BufferInfo, ProgramInfo } from 'twgl.js';
+import { kLeastSeen, kLeastTurn, kOnBorder } from './signal-drawer';
 import { kVerticesPerItem } from './web-gl-buffers';
 import type { GraphicsUtility, WebGlContextImpl } from './web-gl-context';
 import { getWebGlContext } from './web-gl-context-access-impl';
@@ -15,20 +16,19 @@ export const kClipsPerViewPort = 2.0;
 
 const kIndicesPerStroke = 6;
 
-/** Beside a column of pixels, thinner lines are not seen. */
-const kLeastSeen = 0.2;
-
 /**
- * Around the line between two points a rectangle, in pixels, with room for round and soft ends. How far the line turns back at
- * either point decides how it looks where it is dense.
+ * Around the line between two points a rectangle, in pixels, with room for round and soft ends. Where the line is dense, how it
+ * goes on at either point decides how it looks.
  */
 const vertexStage = (stepX: number) => `
   attribute float xcoords;
   attribute float corner;
+  attribute float yearlier;
   attribute float ybefore;
   attribute float yvalues;
   attribute float ynext;
   attribute float yafter;
+  attribute float ylater;
   uniform mat4 transform;
   uniform vec2 halfSize;
   uniform float radius;
@@ -38,7 +38,7 @@ const vertexStage = (stepX: number) => `
   uniform float lastItem;
   varying vec4 ends;
   varying vec2 columns;
-  varying vec2 heights;
+  varying vec3 heights;
   varying float filled;
 
   const float itemWidth = ${stepX.toFixed(1)};
@@ -55,29 +55,48 @@ const vertexStage = (stepX: number) => `
   }
   float columnOf(float item) {
     float middle = isPaired > 0.0 ? floor(item / 2.0) * 2.0 + (1.0 + spread) / 2.0 : item;
-    return floor(toPixels(middle, 0.0).x + halfSize.x + 0.01); // many lie on a border, or nearly so
+    return floor(toPixels(middle, 0.0).x + halfSize.x + ${kOnBorder});
+  }
+  /** The height of an item, or the other one where there is no item. */
+  float heightOf(float item, float value, float other) {
+    return item < -0.5 || item > lastItem + 0.5 || isGap(value) ? other : toPixels(0.0, value).y;
   }
   float turnBack(float way, float wayBeside) {
     return way * wayBeside < 0.0 ? min(abs(way), abs(wayBeside)) : 0.0;
   }
 
   void main() {
-    if (isGap(yvalues) || isGap(ynext)) {
+    if (isGap(yvalues)) {
       gl_Position = vec4(2.0, 2.0, 0.0, 1.0);
       return;
     }
     float item = xcoords / itemWidth;
     vec2 start = pointOf(item, yvalues);
-    vec2 end = pointOf(item + 1.0, ynext);
+    vec2 end = isGap(ynext) ? start : pointOf(item + 1.0, ynext);
     vec2 way = end - start;
-    heights = vec2(start.y, end.y) + halfSize.y;
+    heights = vec3(start.y, start.y, end.y);
     filled = 0.0;
     if (isDense > 0.0) {
       columns = vec2(columnOf(item), columnOf(item + 1.0));
-      float before = item < 0.5 || isGap(ybefore) ? 0.0 : start.y - toPixels(0.0, ybefore).y;
-      float after = item > lastItem - 1.5 || isGap(yafter) ? 0.0 : toPixels(0.0, yafter).y - end.y;
-      filled = min(1.0, max(turnBack(way.y, before), turnBack(way.y, after)));
+      float before = heightOf(item - 1.0, ybefore, start.y);
+      float earlier = heightOf(item - 2.0, yearlier, before);
+      float after = heightOf(item + 2.0, yafter, end.y);
+      float later = heightOf(item + 3.0, ylater, after);
+      float side = way.y < 0.0 ? -1.0 : 1.0;
+      float turn = max(turnBack(way.y, start.y - before), turnBack(way.y, after - end.y));
+      // A way that does not go on beyond its ends is a jump.
+      float beyond = max(0.0, side * start.y - min(side * before, side * earlier))
+        + max(0.0, max(side * after, side * later) - side * end.y);
+      filled = step(${kLeastTurn.toFixed(1)}, max(turn, abs(way.y) - beyond));
+      if (columns.x != columns.y) {
+        // The way to a column belongs to it, but for heights that the one before reaches anyway.
+        float reached = side * start.y;
+        if (columnOf(item - 1.0) == columns.x) reached = max(reached, side * before);
+        if (columnOf(item - 2.0) == columns.x) reached = max(reached, side * earlier);
+        heights.y = side * min(reached, side * end.y);
+      }
     }
+    heights += halfSize.y;
     float limit = halfSize.y * ${kClipsPerViewPort.toFixed(1)};
     vec2 from = start;
     if (way.y != 0.0) {
@@ -91,12 +110,16 @@ const vertexStage = (stepX: number) => `
     float reach = radius + 0.5;
     float side = mod(corner, 2.0) * 2.0 - 1.0;
     vec2 place = (corner > 1.5 ? end + along * reach : from - along * reach) + across * side * reach;
+    if (filled > 0.0) {
+      place.x = (corner > 1.5 ? columns.y + 1.0 + radius : columns.x - radius) - halfSize.x;
+      place.y = side > 0.0 ? max(from.y, end.y) + reach : min(from.y, end.y) - reach;
+    }
     gl_Position = vec4(place / halfSize, 0.0, 1.0);
   }`;
 
 /**
  * Lines have soft borders. One that goes up and down within a pixel would look ragged so: of it, whole columns of pixels are
- * covered, half the way to the next point in the one and the rest in the other.
+ * covered. `pixel-trace-drawer.ts` does the same without a graphics card.
  */
 const kFragmentStage = `
   precision highp float;
@@ -105,7 +128,7 @@ const kFragmentStage = `
   uniform float radius;
   varying vec4 ends;
   varying vec2 columns;
-  varying vec2 heights;
+  varying vec3 heights;
   varying float filled;
 
   float coverColumn(vec2 pixel, float column, float from, float to) {
@@ -123,10 +146,8 @@ const kFragmentStage = `
     float along = clamp(dot(pixel - ends.xy, way) / max(dot(way, way), 1.0e-6), 0.0, 1.0);
     float covered = radius + 0.5 - distance(pixel, ends.xy + way * along);
     if (filled > 0.0) {
-      float middle = (heights.x + heights.y) / 2.0;
-      float first = coverColumn(pixel, columns.x, heights.x, middle);
-      float column = max(first, coverColumn(pixel, columns.y, middle, heights.y));
-      covered = mix(clamp(covered, 0.0, 1.0), clamp(column, 0.0, 1.0), filled);
+      float first = coverColumn(pixel, columns.x, heights.x, heights.x);
+      covered = max(first, coverColumn(pixel, columns.y, heights.y, heights.z));
     }
     if (covered <= 0.0) discard;
     gl_FragColor = vec4(traceColor, min(covered, 1.0));
