@@ -45,6 +45,11 @@ export class AllLanesAutoscale {
     const timer = setTimeout(() => void this.fit(run, ...this.range).then(() => fitting.resolve()));
   }, kPeriodMs);
 
+  /** Of a request that waits for its turn. */
+  beginNow(): void {
+    this.run.hurry();
+  }
+
   /** Also drops a request that waits for its turn. */
   cancel(): void {
     this.run.cancel();

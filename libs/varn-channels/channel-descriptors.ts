@@ -40,6 +40,19 @@ const ChannelDescriptorsSchema = ExtensionsSchema.extend({
   version: z.literal(ChannelDescriptorsVersions.UseReadWrite),
 });
 
+const isSameList = (some: readonly ChannelDescriptor[], others: readonly ChannelDescriptor[]): boolean =>
+  some.length === others.length && some.every((one, place) => isSame(one, others[place]));
+
+/** With the same signals and extensions; the engine may have given the signals other ids. */
+function isSame(one: ChannelDescriptor, other: ChannelDescriptor | undefined): boolean {
+  const partsOf = (descriptor: ChannelDescriptor) => {
+    const { signalIds, ...parts } = descriptor.write(createSerialize(new PersistenceContextImpl()));
+    return JSON.stringify({ ...parts, numSignals: signalIds.length });
+  };
+  if (!other || partsOf(one) !== partsOf(other)) return false;
+  return one.signalIds.every((id, place) => other.signalIds[place]?.equals(id));
+}
+
 interface StoredChannelDescriptors {
   _persisted: Record<string, unknown>;
   all: StoredChannelDescriptor[];
@@ -178,6 +191,7 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
         // What another device has recorded since then stays in the chart.
         const known = signals?.map(record => SignalId.read(record));
         const newer = this.all.filter(({ signalIds }) => signalIds.some(id => known?.every(one => !one.equals(id))));
+        if (newer.length === 0 && isSameList(former, this.all)) return; // their lanes are as the user has set them
         this.replaceAll([...former, ...newer]);
       },
     });

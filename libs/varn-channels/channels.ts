@@ -44,6 +44,7 @@ import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactiv
 import { NewSignalsFit } from './new-signals-fit';
 import { keepSelectedChannels } from './selected-channels';
 import { LanesSelections } from './selections/lanes-selections';
+import { finishAnimations } from './transform-animation';
 import { kMixedUnits } from './with-channel-view-y-transform';
 
 const kHeaderWidths = { full: kLaneHeaderWidth, 'scale only': kLaneHeaderWidthWithScaleOnly, none: 0 };
@@ -381,14 +382,17 @@ class ChannelsModel extends ChannelsPersistable {
   }
   /** Ends when the lanes have the scales that were asked for, or their data take too long. */
   async completeAutoscale(): Promise<void> {
+    this.allLanesAutoscale.beginNow();
     const fittings = [this.allLanesAutoscale.fitting, ...this.collection.items.map(({ fitting }) => fitting)];
-    if (fittings.every(fitting => fitting === undefined)) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const patience = new Promise(done => {
-      timer = setTimeout(done, kFittingMs);
-    });
-    await Promise.race([Promise.all(fittings), patience]);
-    clearTimeout(timer);
+    if (fittings.some(fitting => fitting !== undefined)) {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const patience = new Promise(done => {
+        timer = setTimeout(done, kFittingMs);
+      });
+      await Promise.race([Promise.all(fittings), patience]);
+      clearTimeout(timer);
+    }
+    finishAnimations();
   }
   /** Ends what `autoscaleAll` has begun or has still to do. */
   cancelAutoscaleAll(): void {

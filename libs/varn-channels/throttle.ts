@@ -2,6 +2,8 @@ export interface Throttled<Args extends unknown[]> {
   (...args: Args): void;
   /** Drops the call that is held back. */
   cancel(): void;
+  /** Runs at once what is held back. */
+  hurry(): void;
 }
 
 /**
@@ -11,9 +13,11 @@ export interface Throttled<Args extends unknown[]> {
 export function throttle<Args extends unknown[]>(run: (...args: Args) => void, periodMs: number): Throttled<Args> {
   let mayRun = true;
   let isHeld = false;
+  let runAgain = () => {};
 
   const begin = (args: Args) => {
     mayRun = false;
+    runAgain = () => run(...args);
     setTimeout(() => {
       mayRun = true;
       if (!isHeld) return;
@@ -29,6 +33,11 @@ export function throttle<Args extends unknown[]>(run: (...args: Args) => void, p
   return Object.assign(throttled, {
     cancel: () => {
       isHeld = false;
+    },
+    hurry: () => {
+      if (!isHeld) return;
+      isHeld = false;
+      runAgain();
     },
   });
 }

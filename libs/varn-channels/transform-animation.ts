@@ -6,7 +6,7 @@ export const kTransformAnimationMs = 200;
 
 type Interpolate<T> = (start: T, end: T, time: number) => T;
 
-const pendingFrames = new Map<string, number>();
+const pending = new Map<string, { frame: number; showEnd(): void }>();
 
 /** A newer animation of the same key replaces the older one where it stands. The last value set is the end itself. */
 export function animate<T>(
@@ -21,13 +21,13 @@ export function animate<T>(
   let startedAt: number | undefined;
   const request = () => {
     const frame = requestAnimationFrame(onFrame);
-    if (key) pendingFrames.set(key, frame);
+    if (key) pending.set(key, { frame, showEnd: () => runInAction(() => set(end)) });
   };
   const onFrame = (now: number) => {
     startedAt ??= now;
     const progress = (now - startedAt) / durationMs;
     const isUnderWay = progress < 1;
-    if (key && !isUnderWay) pendingFrames.delete(key);
+    if (key && !isUnderWay) pending.delete(key);
     runInAction(() => set(isUnderWay ? interpolate(start, end, progress) : end));
     if (isUnderWay) request();
   };
@@ -36,10 +36,18 @@ export function animate<T>(
 
 /** For changes that must not be overwritten by what was begun before. */
 function cancelAnimation(key: string | undefined): void {
-  const frame = key ? pendingFrames.get(key) : undefined;
-  if (key === undefined || frame === undefined) return;
-  cancelAnimationFrame(frame);
-  pendingFrames.delete(key);
+  const found = key ? pending.get(key) : undefined;
+  if (key === undefined || !found) return;
+  cancelAnimationFrame(found.frame);
+  pending.delete(key);
+}
+
+/** For whoever needs the values now, as to store them. */
+export function finishAnimations(): void {
+  for (const [key, { showEnd }] of [...pending]) {
+    cancelAnimation(key);
+    showEnd();
+  }
 }
 
 const limited = (time: number): number => Math.min(1, Math.max(0, time));
