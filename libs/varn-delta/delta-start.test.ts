@@ -28,6 +28,7 @@ async function record(seconds: number): Promise<void> {
 }
 
 beforeEach(async () => {
+  vi.stubGlobal('window', {});
   new TestFrames();
   engine = startEngine();
   chart = await openSmallChart(engine);
