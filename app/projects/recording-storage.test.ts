@@ -1,9 +1,10 @@
+import { ZorbelError } from 'engine/protocol/error';
 import { startEngine } from 'engine/testing/start-engine';
 import { AddNoteAction, Notebook } from 'libs/undohistory/testing/notebook';
 import { AuditHistory } from 'libs/varn-project/audit-history';
 import { DatasetIdMap } from 'libs/varn-project/dataset-id-map';
 import { gCreateProjectSys } from 'libs/zorbel';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { RecordingStorageManager } from './recording-storage-manager';
 import { NotesRecording } from './testing/notes-recordings';
 
@@ -41,6 +42,18 @@ test('snapshot, audit history and emptied stream reach the file together', async
   expect(await again.readAndUpgradeSnapshot(id)).toMatchObject({ title: 'saved' });
   await again.replaceSnapshot('{ "title" ');
   await expect(again.readAndUpgradeSnapshot(id)).rejects.toThrow('The file of the recording is damaged,');
+  manager.clear();
+});
+
+test('a recording that could not be saved is left to the next save', async () => {
+  const { manager, id, rootStorage } = await create();
+  const storage = manager.addRecordingStorage(id, rootStorage);
+  storage.writeActionToIncremental(makeAction('done'));
+  vi.spyOn(rootStorage, 'commit').mockImplementationOnce(done => done?.(new ZorbelError('The disk is full.', 'FULL')));
+  await expect(storage.writeSnapshot(new NotesRecording(id))).rejects.toThrow('The disk is full.');
+  expect(storage.isChanged).toBe(true);
+  await storage.writeSnapshot(new NotesRecording(id));
+  expect(storage.isChanged).toBe(false);
   manager.clear();
 });
 

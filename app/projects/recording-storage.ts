@@ -153,9 +153,14 @@ export class RecordingStorage implements RecordingStorageAccess {
     if (this.lastLine !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastLine));
     this.incrementalStorage.clearIncrementalStream();
     this.hasOtherChanges = false;
-    await Promise.all(writes);
-    // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
-    await commitPromise(this.rootStorage);
+    try {
+      await Promise.all(writes);
+      // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
+      await commitPromise(this.rootStorage);
+    } catch (error) {
+      this.noteChange(); // for the next save
+      throw error;
+    }
   }
 
   private readSnapshotText(): string {
