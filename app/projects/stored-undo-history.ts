@@ -77,7 +77,7 @@ export class StoredUndoHistory extends UndoHistory {
   private unwritten: AnyUserAction | undefined;
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
-  /** Of the recording of an action, when that was done. */
+  /** Of the recording of an action, when that was done. Not known of one that was read. */
   private readonly blocksWhenDone = new WeakMap<AnyUserAction, number>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
@@ -164,6 +164,8 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override postExecute(action: AnyUserAction, force = false): void {
+    const done = this.unwritten ?? action; // it may have merged
+    if (!this.blocksWhenDone.has(done)) this.blocksWhenDone.set(done, this.countBlocks(done));
     if (action.collapseRepeatedActions && !force) {
       this.unwritten ??= action;
       this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
@@ -193,8 +195,7 @@ export class StoredUndoHistory extends UndoHistory {
    * undoes it again from the lines, or leaves it out, does not come to the same: the recording is saved as it is.
    */
   override postUndo(action: AnyUserAction): unknown {
-    const blocksBefore = this.blocksWhenDone.get(action);
-    const hasNewData = blocksBefore !== undefined && blocksBefore !== this.countBlocks(action);
+    const hasNewData = this.hasDataSince(action);
     this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action), !hasNewData);
     return queueMaybePromises(
       () => this.postExecuteComplete(action),
@@ -273,7 +274,6 @@ export class StoredUndoHistory extends UndoHistory {
       if (recordingStorage && recording) {
         if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
         this.noteLastAction(recording, action);
-        this.blocksWhenDone.set(changedAction(action), recording.dataset.getNumberOfBlocks());
       }
     }
     if (!commits) return;
@@ -346,9 +346,18 @@ export class StoredUndoHistory extends UndoHistory {
       type === HistoryActionType.undo ? findLastDoneAction(this, recording.id) : changedAction(action);
   }
 
-  private countBlocks(action: AnyUserAction): number | undefined {
-    const { storage } = action as ActionMembers;
-    return storage && findHolderByStorage(this.project, storage)?.recording?.dataset.getNumberOfBlocks();
+  hasDataSince(action: AnyUserAction): boolean {
+    return this.countBlocks(action) > (this.blocksWhenDone.get(action) ?? 0);
+  }
+  private countBlocks(action: AnyUserAction): number {
+    const { storage, recordingHolder } = action as ActionMembers;
+    const ids = isRecordingUserAction(action) ? [action.recordingId] : [];
+    const holder =
+      recordingHolder ??
+      (storage
+        ? findHolderByStorage(this.project, storage)
+        : ids.map(id => this.project.recordings.getRecordingHolder(this.project.getCurrentRecordingId(id)))[0]);
+    return holder?.recording?.dataset.getNumberOfBlocks() ?? 0;
   }
 
   /** The line is written also when an observer fails. Without `commits` it takes effect with the save that follows. */

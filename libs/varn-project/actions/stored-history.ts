@@ -9,6 +9,11 @@ interface StoredHistory {
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
+  /**
+   * Whether its recording has data that were recorded since the action was done. An undo neither takes these away nor spoils them: an
+   * action whose undo would do so asks, and leaves them as they are.
+   */
+  hasDataSince?(action: object): boolean;
   /** Resolves when the saved project knows the recordings by their present names. Only then does the action really begin. */
   saveRenames?(action: object): Promise<void>;
 }
