@@ -49,6 +49,7 @@ export function NumberInput(props: NumberInputProps) {
     numberType,
     range,
     suffix,
+    unit,
     increment,
     hideIncrementButtons,
     commitOnUnmount = true,
@@ -66,7 +67,7 @@ export function NumberInput(props: NumberInputProps) {
     onMouseDown,
     ...ofBox
   } = props;
-  const format = { numberType, range, suffix };
+  const format = { numberType, range, suffix, unit };
   const ownersText = initialValue === undefined ? '' : appendSuffix(String(initialValue), suffix);
   const typed = useTypedText({
     ownersText,
@@ -131,7 +132,7 @@ export function NumberInput(props: NumberInputProps) {
         )}
       </TypedField>
       <FieldRefusal
-        message={showErrorMessage ? error : undefined}
+        message={typed.refusal ?? (showErrorMessage ? error : undefined)}
         onClose={isEscape => isEscape && setShowErrorMessage(false)}
       />
     </Box>

@@ -3,6 +3,7 @@
  * nothing else keeps what was typed.
  *
  * - Typed text stays in the field, whatever becomes of the owner's value meanwhile.
+ * - It belongs to what the field showed at the first key, also when the field shows another thing by the time it is handed over.
  * - It is handed over once: on Enter, when the field is left or goes away, and, where the field asks for it, when typing pauses.
  *   From then on the owner's value counts, whether the owner took the text, made something else of it, kept what it had, or
  *   went back by an undo. Only the spelling, as in "0.50", stays the user's until the field is left.
@@ -45,6 +46,8 @@ interface Typed {
   text: string;
   state: 'typed' | 'handed over' | 'refused';
   refusal?: string;
+  /** To whoever owned the field at the first key. */
+  give: TypedTextOptions['handOver'];
 }
 
 const isSameText = (text: string, ownersText: string) => text.trim() === ownersText.trim();
@@ -91,14 +94,13 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   const handOver = () => {
     const now = typed.current;
     if (!now || now.state === 'handed over') return;
-    const { text } = now;
-    const { refusalOf } = latest.current;
-    const refusal = refusalOf?.(text);
-    if (refusal !== undefined) return change({ text, state: 'refused', refusal });
-    change({ text, state: 'handed over' }, () => settle(false));
+    const { text, give } = now;
+    const refusal = latest.current.refusalOf?.(text);
+    if (refusal !== undefined) return change({ text, state: 'refused', refusal, give });
+    change({ text, state: 'handed over', give }, () => settle(false));
     if (isOwners(text)) return;
     heard.current = text;
-    latest.current.handOver(text);
+    give(text);
   };
 
   useEffect(
@@ -116,9 +118,11 @@ export function useTypedText(options: TypedTextOptions): TypedText {
     },
     refusal: typed.current?.refusal,
     type(text) {
+      const before = typed.current;
+      const give = before && before.state !== 'handed over' ? before.give : options.handOver;
       // Back at the owner's text, as by undoing in the field, there is nothing to hand over later.
-      if (isOwners(text)) change({ text, state: 'handed over' });
-      else change({ text, state: 'typed' }, options.handsOverAtPause ? handOver : undefined);
+      if (isOwners(text)) change({ text, state: 'handed over', give });
+      else change({ text, state: 'typed', give }, options.handsOverAtPause ? handOver : undefined);
     },
     handOver,
     leave() {

@@ -346,6 +346,9 @@ export class WaveformParameter implements VariableConsumer {
     const value = this.convertDisplayToRaw(prefixedValue);
     if (value !== undefined) this.setRawValue(value, storeAllOtherWaveformValues ? undefined : {});
   }
+  isSetTo(prefixedValue: number): boolean {
+    return this.userValueIsSet && this.convertDisplayToRaw(prefixedValue) === this.valueOfUser;
+  }
   /** The others are those to be stored with it. */
   @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
     // Hardware must not get a stream of values that it has.

@@ -1,20 +1,21 @@
 /** The options of one waveform parameter: its step, the variable that it follows, and how a frequency is shown. */
 import { InlineICONButton } from 'libs/components/inline-icon-button';
-import { typedNumber } from 'libs/components/number-text';
 import { Popover } from 'libs/components/popover/popover';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { PopoverDialog } from 'libs/components/popover-dialog';
 import { Option, Select } from 'libs/components/select';
 import { UILabel } from 'libs/components/text/label';
 import { InputWithErrorTooltip } from 'libs/components/text-input/input-with-error-tool-tip';
+import { useTypedText } from 'libs/components/typed-text';
 import { UISwitch } from 'libs/components/ui-switch';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import { kDefaultIncrementAmount } from '../parameter-values';
 import type { ProtocolVariables } from '../protocol-variables';
 import type { WaveformParameter } from '../waveform-parameter';
+import { readStimulatorNumber } from './use-waveform-input';
 
 const kTolerance = 0.00001;
 
@@ -97,29 +98,26 @@ const IncrementInput = observer(function IncrementInput({
   id: string;
   parameter: WaveformParameter;
 }) {
-  const { amountToIncrementBy: amount, resolution } = parameter;
-  const shown = amount === undefined ? '' : String(amount);
-  const [text, setText] = useState(shown);
-  useEffect(() => setText(shown), [shown]);
-  const increment = text.trim() === '' ? undefined : typedNumber(text);
+  const { amountToIncrementBy: amount, resolution, displayPrefixedUnit } = parameter;
   // A period has no step of its own in the hardware.
   const shownResolution = resolution && !parameter.usePeriod ? parameter.incrementToDisplay(resolution) : undefined;
-  const error = getError(increment, shownResolution);
-  const commit = () => {
-    if (!error && increment !== amount) parameter.uaSetAmountToIncrementBy(increment);
-  };
-  const atEnd = useRef(commit);
-  atEnd.current = commit;
-  useEffect(() => () => atEnd.current(), []);
+  const typed = useTypedText({
+    ownersText: amount === undefined ? '' : String(amount),
+    refusalOf: text => {
+      const { value, error } = readStimulatorNumber(text, displayPrefixedUnit);
+      return error ?? getError(value, shownResolution);
+    },
+    handOver: text => parameter.uaSetAmountToIncrementBy(readStimulatorNumber(text, displayPrefixedUnit).value),
+  });
   return (
     <InputWithErrorTooltip
       id={id}
-      value={text}
+      value={typed.text}
       placeholder={String(kDefaultIncrementAmount)}
-      errorMessageContent={error}
-      onChange={({ target }) => setText(target.value)}
-      onBlur={commit}
-      onKeyDown={({ key }) => key === 'Enter' && commit()}
+      errorMessageContent={typed.refusal}
+      onChange={({ target }) => typed.type(target.value)}
+      onBlur={typed.leave}
+      onKeyDown={({ key }) => key === 'Enter' && typed.handOver()}
     />
   );
 });

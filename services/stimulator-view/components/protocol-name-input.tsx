@@ -1,7 +1,8 @@
 import { InputWithErrorTooltip } from 'libs/components/text-input/input-with-error-tool-tip';
+import { useTypedText } from 'libs/components/typed-text';
 import { localise } from 'libs/localisation/localise';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useEffect, useState } from 'react';
+import type { ComponentProps } from 'react';
 import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { localisedProtocolNameErrorMessages } from '../util/stimulator-types-and-utilities';
@@ -18,26 +19,32 @@ export const ProtocolNameInput = observer(function ProtocolNameInput({
   ...field
 }: ProtocolNameInputProps) {
   const { name } = protocol;
-  const [text, setText] = useState(name);
-  useEffect(() => setText(name), [protocol, name]);
-
-  const check = model.validatePotentialProtocolName(text);
-  const isValid = check.success || (check.error === 'protocolAlreadyExists' && protocol.areNamesEqual(text.trim()));
-  const isTaken = !isValid && !check.success && check.error === 'protocolAlreadyExists';
-  const commit = () => {
-    if (isValid && text.trim() !== name) protocol.uaSetName(text);
+  const findRefusal = (text: string) => {
+    const check = model.validatePotentialProtocolName(text);
+    return check.success || (check.error === 'protocolAlreadyExists' && protocol.areNamesEqual(text.trim()))
+      ? undefined
+      : check.error;
   };
+  const typed = useTypedText({
+    ownersText: name,
+    refusalOf: findRefusal,
+    handOver: text => text.trim() !== protocol.name && protocol.uaSetName(text),
+  });
   return (
     <InputWithErrorTooltip
       {...field}
-      value={text}
+      value={typed.text}
       placeholder={localise('stimulator-view.protocol-name-input.placeholder-text', 'Enter a unique name')}
-      errorMessageContent={isTaken ? localisedProtocolNameErrorMessages.protocolAlreadyExists : undefined}
-      onChange={({ target }) => setText(target.value)}
-      onKeyDown={({ key }) => key === 'Enter' && commit()}
+      errorMessageContent={
+        findRefusal(typed.text) === 'protocolAlreadyExists'
+          ? localisedProtocolNameErrorMessages.protocolAlreadyExists
+          : undefined
+      }
+      onChange={({ target }) => typed.type(target.value)}
+      onKeyDown={({ key }) => key === 'Enter' && typed.handOver()}
       onBlur={() => {
-        commit();
-        setText(protocol.name);
+        typed.leave();
+        if (typed.state === 'refused') typed.drop();
       }}
     />
   );

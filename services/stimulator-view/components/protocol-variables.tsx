@@ -1,7 +1,6 @@
 /** The variables of a protocol, as a list in which they are made, edited and deleted. */
 import { UnitPrefix } from 'engine/protocol/enums';
 import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
-import { typedNumber } from 'libs/components/number-text';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
@@ -20,13 +19,15 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useId, useState } from 'react';
-import { kDefaultIncrementAmount } from '../parameter-values';
+import { getUnitsString, kDefaultIncrementAmount } from '../parameter-values';
 import type { VariableState } from '../protocol-variable-records';
 import type { ProtocolVariable, ProtocolVariables } from '../protocol-variables';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { localisedVariableNameErrorMessages, namesAreEqual } from '../util/stimulator-types-and-utilities';
 import { asEditedNumber } from './edited-number';
 import { ButtonWithPopover, kNamePlaceholder, onEnter, PopoverFooter, PopoverGrid } from './name-popover';
+import { getError } from './parameter-settings';
+import { readStimulatorNumber } from './use-waveform-input';
 import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
 import { StimulatorWaveformInput } from './waveform-input';
 import { InputCell, ToggleHiddenButton } from './waveform-parameters';
@@ -148,11 +149,9 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
   const check = variables.validatePotentialVariableName(name);
   const keepsName = variable !== undefined && namesAreEqual(name.trim(), variable.name);
   const nameError = check.success || keepsName ? undefined : check.error;
-  const increment = incrementText.trim() === '' ? undefined : typedNumber(incrementText);
-  const incrementError =
-    increment !== undefined && !(increment > 0)
-      ? localise('stimulator-controls-parameter-tile.increment-negative-error', 'Increment must be larger than 0')
-      : undefined;
+  const readIncrement = readStimulatorNumber(incrementText, getUnitsString(unit?.unitValue ?? '', unitPrefix));
+  const increment = readIncrement.value;
+  const incrementError = readIncrement.error ?? getError(increment, undefined);
   const unitError = unit ? undefined : localise('stimulator-view.new-variable.no-unit', 'Choose a unit.');
   const nameMessage = nameError && localisedVariableNameErrorMessages[nameError];
   const reason =

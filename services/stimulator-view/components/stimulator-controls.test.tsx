@@ -27,7 +27,9 @@ function makeNumber(displayValue: number, range: EditedNumber['displayRange'] = 
   const number = observable({
     name: 'width',
     displayValue,
+    displayPrefixedUnit: 'mV',
     displayRange: range,
+    isSetTo: (value: number) => value === changes.at(-1),
     amountToIncrementBy: undefined,
     uaSetValue(value: number) {
       number.displayValue = value;
@@ -49,13 +51,23 @@ test('a burst of typing becomes one change, and what is out of range none', () =
   act(() => void vi.advanceTimersByTime(1000));
   expect(changes).toEqual([12]);
 
-  type('120');
-  act(() => void vi.advanceTimersByTime(1000));
-  const reason = screen.getByLabelText('Warning');
-  fireEvent.blur(field, { relatedTarget: reason });
-  expect([field.value, field.getAttribute('aria-invalid'), reason.isConnected]).toEqual(['120', 'true', true]);
-  fireEvent.blur(reason);
-  expect([field.value, changes.length]).toEqual(['12', 1]);
+  for (const [text, reason] of [
+    ['120', 'Enter a number that is not greater than 50'],
+    ['5 V', 'Enter a number in mV'],
+    ['5e-', 'Enter a number in mV'],
+    ['1,500', 'Enter a number in mV'],
+  ] as const) {
+    type(text);
+    fireEvent.blur(field);
+    expect([field.value, screen.getByRole('tooltip').textContent, changes.length]).toEqual([
+      text,
+      expect.stringContaining(reason),
+      1,
+    ]);
+  }
+  type('12 mV');
+  fireEvent.keyDown(field, { key: 'Escape' });
+  expect(field.value).toBe('12');
 
   type('1,5');
   for (const key of ['ArrowUp', 'ArrowUp', 'ArrowDown']) fireEvent.keyDown(field, { key });

@@ -1,14 +1,30 @@
-import { kCommitDelayMs } from 'libs/components/commit-delay';
-import { addStep, typedNumber } from 'libs/components/number-text';
+import { addStep, readUnit, typedNumber } from 'libs/components/number-text';
+import { useTypedText } from 'libs/components/typed-text';
 import { localise } from 'libs/localisation/localise';
-import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, type KeyboardEvent, useRef } from 'react';
 import { kDefaultIncrementAmount } from '../parameter-values';
 import type { EditedNumber } from './edited-number';
 
-/** Why a typed text cannot be the value. */
-function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['displayRange']): string | undefined {
+/**
+ * Nothing but the number's own unit may stand behind it: somebody may feel what it stands for. The empty text is no number, and no error.
+ */
+export function readStimulatorNumber(text: string, unit: string): { value?: number; error?: string } {
+  if (text.trim() === '') return {};
   const value = typedNumber(text);
-  if (Number.isNaN(value)) return localise('waveform-input.not-a-number', 'Enter a number');
+  if (!Number.isNaN(value) && ['none', 'own'].includes(readUnit(text, unit))) return { value };
+  return { error: askFor(unit) };
+}
+
+const askFor = (unit: string): string =>
+  unit
+    ? localise('waveform-input.not-a-number-in', 'Enter a number in ${0}', unit)
+    : localise('waveform-input.not-a-number', 'Enter a number');
+
+/** Why a typed text cannot be the value. */
+function findTypedError(text: string, { displayRange, displayPrefixedUnit: unit }: EditedNumber): string | undefined {
+  const { rangeMin, rangeMax } = displayRange;
+  const { value, error } = readStimulatorNumber(text, unit);
+  if (value === undefined) return error ?? askFor(unit);
   if (rangeMin !== undefined && value < rangeMin) {
     return localise('waveform-input.too-small', 'Enter a number that is not less than ${0}', rangeMin);
   }
@@ -20,60 +36,39 @@ function findTypedError(text: string, { rangeMin, rangeMax }: EditedNumber['disp
 
 /**
  * Typing in the field of a number. A burst of it becomes one change, when it pauses, on Enter, or when the field is left or goes
- * away. What cannot be a value stays in the field with the reason until both are left.
+ * away. Enter gives the keyboard back, since the next key may be one that marks the recording.
  */
 export function useWaveformInput(source: EditedNumber) {
-  const { displayValue, displayRange, error } = source;
-  const [typed, setTyped] = useState<string>();
-  const latest = useRef(source);
-  latest.current = source;
-  const pending = useRef<{ text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
+  const { displayValue, error } = source;
   const inputRef = useRef<HTMLInputElement>(null);
+  const typed = useTypedText({
+    ownersText: displayValue === undefined ? '' : String(displayValue),
+    refusalOf: text => findTypedError(text, source),
+    handOver: text => {
+      const value = typedNumber(text);
+      if (!source.isSetTo(value)) source.uaSetValue(value);
+    },
+    handsOverSame: true,
+    handsOverAtPause: true,
+    isSame: (text, other) => typedNumber(text) === typedNumber(other),
+  });
 
-  const cancel = () => {
-    clearTimeout(pending.current?.timer);
-    pending.current = undefined;
-  };
-  const apply = () => {
-    const text = pending.current?.text;
-    cancel();
-    if (text === undefined || findTypedError(text, latest.current.displayRange)) return;
-    const value = typedNumber(text);
-    if (value !== latest.current.displayValue) latest.current.uaSetValue(value);
-  };
-  useEffect(() => apply, []);
-
-  // An undo, a step or another window has changed it.
-  useEffect(() => {
-    if (!pending.current)
-      setTyped(text => (text !== undefined && typedNumber(text) === displayValue ? text : undefined));
-  }, [displayValue]);
-
-  const type = (text: string) => {
-    setTyped(text);
-    cancel();
-    pending.current = { text, timer: setTimeout(apply, kCommitDelayMs) };
-  };
-  const inputValue = typed ?? (displayValue === undefined ? '' : String(displayValue));
   const step = (direction: 1 | -1) => {
-    const next = addStep(inputValue, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
-    if (!Number.isNaN(next)) type(String(next));
+    const next = addStep(typed.text, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
+    if (!Number.isNaN(next)) typed.type(String(next));
   };
-
   return {
     inputRef,
-    inputValue,
-    userErrorMessage: typed === undefined ? error?.message : findTypedError(typed, displayRange),
-    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => type(target.value),
+    inputValue: typed.text,
+    refusal: typed.refusal,
+    errorMessage: typed.state === undefined ? error?.message : undefined,
+    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => typed.type(target.value),
     onFocus: () => inputRef.current?.select(),
-    onBlur: apply,
-    /** Of what holds the field and the icon that tells the reason: it would vanish from under the keyboard that comes to it. */
-    onLeave: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) setTyped(undefined);
-    },
+    onBlur: typed.leave,
     onKeyDown: (event: KeyboardEvent) => {
       const { key } = event;
-      if (key === 'Enter') apply();
+      if (key === 'Enter') inputRef.current?.blur();
+      if (key === 'Escape') typed.drop();
       if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
       event.preventDefault(); // the caret stays
       step(key === 'ArrowUp' ? 1 : -1);

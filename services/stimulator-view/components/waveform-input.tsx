@@ -18,6 +18,9 @@ interface WaveformInputProps extends Omit<ComponentProps<typeof BorderlessInputW
   infinityButton?: boolean;
 }
 
+/** Nobody is to take what is refused for what plays. */
+const kStaysOpen = { control: { controlled: true, open: true } } as const;
+
 const kStepTexts = {
   down: {
     icon: 'vki-math-subtract',
@@ -75,7 +78,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, userErrorMessage, onInputValueChange, onLeave, ...handlers } = useWaveformInput(source);
+  const { inputRef, inputValue, refusal, errorMessage, onInputValueChange, ...handlers } = useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
     value => source.uaSetValue(value),
@@ -85,7 +88,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   const hasSteps = showIncrement && !isEndless;
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
-    <Line className={className} onBlur={onLeave}>
+    <Line className={className}>
       {hasSteps && <StepButton source={source} direction="down" disabled={disabled} />}
       {isEndless ? (
         <InfinityLayer
@@ -103,8 +106,8 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           ref={inputRef}
           disabled={disabled}
           value={inputValue}
-          errorMessageContent={userErrorMessage}
-          tooltipOptions={{ placement: 'right', showIcon: false }}
+          errorMessageContent={refusal ?? errorMessage}
+          tooltipOptions={{ placement: 'right', showIcon: false, ...(refusal && kStaysOpen) }}
           onChange={onInputValueChange}
         />
       )}

@@ -1,3 +1,4 @@
+import { endTyping, settleTyping } from 'libs/components/settle-typing';
 import type { ApplicationMenu } from 'shell/page/menu/application-menu';
 import { type Combination, combinationOf, isFunctionKey, modifier, type System } from './combination';
 import { FieldEdits } from './field-edits';
@@ -30,10 +31,13 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
     if (owner === 'field') return;
     const combination = combinationOf(event, system);
     if (!combination || needs.dialogIsOpen()) return;
+    // A list that was used last would choose what begins with the letter.
+    if ((event.target as Element).tagName === 'SELECT' && needs.shortcuts.isRegistered(combination))
+      keepFromBrowser(event);
     // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing.
     setTimeout(() => {
       if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
-      offer(combination, { repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
+      offer(combination, { page: target, repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
     });
   };
   const arrive = (event: Event) => {
@@ -56,7 +60,7 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
 
 function offer(
   combination: Combination,
-  { repeated, clipboard }: { repeated: boolean; clipboard: boolean },
+  { page, repeated, clipboard }: { page: Window; repeated: boolean; clipboard: boolean },
   { menu, shortcuts }: KeyNeeds,
 ): void {
   if (shortcuts.takesAccelerators && menu.hasAccelerator(combination)) {
@@ -66,7 +70,10 @@ function offer(
   // The browser has cut, copied or pasted already; the menu's items would do it a second time.
   if (clipboard) return;
   if (repeated && !isUndo(combination) && !isRedo(combination)) return;
+  // Looked up first: what was typed may start something during which the item is off.
   const item = menu.itemFor(combination);
+  if (item?.acceleratorEndsTyping) endTyping(page);
+  else if (item || shortcuts.isRegistered(combination)) settleTyping(page);
   if (item) menu.run(item);
   else if (shortcuts.isRegistered(combination)) shortcuts.report(combination);
   else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') menu.openByLetter?.(combination.key);
