@@ -1,4 +1,5 @@
 import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from 'libs/busy';
+import { settleTyping } from 'libs/components/settle-typing';
 import { instances, is } from 'libs/factory';
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
@@ -47,6 +48,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   @observableRef accessor workspaceProject: WorkspaceProject | undefined;
   @observableRef accessor recentProjects = RecentProjects._initialise();
   @observable private accessor _busy = false;
+  private renaming: Promise<void> | undefined;
   private busyCheckInProgress = false;
 
   constructor() {
@@ -160,11 +162,20 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
 
   // Operations
 
+  /** What is still being typed belongs to the open project; its name is a rename, which holds the lock. */
+  private async afterTyping<T>(work: () => Promise<T>): Promise<T> {
+    settleTyping();
+    if (this.renaming) await this.renaming.catch(() => {}); // told where the name is typed
+    return work();
+  }
+
   /** In the folder for new projects. Without a function that adds recordings it gets an empty one. */
   async createProject(createCustomRecordings?: CreateCustomRecordings): Promise<void> {
-    await this.lockProject(
-      () => this.switchProject(() => this.createWorkspaceProject(createCustomRecordings)),
-      'Attempting to create a project while the current one is still busy.',
+    await this.afterTyping(() =>
+      this.lockProject(
+        () => this.switchProject(() => this.createWorkspaceProject(createCustomRecordings)),
+        'Attempting to create a project while the current one is still busy.',
+      ),
     );
   }
 
@@ -172,10 +183,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   async loadProject(path: Path): Promise<ProjectImpl | undefined> {
     // One that is broken is opened anew: its files have all that was done.
     if (path === this.openProjectInfo?.fullPath && (this.activeProject || this._busy)) return this.activeProject;
-    await this.lockProject(async () => {
+    const load = async () => {
       if (this.workspaceProject?.valid && !(await canBeOpened(path))) return;
       await this.switchProject(() => this.loadWorkspaceProject(path));
-    }, 'Attempting to load a project while the current one is still busy.');
+    };
+    await this.afterTyping(() =>
+      this.lockProject(load, 'Attempting to load a project while the current one is still busy.'),
+    );
     return path === this.openProjectInfo?.fullPath ? this.activeProject : undefined;
   }
 
@@ -186,10 +200,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
         'No active project to save: either the project does not exist, is still busy, or is in an invalid state.',
       );
     }
-    await this.lockProject(
+    this.renaming = this.lockProject(
       () => this.renameWorkspaceProject(name),
       'Attempting to rename the current project while it is still busy.',
-    );
+    ).finally(() => {
+      this.renaming = undefined;
+    });
+    await this.renaming;
   }
 
   /** In the background, the window goes on showing what it shows. */
@@ -209,7 +226,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   /** With `closingTarvix` the user was asked before, and the project opens again at the next start. */
   async closeProject({ closingTarvix = false }: { closingTarvix?: boolean } = {}): Promise<void> {
     if (!this.hasOpenProject) throw new Error('No project to close.');
-    await this.lockProject(async () => {
+    const close = async () => {
       if (!closingTarvix && !(await this.confirmCloseIfBusy())) return;
       notifyServices(ServiceEvents.kProjectWillChange, this.openProject);
       this.setStatus(AppStatus.SaveAndClose);
@@ -217,7 +234,10 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       notifyServices(ServiceEvents.kProjectHasChanged, this.openProject);
       if (!getAppError()) this.setStatus(AppStatus.NoProject);
       else if (closingTarvix) this.updateWorkspace(null);
-    }, 'Attempting to close the current project while it is still busy.');
+    };
+    await this.afterTyping(() =>
+      this.lockProject(close, 'Attempting to close the current project while it is still busy.'),
+    );
   }
 
   async confirmCloseIfBusy(): Promise<boolean> {

@@ -25,6 +25,7 @@ export function DurationInput({ label, title = label, value, isAboveZero, onChan
       <RowInlineValues>
         <NumberInput
           initialValue={value.duration}
+          unit={value.unit}
           title={title}
           ariaLabel={label}
           range={isAboveZero ? { rangeMin: 0.001 } : undefined}

@@ -28,9 +28,9 @@ export const SubjectDescriptorSchema = z.discriminatedUnion('version', [
 
 export type StoredSubjectDescriptor = z.infer<typeof SubjectDescriptorSchema>;
 
-const normaliseName = (name: string): string => name.toLowerCase();
+const normaliseName = (name: string): string => name.normalize('NFC').toLowerCase();
 
-/** Blanks count, capitals do not. */
+/** Blanks count; capitals do not, nor whether an accent is a character of its own. */
 export const subjectNameMatches = (a: string, b: string): boolean => normaliseName(a) === normaliseName(b);
 
 /** The name is in lower case; the empty one stands for no subject. Several signals may share a descriptor. */

@@ -82,4 +82,14 @@ export const convertToUITag = ({ channelId, name, type }: Tag, id: string): UITa
   type,
 });
 
+/**
+ * For a field that offers them. Shorter ones come first: the one that is just what was typed then stands before those that only contain
+ * it, and Enter takes the first.
+ */
+export const offerTags = (tags: readonly Tag[]): UITag[] =>
+  shorterFirst(tags).map((tag, index) => convertToUITag(tag, String(index)));
+
+export const shorterFirst = <T extends { name: string }>(items: readonly T[]): T[] =>
+  items.toSorted((a, b) => a.name.length - b.name.length);
+
 export const convertFromUITag = ({ id, name, type }: UITag): Tag => ({ channelId: id, name, type });

@@ -36,6 +36,19 @@ test.each([
   expect(committed()).toEqual(expected);
 });
 
+test('what was typed goes to the owner that the field had at the first key', async () => {
+  const given: string[] = [];
+  const draw = (owner: string) => (
+    <FocusInput initialValue="" onValueCommitted={text => given.push(`${owner}: ${text}`)} />
+  );
+  const { rerender } = renderInTheme(draw('Recording 1'));
+  await userEvent.type(screen.getByRole('textbox'), 'rat');
+  rerender(draw('Recording 2'));
+  await userEvent.keyboard(' 7{Tab}');
+  await userEvent.type(screen.getByRole('textbox'), 'rat 8{Enter}');
+  expect(given).toEqual(['Recording 1: rat 7', 'Recording 2: rat 8']);
+});
+
 test('an owner that removes the field on its commit hears of one commit', async () => {
   let remove = () => {};
   const heard: string[] = [];

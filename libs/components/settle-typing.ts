@@ -3,15 +3,17 @@
  * a command by key, calls this first. It tells the field only what leaving it would, so that each takes, refuses or gives up its text as
  * it always does; the focus stays.
  */
-export function settleTyping(page: Window = window): void {
-  const field = page.document.activeElement;
-  if (!field?.matches('input, textarea, [role="spinbutton"]')) return;
-  const { FocusEvent } = page as Window & typeof globalThis;
-  field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+export function settleTyping(page: Document | undefined = globalThis.document): void {
+  const field = findField(page);
+  const { FocusEvent = globalThis.FocusEvent } = field?.ownerDocument.defaultView ?? {};
+  field?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
 }
 
 /** Settles, and gives the keyboard back, so that the next keys are no more text. */
-export function endTyping(page: Window = window): void {
-  const field = page.document.activeElement as HTMLElement | null;
-  if (field?.matches('input, textarea, [role="spinbutton"]')) field.blur();
+export const endTyping = (page: Document): void => findField(page)?.blur();
+
+/** The one that has the keyboard. Models also work without a page. */
+function findField(page: Document | undefined): HTMLElement | undefined {
+  const element = page?.activeElement;
+  return element?.matches('input, textarea, [role="spinbutton"]') ? (element as HTMLElement) : undefined;
 }

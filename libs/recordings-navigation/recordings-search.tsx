@@ -1,5 +1,5 @@
 /** The box in which tags are typed that recordings are searched for. */
-import { convertToUITag, getTagIconClassName } from 'libs/chart-dataset/tags';
+import { convertToUITag, getTagIconClassName, offerTags } from 'libs/chart-dataset/tags';
 import { Glyph } from 'libs/components/glyph';
 import { Icon } from 'libs/components/icon';
 import { kSearchFieldRadius } from 'libs/components/search-field';
@@ -22,9 +22,7 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
       <SearchIcon iconId="vki-search" size={14} />
       <Tags
         tags={searchTags.map((tag, index) => convertToUITag(tag, String(index)))}
-        suggestedTags={() =>
-          model.getAllTagSuggestions(searchTags).map((tag, index) => convertToUITag(tag, String(index)))
-        }
+        suggestedTags={() => offerTags(model.getAllTagSuggestions(searchTags))}
         onAdd={add}
         onDelete={index => model.deleteTag(index)}
         allowNew={false}

@@ -9,9 +9,14 @@ import type { Annotation } from 'libs/varn-annotations/annotation';
 import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
+import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import { Duration } from 'luxon';
 import { computedStruct, observableRef, runInAction } from 'mobx';
 import { AnnotationDataPreviewModel } from './annotation-data-preview';
+
+/** What was typed is also handed over when the annotation has gone, or its recording. */
+export const canStillChange = ({ id, dataset }: Annotation): boolean =>
+  getAnnotations(dataset)?.contains(id) === true && lookupRecordingFromDataset(dataset) !== undefined;
 
 export interface AnnotationAccess {
   readonly activeEditAnnotation: Annotation | undefined;
@@ -41,11 +46,12 @@ export class ViewState {
     return getAnnotations(this.dataset);
   }
 
-  onAddTag({ name }: Pick<Tag, 'name'>): void {
-    this.annotation?.uaAddTag(name);
+  // The annotation may be one that was left for another while the tag was typed.
+  onAddTag({ name }: Pick<Tag, 'name'>, annotation = this.annotation): void {
+    if (annotation && canStillChange(annotation)) annotation.uaAddTag(name);
   }
-  onDeleteTag(index: number): void {
-    this.annotation?.uaDeleteTag(index);
+  onDeleteTag(index: number, annotation = this.annotation): void {
+    annotation?.uaDeleteTag(index);
   }
   onColorChanged(colorIndex: number): void {
     this.annotation?.uaSetColorIndex(colorIndex);

@@ -1,7 +1,7 @@
 /** The properties view in which an annotation is named, tagged, moved and removed. */
 import type { UnitPrefix } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { convertToUITag, makeTag } from 'libs/chart-dataset/tags';
+import { convertToUITag, makeTag, offerTags } from 'libs/chart-dataset/tags';
 import { getAllColorSelectorColors } from 'libs/color/colors';
 import { ColorPicker } from 'libs/components/colors/color-picker';
 import { FocusInput } from 'libs/components/focus-input';
@@ -18,14 +18,12 @@ import {
   getOptionValueFromSignalSetForAnnotationDropdown,
   getSignalSetFromAnnotationDropdownOption,
 } from 'libs/varn-annotations/annotation-signal-options';
-import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { PreviewInRoom } from 'libs/varn-data-preview/preview-in-room';
-import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import styled from 'libs/varn-styled-components';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import type { ViewState, ViewStateWithPreview } from './annotation-properties-state';
+import { canStillChange, type ViewState, type ViewStateWithPreview } from './annotation-properties-state';
 
 export const kAnnotationPropertiesTitle = localise('annotation-service.properties.title', 'Annotation');
 
@@ -108,22 +106,18 @@ const NameRow = observer(function NameRow({ annotation }: RowProps) {
   );
 });
 
-/** What was typed is also handed over when the annotation has gone, or its recording. */
-const canStillChange = ({ id, dataset }: Annotation): boolean =>
-  getAnnotations(dataset)?.contains(id) === true && lookupRecordingFromDataset(dataset) !== undefined;
-
 const TagsRow = observer(function TagsRow({ state, annotation }: RowProps & { state: ViewState }) {
   return (
     <Row topAlign>
       <TopRowLabel as="span">{localise('annotation-properties.tagrow.label', 'Tags:')}</TopRowLabel>
       <Tags
         tags={annotation.tags.map(({ name, type }, index) => convertToUITag(makeTag(name, type), String(index)))}
-        suggestedTags={() => state.access.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={() => offerTags(state.access.tagSuggestions)}
         allowNew
         createTags
         placeholder={localise('annotation-properties.tagsrow.placeholder', 'Add tags describing the annotation')}
-        onAdd={tag => state.onAddTag(tag)}
-        onDelete={index => state.onDeleteTag(index)}
+        onAdd={tag => state.onAddTag(tag, annotation)}
+        onDelete={index => state.onDeleteTag(index, annotation)}
       />
     </Row>
   );

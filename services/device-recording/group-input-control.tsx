@@ -1,4 +1,5 @@
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import { shorterFirst } from 'libs/chart-dataset/tags';
 import { Tags } from 'libs/components/tags/tags';
 import type { UITag } from 'libs/components/tags/ui-tag';
 import { localise } from 'libs/localisation/localise';
@@ -28,7 +29,7 @@ export const GroupInputControl = observer(function GroupInputControl({ groups, s
   return (
     <Tags
       tags={own.map(toTag)}
-      suggestedTags={savedGroups.filter(group => !isMember(group)).map(toTag)}
+      suggestedTags={shorterFirst(savedGroups.filter(group => !isMember(group))).map(toTag)}
       placeholder={localise('subject-control-set.group.placeholder', 'Add subject to group(s)')}
       onAdd={({ name }) => void add(name)}
       onDelete={index => void own[index]?.uaRemoveSubjectFromGroup(subject)}

@@ -1,4 +1,4 @@
-import { makeTag } from 'libs/chart-dataset/tags';
+import { makeTag, offerTags } from 'libs/chart-dataset/tags';
 import { FieldRefusal, RefusableValue } from 'libs/components/field-refusal';
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
@@ -27,7 +27,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
   children,
 }: RecordingPropertiesViewProps) {
   const { activeRecordingHolder: holder, dataset, options, existingRecordingPath } = model;
-  // Another recording has another field; one that gets another name keeps it, and its focus.
+  // Another recording has fields of its own; one that gets another name keeps them, and the focus.
   const { fieldKey } = useMemo(() => ({ holder, fieldKey: generateUUID() }), [holder]);
   if (!holder) {
     return (
@@ -37,8 +37,8 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
     );
   }
   return (
-    <Properties role="region" aria-label={kRecordingPropertiesTitle}>
-      <RecordingName key={fieldKey} model={model} />
+    <Properties key={fieldKey} role="region" aria-label={kRecordingPropertiesTitle}>
+      <RecordingName model={model} />
       <Row>
         <RowLabel as="span">Location</RowLabel>
         <Path title={existingRecordingPath}>
@@ -50,12 +50,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           <TopRowLabel as="span">Tags</TopRowLabel>
           <Tags
             tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
-            suggestedTags={() =>
-              options.recordingTagSuggestions.map((tag, index) => ({
-                ...tag,
-                id: `${tag.name} ${index}`,
-              }))
-            }
+            suggestedTags={() => offerTags(options.recordingTagSuggestions)}
             onAdd={({ name, type }) => void dataset.metadata.uaAddTag(makeTag(name, type || undefined))}
             onDelete={index => {
               const tag = dataset.metadata.tags[index];

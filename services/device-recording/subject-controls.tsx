@@ -1,6 +1,5 @@
 /** The subjects of a recording: one name for all signals, or a list in which each subject has its own. */
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { AutoCompleteInput } from 'libs/components/autocomplete-input';
 import { Row, RowLabel, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { Popover } from 'libs/components/popover/popover';
@@ -9,6 +8,7 @@ import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
+import { generateUUID } from 'libs/utility/uuid';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -98,33 +98,35 @@ const MultipleSubjectsList = observer(function MultipleSubjectsList({
   dataset: Dataset;
   options: RecordingPropertiesOptions;
 }) {
-  const [names, setNames] = useState<readonly string[]>(() =>
+  /** A line stays the same one when its subject gets another name: the press that ends the typing may be on it. */
+  const [lines, setLines] = useState(() =>
     dataset.subjects.userDefinedSubjects
       .toSorted((a, b) => a.displayName.localeCompare(b.displayName))
-      .map(({ name }) => name),
+      .map(({ name }) => ({ key: name, name })),
   );
-  const rename = (name: string, newName: string) =>
-    setNames(names.flatMap(other => (subjectNameMatches(other, name) ? newName || [] : other)));
+  const names = lines.map(({ name }) => name);
+  const rename = (key: string, name: string) =>
+    setLines(lines.flatMap(line => (line.key !== key ? line : name ? { key, name } : [])));
   return (
     <List aria-label={localise('multiple-subjects.list', 'Subjects of this recording')} role="group">
       <NewSubjectBox
         suggestions={options.subjectTagSuggestions}
         existing={names}
-        onCreate={name => setNames([...names, name])}
+        onCreate={name => setLines([...lines, { key: generateUUID(), name }])}
       />
       {names.length === 0 && (
         <StyledText styleName="Paragraph" overrides={{ alignment: 'center', elementWidth: '100%', intent: 'muted' }}>
           {localise('multiple-subjects.empty', 'Create a subject, then choose its signals.')}
         </StyledText>
       )}
-      {names.map(name => (
+      {lines.map(({ key, name }) => (
         <SubjectBox
-          key={name}
+          key={key}
           dataset={dataset}
           name={name}
           options={options}
           names={names}
-          onRenamed={newName => rename(name, newName)}
+          onRenamed={newName => rename(key, newName)}
         />
       ))}
     </List>

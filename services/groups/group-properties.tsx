@@ -38,7 +38,7 @@ const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }:
             ariaLabel="Group name"
             initialValue={group.name}
             onFocus={event => event.target.select()}
-            onValueCommitted={name => model.handleGroupNameChanged(name || group.name)}
+            onValueCommitted={name => model.handleGroupNameChanged(name.trim() || group.name)}
           />
         </RowValue>
       </Row>

@@ -116,8 +116,9 @@ export class RegionPropertiesModel implements PropertiesPanel {
     };
     return getTagsOfType(recordings.getAllTags?.(true) ?? [], 'REGION').filter(({ name }) => name !== kNoType);
   }
-  onAddTag(tag: AddedTag): void {
-    void this.region?.editable?.uaAddTag(convertFromUITag(tag as UITag).name);
+  /** The region may be one that was left for another while the tag was typed. */
+  onAddTag(tag: AddedTag, region = this.region): void {
+    void region?.editable?.uaAddTag(convertFromUITag(tag as UITag).name);
   }
   onDeleteTag(index: number): void {
     const tag = this.region?.tags[index];

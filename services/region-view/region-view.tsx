@@ -1,6 +1,6 @@
 /** The properties of the active region. */
 import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
-import { convertToUITag } from 'libs/chart-dataset/tags';
+import { convertToUITag, offerTags } from 'libs/chart-dataset/tags';
 import { Row, RowInlineValues, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { ReadOnlyTagsList, Tags } from 'libs/components/tags/tags';
@@ -183,11 +183,11 @@ const TagsRow = observer(function TagsRow({ model, region }: RowProps) {
       {region.editable ? (
         <Tags
           tags={tags}
-          suggestedTags={() => model.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+          suggestedTags={() => offerTags(model.tagSuggestions)}
           allowNew
           createTags
           placeholder="Add tags describing the region"
-          onAdd={tag => model.onAddTag(tag)}
+          onAdd={tag => model.onAddTag(tag, region)}
           onDelete={index => model.onDeleteTag(index)}
         />
       ) : (

@@ -1,6 +1,6 @@
 /** The regions that are found by their tags, one below the other, and the tags. */
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { convertFromUITag, convertToUITag, type UITag } from 'libs/chart-dataset/tags';
+import { convertFromUITag, offerTags, type UITag } from 'libs/chart-dataset/tags';
 import { rgbToCss } from 'libs/color/utility';
 import { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
 import { Glyph } from 'libs/components/glyph';
@@ -29,7 +29,7 @@ export const RegionsView = observer(function RegionsView({ host }: { host: Regio
       <Search>
         <Tags
           tags={model.uiTags}
-          suggestedTags={() => host.tagSuggestions.map((tag, index) => convertToUITag(tag, String(index)))}
+          suggestedTags={() => offerTags(host.tagSuggestions)}
           allowNew={false}
           placeholder={search}
           title={search}

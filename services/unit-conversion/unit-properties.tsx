@@ -87,6 +87,7 @@ const Settings = observer(function Settings({ model }: ModelProps) {
           name={localise('unit-conversion.point-1', 'Point 1')}
           id="point1"
           isDisabled={parametersDisabled}
+          units={[unitCreator.baseUnitName, unitCreator.userUnitName]}
           base={unitCreator.baseValue1}
           unit={unitCreator.unitValue1}
           setBase={value => unitCreator.setBaseValue1(value)}
@@ -96,6 +97,7 @@ const Settings = observer(function Settings({ model }: ModelProps) {
           name={localise('unit-conversion.point-2', 'Point 2')}
           id="point2"
           isDisabled={parametersDisabled}
+          units={[unitCreator.baseUnitName, unitCreator.userUnitName]}
           base={unitCreator.baseValue2}
           unit={unitCreator.unitValue2}
           setBase={value => unitCreator.setBaseValue2(value)}
@@ -123,13 +125,15 @@ interface PointRowProps {
   name: string;
   id: 'point1' | 'point2';
   isDisabled: boolean;
+  /** That of the recorded value, and the new one. */
+  units: [string, string];
   base: string | number;
   unit: string | number;
   setBase: (value: number | string) => void;
   setUnit: (value: number | string) => void;
 }
 
-function PointRow({ name, id, isDisabled, base, unit, setBase, setUnit }: PointRowProps) {
+function PointRow({ name, id, isDisabled, units: [baseUnit, newUnit], base, unit, setBase, setUnit }: PointRowProps) {
   const common = { isDisabled, commitOnUnmount: false };
   return (
     <>
@@ -138,6 +142,7 @@ function PointRow({ name, id, isDisabled, base, unit, setBase, setUnit }: PointR
         {...common}
         ariaLabel={`${name}: ${localise('unit-conversion.base-value', 'recorded value')}`}
         initialValue={base}
+        unit={baseUnit}
         onValueChanged={value => setBase(value ?? '')}
       />
       <Arrow aria-hidden>=</Arrow>
@@ -146,6 +151,7 @@ function PointRow({ name, id, isDisabled, base, unit, setBase, setUnit }: PointR
         id={`unit-value-${id}`}
         ariaLabel={`${name}: ${localise('unit-conversion.unit-value', 'value in the new unit')}`}
         initialValue={unit}
+        unit={newUnit}
         onValueChanged={value => setUnit(value ?? '')}
       />
     </>

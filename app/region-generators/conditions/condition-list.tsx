@@ -1,5 +1,12 @@
 /** The conditions on annotations, one below the other, each with what it tests and a button that removes it. */
-import { convertFromUITag, convertToUITag, getTagsOfType, type Tag, tagsAreEqual } from 'libs/chart-dataset/tags';
+import {
+  convertFromUITag,
+  convertToUITag,
+  getTagsOfType,
+  offerTags,
+  type Tag,
+  tagsAreEqual,
+} from 'libs/chart-dataset/tags';
 import { FocusInput } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
 import { NumberInput } from 'libs/components/number-input';
@@ -175,7 +182,7 @@ const TagConditionRow = observer(function TagConditionRow({ condition, update }:
       <Text intent="muted">{localise('annotation-conditions.tags.contain', 'contain')}</Text>
       <Tags
         tags={tags.map((tag, index) => convertToUITag(tag, String(index)))}
-        suggestedTags={() => suggestTags().map((tag, index) => convertToUITag(tag, String(index)))}
+        suggestedTags={() => offerTags(suggestTags())}
         allowNew={false}
         placeholder={localise('annotation-conditions.tags.search', 'Search tags')}
         title={title}

@@ -54,6 +54,9 @@ export function TagsEditor(props: TagsEditorProps) {
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
   const removed = useRef<() => void>(undefined);
+  /** What is typed is a tag for what the field showed at the first key. */
+  const give = useRef(props.handleAddition);
+  if (!query) give.current = props.handleAddition;
 
   const findOffered = () => filterSuggestions(query, props.getSuggestions(), props.maxSuggestionsLength, allowNew);
   const expandable = focused && query.length >= minQueryLength;
@@ -69,7 +72,7 @@ export function TagsEditor(props: TagsEditorProps) {
   const addTag = (tag: AddedTag) => {
     if (tag.disabled) return;
     clear();
-    props.handleAddition(tag);
+    give.current(tag);
   };
 
   const addCurrentQuery = (event?: KeyboardEvent) => {
@@ -83,7 +86,7 @@ export function TagsEditor(props: TagsEditorProps) {
   };
 
   removed.current = () => {
-    if (props.commitOnUnmount !== false) props.handleAddition({ name: query });
+    if (props.commitOnUnmount !== false) give.current({ name: query });
   };
   useEffect(() => () => removed.current?.(), []);
 
@@ -151,6 +154,7 @@ export function TagsEditor(props: TagsEditorProps) {
           autoFocus={props.autofocus}
           onChange={event => {
             setQuery(event.target.value);
+            setFocused(true); // a command by key has taken leave of it
             if (selectedIndex >= findOffered().length) setSelectedIndex(0);
           }}
           onFocus={() => setFocused(true)}

@@ -9,7 +9,9 @@ import { isInputParamAString } from '../input-param-types';
 
 export interface ParameterInputProps {
   attributes: number | undefined;
-  paramInfo: Pick<FunctionInput, 'default' | 'range' | 'options'> & { numberType?: NumberType | undefined };
+  paramInfo: Partial<Pick<FunctionInput, 'name' | 'default' | 'range' | 'options'>> & {
+    numberType?: NumberType | undefined;
+  };
   /** "auto" where the engine is to find it. */
   value: unknown;
   placeholder?: string;
@@ -39,6 +41,7 @@ function NumberParameterInput(props: ParameterInputProps) {
       initialValue={Number.isNaN(number) ? '' : number}
       placeholder={isAuto(value) && !disableInput ? '(auto)' : placeholder}
       range={paramInfo.range}
+      unit={/\(([^)]+)\)$/.exec(paramInfo.name ?? '')?.[1]} // as in "Cutoff (Hz)"
       numberType={paramInfo.numberType}
       isDisabled={disableInput}
       commitOnUnmount={commitOnUnmount}

@@ -264,6 +264,7 @@ const LengthInput = ({ name, amount, unit, error, disabled, onAmount, onUnit }: 
   <>
     <NumberInput
       initialValue={amount}
+      unit={unit}
       onValueChanged={value => onAmount(value ?? Number.NaN)}
       isDisabled={disabled}
       isInvalid={error !== undefined}

@@ -29,8 +29,8 @@ export function toHuman(duration: Duration): string {
 
 /** Both dates counted; zero and less when the end lies before the start. */
 export function getUpdatedNumberOfDays(end: DateTime, start: DateTime): number {
-  const dateOf = ({ year, month, day }: DateTime) => Date.UTC(year, month - 1, day);
-  return Math.round((dateOf(end) - dateOf(start)) / kDayMs) + 1;
+  const dateOf = (time: DateTime) => time.setZone('utc', { keepLocalTime: true }).startOf('day');
+  return Math.round(+dateOf(end) - +dateOf(start)) / kDayMs + 1;
 }
 
 /**

@@ -46,6 +46,9 @@ test('a burst of typing becomes one change, and what is out of range none', () =
   renderInTheme(<StimulatorWaveformInput waveformParameter={number} />);
   const field = screen.getByRole('textbox') as HTMLInputElement;
   const type = (value: string) => fireEvent.change(field, { target: { value } });
+  type('5 mV'); // a default may change by itself, a number of the user's does not
+  fireEvent.blur(field);
+  expect(changes.splice(0)).toEqual([5]);
   type('1');
   type('12');
   act(() => void vi.advanceTimersByTime(1000));

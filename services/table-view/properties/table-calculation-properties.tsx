@@ -41,6 +41,7 @@ export const TableCalculationProperties = observer(function TableCalculationProp
           <NumberInput
             key={activePreset}
             initialValue={value}
+            unit={model.suffix}
             ariaLabel="detection value number"
             range={hasSlider ? { rangeMin: sliderLimits.min, rangeMax: sliderLimits.max } : undefined}
             maxWidth={80}

@@ -94,6 +94,27 @@ it('lets a text field undo what was typed in it until that is confirmed, and not
   expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo', 'undo']]);
 });
 
+it('settles what is typed before a command by key, and lets a start of the recording take the keyboard', () => {
+  const field = document.getElementById('field') as HTMLInputElement;
+  field.addEventListener('focusout', () => happened.push('settled'));
+  menu.set([
+    { label: 'New', id: 'new', accelerator: 'CmdOrCtrl+N' },
+    { label: 'Start', id: 'start', accelerator: 'Ctrl+Space', acceleratorEndsTyping: true },
+  ]);
+  field.focus();
+  press('field', 'n', ctrl);
+  expect([happened.splice(0), document.activeElement]).toEqual([['settled', 'new'], field]);
+  press('field', ' ', { ...ctrl, code: 'Space' });
+  expect([happened, document.activeElement]).toEqual([['settled', 'start'], document.body]);
+});
+
+it('keeps a list from choosing by a letter that is a shortcut', () => {
+  document.body.innerHTML = '<select id="list"><option>Pulse</option><option>Step</option></select>';
+  shortcuts.registerLocalShortcut(0, 'S');
+  expect([press('list', 's'), happened]).toEqual([false, ['shortcut 0 S']]);
+  expect(press('list', 'p')).toBe(true);
+});
+
 it('leaves a key to the control that takes it, though the browser is kept from it already', () => {
   const chart = document.getElementById('chart');
   let looksTaken: boolean | undefined;

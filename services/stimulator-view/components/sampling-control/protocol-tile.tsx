@@ -155,7 +155,7 @@ const StageParameterTiles = observer(function StageParameterTiles({
   const { visibleParameters = [], hiddenParameters = [] } = getHiddenAndVisibleParameters(stage) ?? {};
   const tiles = (parameters: readonly WaveformParameter[]) =>
     parameters.map(parameter => (
-      <ParameterControlTile key={`waveform-${waveformId}- input-${parameter.name}`} waveformParameter={parameter} />
+      <ParameterControlTile key={`${stage.id} ${waveformId} ${parameter.name}`} waveformParameter={parameter} />
     ));
   return (
     <>
