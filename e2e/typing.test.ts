@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { startApp } from './harness';
+
+test('a subject that is typed goes to its recording, whatever is made or started by key', async () => {
+  const app = await startApp();
+  const recordings = '__varn.project.recordings.openedRecordings';
+  await app.page.waitForFunction(`__varn.project && ${recordings}.at(-1)?.canSample`);
+  await app.click('Subject name');
+  await app.type('Mouse 1');
+  await app.press('Control+KeyN');
+  await app.page.waitForFunction(`${recordings}.length === 2 && ${recordings}.at(-1).canSample`);
+  await app.click('Subject name');
+  await app.press('Control+KeyA');
+  await app.type('Mouse 2');
+  await app.press('Control+Space');
+  await app.page.waitForFunction(`${recordings}.at(-1).isSampling`);
+  await app.type('x'); // may be the key of a mark, and is no letter of the name any more
+  await app.press('Control+Space');
+  await app.page.waitForFunction(`!${recordings}.at(-1).isSampling`);
+  const subjects = `${recordings}.map(({ dataset }) => dataset.subjects.allChannelsSubject.name)`;
+  expect(await app.page.evaluate(subjects)).toEqual(['mouse 1', 'mouse 2']);
+});
