@@ -10,6 +10,7 @@ test('the scale follows what is typed as soon as its ends make sense', () => {
   const setRange = vi.fn();
   const scale = partialImpl<ChannelScale>({
     transform: new LinearScaling(1, 0),
+    getUnitName: () => 'mV',
     getDefaultRange: () => Some({ max: 5, min: -5, scaleToUnits: 1 }),
     setRange,
     autoscale: vi.fn(),
@@ -23,6 +24,8 @@ test('the scale follows what is typed as soon as its ends make sense', () => {
   expect(type('max', '')).toEqual(['', '-5', 'max']);
   expect(type('max', '-6')).toEqual(['-6', '-5', 'max']);
   expect(type('min', 'x')).toEqual(['-6', 'x', 'min']);
+  expect(type('min', '-9 V')).toEqual(['-6', '-9 V', 'min']);
+  expect(type('min', '-1e30')).toEqual(['-6', '-1e30', 'min']);
   expect(setRange).not.toHaveBeenCalled();
   expect(type('min', '-7,5')).toEqual(['-6', '-7,5', undefined]);
   expect(setRange.mock.calls).toEqual([[{ max: -6, min: -7.5 }]]);
@@ -34,6 +37,7 @@ test('an entry that ends refused leaves the scale as it was before it', () => {
   let range = { max: 5, min: -5 };
   const scale = partialImpl<ChannelScale>({
     transform: new LinearScaling(1, 0),
+    getUnitName: () => 'mV',
     getDefaultRange: () => Some({ ...range, scaleToUnits: 1 }),
     setRange: next => {
       range = next;

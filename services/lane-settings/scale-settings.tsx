@@ -2,12 +2,12 @@ import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
 import { RowLabel } from 'libs/components/forms/form-rows';
 import { Glyph } from 'libs/components/glyph';
 import { Input } from 'libs/components/input';
-import { typedNumber } from 'libs/components/number-text';
+import { readNumber } from 'libs/components/number-text';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import type { ChannelScale } from 'libs/varn-channels/channel-scale';
 import { kWholeChannel } from 'libs/varn-channels/channels-constants';
-import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
+import { kScaleMaxUnitsDragLimit, rangeFromDefaultRange } from 'libs/varn-channels/y-range';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { action, observable } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -18,6 +18,8 @@ type End = 'max' | 'min';
 const kMaximumText = localise('scale-settings.maximum', 'Maximum');
 const kMinimumText = localise('scale-settings.minimum', 'Minimum');
 const kAutoscaleText = localise('scale-settings.autoscale', 'Autoscale');
+
+const kLimits = { rangeMin: -kScaleMaxUnitsDragLimit, rangeMax: kScaleMaxUnitsDragLimit };
 
 interface Entry {
   typed: Partial<Record<End, string>>;
@@ -56,11 +58,15 @@ export class ScalePropertiesModel {
   }
 
   get invalidInputType(): End | 'both' | undefined {
-    const max = toNumber(this.maxString);
-    const min = toNumber(this.minString);
+    const max = this.read(this.maxString);
+    const min = this.read(this.minString);
     if (max === undefined || min === undefined) return max === min ? 'both' : max === undefined ? 'max' : 'min';
     if (max > min) return undefined;
     return this.typed.min === undefined ? 'max' : this.typed.max === undefined ? 'min' : 'both';
+  }
+
+  private read(text: string): number | undefined {
+    return readNumber(text, { range: kLimits, unit: this.scale.getUnitName(kWholeChannel) }).value;
   }
 
   /** The scale follows as soon as both ends make sense, and goes back when the entry goes on to make none. */
@@ -68,8 +74,8 @@ export class ScalePropertiesModel {
     if (this.typed !== this.entry.typed) this.endEntry();
     const typed = { ...this.typed, [end]: text };
     this.entry = { typed, scale: this.shown };
-    const max = toNumber(this.maxString);
-    const min = toNumber(this.minString);
+    const max = this.read(this.maxString);
+    const min = this.read(this.minString);
     if (this.invalidInputType === undefined && max !== undefined && min !== undefined) {
       this.before ??= this.shown;
       this.scale.setRange({ max, min });
@@ -99,11 +105,6 @@ export class ScalePropertiesModel {
     this.endEntry();
     this.entry = { typed: {} };
   }
-}
-
-function toNumber(text: string): number | undefined {
-  const value = typedNumber(text);
-  return Number.isNaN(value) ? undefined : value;
 }
 
 interface ScaleSettingsProps {
