@@ -60,13 +60,14 @@ export default function DetachedScrollbar({
     isResized();
     if (element.current && (isDisplaced.current || (hasChanged && !positionChangeWasFromItself))) {
       element.current[offset] = position;
-      isDisplaced.current = false;
+      // Until the range has grown too, there may be no such place.
+      isDisplaced.current = position > max - (knownLength.current ?? 0) + 1;
     }
     outsideChangeIsHandled.current = !isFirst;
   });
 
   const report = () => {
-    if (isResized()) return;
+    if (isResized() || isDisplaced.current) return;
     const now = element.current?.[offset] ?? position;
     // Browsers keep whole pixels, so a position that was just written comes back a little different.
     if (Math.abs(now - position) < 1 || now === Math.trunc(position)) return;

@@ -112,6 +112,7 @@ const VerticalLabel = styled.span`
   line-height: 13px;
   white-space: nowrap;
   writing-mode: vertical-rl;
+  text-orientation: sideways; /* else letters that are written downwards would stand on their heads */
   transform: rotate(180deg);
   pointer-events: none;
 `;

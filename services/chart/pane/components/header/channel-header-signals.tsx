@@ -10,6 +10,7 @@ import { draggable } from 'libs/components/hoc/draggable';
 import { kSignalBadgeRightMargin, SignalBadge } from 'libs/components/signal-badge';
 import { kGraphScaleZIndex } from 'libs/graph-scale/graph-scale-constants';
 import { kCommonTxtGeneralOff } from 'libs/localisation/common-text-constants';
+import { localise } from 'libs/localisation/localise';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { ChannelsOptions } from 'libs/varn-channels/channels-interfaces';
@@ -49,7 +50,7 @@ export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props
         ))}
       </Signals>
       {channelOptions.canEditChannel && (
-        <Controls $isHovered={containerHovered}>
+        <Controls $isHovered={containerHovered} $isCompact={isCompact}>
           <MaximizeChannelButton
             channel={lane}
             containerHovered
@@ -88,6 +89,21 @@ const kPropertiesHelp = (
   <HelpContent title="Channel Properties" content={[{ icon: 'click', content: 'Click to open channel properties.' }]} />
 );
 
+const kSignalHelp = (
+  <HelpContent
+    title={localise('channel-header.signal.title', 'Signal')}
+    content={[
+      {
+        icon: 'click',
+        content: localise(
+          'channel-header.signal.help',
+          'Drag to another channel. With Ctrl held it stays here as well.',
+        ),
+      },
+    ]}
+  />
+);
+
 interface SignalOfHeaderProps {
   signal: Signal;
   channelView: ChannelView;
@@ -100,7 +116,8 @@ const nameWithState = (signal: Signal, isOn: boolean): string =>
 const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...rest }: SignalOfHeaderProps) {
   const isOn = signal.isEnabledDisplayed;
   const { displayName: name } = signal;
-  const { signals } = rest.channelView;
+  const { signals, channelsRef } = rest.channelView;
+  const others = channelsRef.lanes.flatMap(lane => lane.signals.filter(other => other !== signal));
   return (
     <SignalSource signal={signal} {...rest} Row={FullRow} hoverLabel={name}>
       <SignalBadge
@@ -114,7 +131,7 @@ const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...r
       <Name
         $isOn={isOn}
         name={name}
-        others={signals.filter(other => other !== signal).map(other => other.displayName)}
+        others={others.map(other => other.displayName)}
         title={signal.getUniqueDisplayName(signals)}
         data-testid="ui-test-signal"
       />
@@ -175,7 +192,11 @@ interface DraggedRowProps {
   children: ReactNode;
 }
 
-const DraggedRow = draggable()(({ Row, children }: DraggedRowProps) => <Row $isActive>{children}</Row>);
+const DraggedRow = draggable()(({ Row, children }: DraggedRowProps) => (
+  <Row $isActive {...hoverHelp(kSignalHelp)}>
+    {children}
+  </Row>
+));
 
 const Column = styled.div`
   position: relative;
@@ -197,11 +218,10 @@ const Signals = styled.div<{ $isCompact: boolean }>`
   max-height: ${({ $isCompact }) => ($isCompact ? '14px' : 'none')};
 `;
 
-/** They appear under the pointer, where they keep their place, and when the keyboard reaches them. */
-const Controls = styled.div<{ $isHovered: boolean }>`
+/** They appear under the pointer, where they keep their place, and when the keyboard reaches them. In a low lane the badges stand before them. */
+const Controls = styled.div<{ $isHovered: boolean; $isCompact: boolean }>`
   position: absolute;
-  bottom: 3px;
-  left: 4px;
+  ${({ $isCompact }) => ($isCompact ? 'top: 2px; right: 4px;' : 'bottom: 3px; left: 4px;')}
   display: flex;
   gap: 8px;
   opacity: ${({ $isHovered }) => ($isHovered ? 1 : 0)};
@@ -271,7 +291,7 @@ const CompactRow = styled.div<RowProps>`
 
   &:hover > ${HoverLabel} {
     display: block;
-    top: 100%;
+    left: 100%;
   }
 `;
 

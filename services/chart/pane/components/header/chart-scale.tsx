@@ -161,6 +161,7 @@ export const UprightText = styled.span`
   font-size: 10px;
   white-space: nowrap;
   writing-mode: vertical-rl;
+  text-orientation: sideways; /* else letters that are written downwards would stand on their heads */
   transform: rotate(180deg);
 `;
 
