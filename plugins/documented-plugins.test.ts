@@ -70,6 +70,16 @@ test('the shortest device records', async () => {
   expect([valueAt(250), valueAt(750)]).toEqual([expect.closeTo(1), expect.closeTo(-1)]);
 });
 
+test('each of two instruments records its own samples', async () => {
+  const { valueAt } = await record('Pair');
+  expect(valueAt(500)).toBe(1);
+  const other = await openTestRecording(engine, ['PAIR-2']);
+  void other.sample(true);
+  await engine.clock.advance(1);
+  expect(other.dataset.getSignalValue(0, '0', 0, 500)).toBe(2);
+  other.close();
+});
+
 test('the live device records what comes from its socket, also after that was away', async () => {
   const lines = Array.from({ length: 100 }, (_, index) => `${index / 100}\n`).join('');
   const sockets: net.Socket[] = [];
@@ -86,6 +96,9 @@ test('the live device records what comes from its socket, also after that was aw
   let tick = 0;
   for (const connection of [1, 2]) {
     await vi.waitFor(() => expect(sockets).toHaveLength(connection));
+    // A row asks for its button; that alone opens nothing.
+    const isThere = new Promise(resolve => proxy?.callFunction('reopen', '{}', error => resolve(!error), true));
+    expect(await isThere).toBe(true);
     sockets.at(-1)?.write(lines);
     await vi.waitFor(
       async () => {

@@ -39,7 +39,7 @@ export function registerParts(service: Service): Parts {
   const pieces = new Pieces(stores);
   registerSamples(service, stores, pieces);
   const calculations = registerCalculations(service, stores, pieces, memory);
-  registerExports(service, files, pieces, calculations);
+  registerExports(service, files, calculations);
   const devices = registerDevices(service, stores);
 
   service.clock.every(1000, () => files.writeSamples());

@@ -1,5 +1,6 @@
 import { defineService, ServiceBase } from 'libs/service-api';
 import type { StatusBarTool } from 'libs/service-api/service-api-interfaces';
+import { MessagesOfOtherRecordings } from './messages-of-other-recordings';
 import { ServicesStatusBarNotifications } from './status-bar-notifications';
 
 const kName = 'Statusbar Notifications';
@@ -11,6 +12,12 @@ export class ServiceImpl extends ServiceBase {
       component: ServicesStatusBarNotifications,
       location: 'left',
       modelProvider: project => project.servicesAccess,
+    },
+    {
+      id: 'Messages of other recordings',
+      component: MessagesOfOtherRecordings,
+      location: 'left',
+      modelProvider: project => project,
     },
   ];
 }

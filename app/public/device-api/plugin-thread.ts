@@ -12,6 +12,7 @@ import {
   Outcome,
   type PluginClass,
   PluginMemory,
+  type PluginRequest,
   type PluginThreadData,
   type ToPlugin,
 } from 'engine/service/devices/plugin-memory';
@@ -23,6 +24,13 @@ if (!port) throw new Error('This program is a thread of the engine service.');
 const send = (message: FromPlugin) => port.postMessage(message);
 const { path, scripts, shared } = workerData as PluginThreadData;
 const memory = new PluginMemory(shared);
+
+// Whoever waits for samples cannot see that the thread ends.
+let end = 'process.exit() was called.';
+process.on('uncaughtExceptionMonitor', error => {
+  end = textOf(error);
+});
+process.on('exit', () => memory.answer(Outcome.kEnded, end));
 
 // Modules
 
@@ -66,23 +74,28 @@ type Part = { readonly sample?: Work; readonly callFunction?: Work };
 interface DeviceClass extends Part {
   getDeviceClassName(): string;
   getClassGuid?(): string;
-  getDeviceModels?(): (Part & { readonly serial: string })[];
+  getDeviceModels?(): Models | Promise<Models>;
 }
+type Models = (Part & { readonly serial: string })[];
 
 /** Who samples and answers for each device: its model, or else its class. */
 const devices = new Map<string, { samples: Part; answers: Part }>();
 
-function load(): PluginClass[] {
-  const { getDeviceClasses } = run(path) as { getDeviceClasses?: () => DeviceClass[] };
-  return (getDeviceClasses?.() ?? []).map(one => ({
-    className: one.getDeviceClassName(),
-    classGuid: one.getClassGuid?.() ?? '',
-    devices: (one.getDeviceModels?.() ?? []).map(model => {
-      const samples = model.sample ? model : one;
-      devices.set(model.serial, { samples, answers: model.callFunction ? model : one });
-      return { model: JSON.parse(JSON.stringify(model)), canSample: typeof samples.sample === 'function' };
-    }),
-  }));
+const { getDeviceClasses } = run(path) as { getDeviceClasses?: () => DeviceClass[] };
+const classes = getDeviceClasses?.() ?? [];
+
+function search(): Promise<PluginClass[]> {
+  return Promise.all(
+    classes.map(async one => ({
+      className: one.getDeviceClassName(),
+      classGuid: one.getClassGuid?.() ?? '',
+      devices: ((await one.getDeviceModels?.()) ?? []).map(model => {
+        const samples = model.sample ? model : one;
+        devices.set(model.serial, { samples, answers: model.callFunction ? model : one });
+        return { model: JSON.parse(JSON.stringify(model)), canSample: typeof samples.sample === 'function' };
+      }),
+    })),
+  );
 }
 
 /** A sample that fails is a gap, and those behind it are asked for all the same. Answers what went wrong first. */
@@ -105,10 +118,27 @@ function fill(serial: string): string | undefined {
   return failure;
 }
 
-async function call({ serial, name, json, checkExistsOnly }: ToPlugin & { kind: 'call' }): Promise<string> {
+let found: Promise<PluginClass[]> = Promise.resolve([]);
+
+async function answer(request: PluginRequest): Promise<unknown> {
+  switch (request.kind) {
+    case 'search':
+      found = search();
+      found.catch(() => {}); // Whoever asks for what was found hears of it.
+      return undefined;
+    case 'found':
+      return found;
+    case 'call':
+      return call(request);
+  }
+}
+
+async function call({ serial, name, json, checkExistsOnly }: PluginRequest & { kind: 'call' }): Promise<string> {
   const owner = devices.get(serial)?.answers;
   if (!owner?.callFunction) throw new Error(`The device has no function "${name}".`);
-  const result = await owner.callFunction(name, json, checkExistsOnly);
+  // To ask whether it is there runs nothing: a plug-in may take the name alone for the wish to do it.
+  if (checkExistsOnly) return '';
+  const result = await owner.callFunction(name, json);
   return typeof result === 'string' ? result : JSON.stringify(result ?? null);
 }
 
@@ -121,13 +151,6 @@ function textOf(error: unknown): string {
   }
 }
 
-// Whoever waits for samples cannot see that the thread ends.
-let end = 'process.exit() was called.';
-process.on('uncaughtExceptionMonitor', error => {
-  end = textOf(error);
-});
-process.on('exit', () => memory.answer(Outcome.kEnded, end));
-
 port.on('message', (message: ToPlugin) => {
   if (message.kind === 'fill') {
     const failure = fill(message.serial);
@@ -135,14 +158,8 @@ port.on('message', (message: ToPlugin) => {
     return;
   }
   const { id } = message;
-  call(message).then(
-    result => send({ kind: 'answer', id, result }),
-    error => send({ kind: 'failure', id, error: textOf(error) }),
+  answer(message).then(
+    result => send({ id, result }),
+    error => send({ id, error: textOf(error) }),
   );
 });
-
-try {
-  send({ kind: 'loaded', classes: load() });
-} catch (error) {
-  send({ kind: 'not loaded', error: textOf(error) });
-}

@@ -234,6 +234,12 @@ test('reconnecting tells of devices that are away or hang', async () => {
   expect(await reconnect()).toMatchObject({ type: 'RECORDING_UNAVAILABLE', device: { serial: 'Q4-0001' } });
   simulation.fail('Q8-0001', 'hang');
   expect(await reconnect()).toMatchObject({ type: 'HUNG_DEVICE_NEEDS_RESTART', device: { needsRestart: true } });
+  // One that this computer has never had.
+  simulation.fail('Q8-0001', undefined);
+  simulation.replug('Q4-0001');
+  run.devices.getSettings((_error, text = '') => run.devices.setSettings(text.replaceAll('Q4-0001', 'Q4-0009')));
+  await engine.settle();
+  expect(await reconnect()).toMatchObject({ type: 'RECORDING_UNAVAILABLE', device: { serial: 'Q4-0009' } });
 });
 
 test('a recording starts as soon as its folder is back, which was away when the service died', async () => {

@@ -197,11 +197,10 @@ export class Hardware {
   /** Keeps what an action or a search has told of a unit. */
   take(unit: UnitState, what: UnitsChange['what'] = 'state', toldStores: number[] = []): void {
     const { serial } = unit.model;
-    const device = this.devices.get(serial);
-    if (!device) {
-      this.devices.set(serial, new PhysicalDevice(unit));
-      return;
-    }
+    // Of one that is new, recordings that were opened before have waited for it.
+    const device = this.devices.get(serial) ?? new PhysicalDevice(unit);
+    this.devices.set(serial, device);
+    this.classNames.add(unit.model.className);
     const before = device.unit;
     device.unit = unit;
     for (const user of this.users) {
@@ -229,16 +228,7 @@ export class Hardware {
     for (const { unit } of this.devices.values()) {
       if (!serials.has(unit.model.serial) && unit.isPresent) this.take({ ...unit, isPresent: false }, 'unplugged');
     }
-    for (const unit of units) {
-      const isNew = !this.devices.has(unit.model.serial);
-      this.take(unit);
-      if (!isNew) continue;
-      // Recordings opened before the search have waited for it.
-      const device = this.devices.get(unit.model.serial);
-      for (const user of this.users) {
-        if (device && user.uses(device.serial)) user.unitChanged(device, unit, 'state', false);
-      }
-    }
+    for (const unit of units) this.take(unit);
   }
 
   /** Of the recording with this id. */

@@ -4,6 +4,7 @@ import type { RecordMode } from 'engine/protocol/enums';
 import type { Cb, ReconnectAnswer, SamplingAnswer } from 'engine/protocol/types';
 import { FileCore } from '../storage/file-core';
 import type { DeviceManagerCore } from './device-manager-core';
+import { DeviceProxy } from './device-proxy';
 
 /** `tellsAllFailures`: every failure also raises event 8, not only those of devices out of reach. */
 export function setSampling(
@@ -80,10 +81,10 @@ export function takeHardwareBack(manager: DeviceManagerCore): void {
 
 function condition(manager: DeviceManagerCore): ReconnectAnswer {
   let missing: ReconnectAnswer | undefined;
-  for (const { record } of manager.devices.all) {
-    const device = manager.hardware.seen(record.hardware.serial)?.getPhysicalDeviceInfo();
-    if (device?.needsRestart) return { type: 'HUNG_DEVICE_NEEDS_RESTART', device };
-    if (device && (device.connectionError || device.deviceError !== '' || device.inUseByCompatibleApplication)) {
+  for (const holder of manager.devices.all) {
+    const device = new DeviceProxy(manager, holder).getPhysicalDeviceInfo();
+    if (device.needsRestart) return { type: 'HUNG_DEVICE_NEEDS_RESTART', device };
+    if (device.connectionError || device.deviceError !== '' || device.inUseByCompatibleApplication) {
       missing ??= { type: 'RECORDING_UNAVAILABLE', device };
     }
   }

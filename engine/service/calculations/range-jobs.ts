@@ -78,9 +78,10 @@ export class RangeJobs {
 
   private async answerPiece(piece: Piece, job: Job): Promise<RangeAnswer[][]> {
     try {
-      if (piece.signals.some(isCalculated)) await this.pieces.whenComputed(neededOf(piece));
-      if (job.isCancelled) throw new CancelledError();
-      return piece.isQuick ? this.calculateHere(piece) : await this.calculate(piece, job);
+      return await this.pieces.withComputed(piece.signals.some(isCalculated) ? neededOf(piece) : [], () => {
+        if (job.isCancelled) throw new CancelledError();
+        return piece.isQuick ? this.calculateHere(piece) : this.calculate(piece, job);
+      });
     } catch (error) {
       const failed = failedRange(error instanceof CancelledError ? undefined : (error as Error).message);
       return Array.from(rangesIn(piece), () => piece.classNames.map(() => failed));

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
-import { CalculationsSysImpl, SysEventType } from 'engine/objects/zorbel';
-import type { DatasetSys } from 'engine/protocol/types';
+import path from 'node:path';
+import { CalculationsSysImpl, exportRecordingSys, SysEventType } from 'engine/objects/zorbel';
+import type { DatasetSys, EngineTask, RecordingSys } from 'engine/protocol/types';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
@@ -10,10 +11,12 @@ import { WorkerCore } from '../workers/worker-core';
 const kSamples = 600_000;
 
 let engine: TestEngine;
+let recording: RecordingSys;
 let dataset: DatasetSys;
 beforeEach(async () => {
   engine = startEngine();
-  dataset = (await createRecording(engine)).recording!.getDatasetSys()!;
+  recording = (await createRecording(engine)).recording!;
+  dataset = recording.getDatasetSys()!;
   await recordBlock(engine, dataset, [{ value: () => 5 }], kSamples);
 });
 afterEach(async () => {
@@ -40,10 +43,11 @@ function calculate(call: string, id: string, { isOnDemand = false, source = '0' 
 }
 const scale = (factor: number, id: string, options = {}) => calculate(`Scale(a, ${factor})`, id, options);
 const valueAt = (id: string, offset: number) => dataset.getSignalValue(0, id, 0, offset);
-const mean = (id: string, end: number) =>
+const find = (what: string, id: string, end: number) =>
   new Promise<number | string>(done =>
-    dataset.dataCalculation('Mean', id, 0, 0, 0, end, (error, value) => done(error?.message ?? value ?? Number.NaN)),
+    dataset.dataCalculation(what, id, 0, 0, 0, end, (error, value) => done(error?.message ?? value ?? Number.NaN)),
   );
+const mean = (id: string, end: number) => find('Mean', id, end);
 const kFull = { bavail: 0, bsize: 4096 } as fs.StatsFs;
 
 test('what is only described is computed as soon as somebody asks for a value, and not before', async () => {
@@ -100,6 +104,57 @@ test('results that nobody has used for long give way to others, and come back wh
   expect([await mean('c2', kSamples), work.mock.calls.filter(([{ kind }]) => kind === 'stretch')]).toEqual([15, []]);
   expect(await mean('c1', kSamples)).toBe(10);
   expect(work.mock.calls.some(([{ kind }]) => kind === 'stretch')).toBe(true);
+});
+
+/** The drive holds the results of one signal, and half of another one's. */
+function limitDrive(): void {
+  const write = fs.writeSync;
+  const writeBefore = (file: number, bytes: Uint8Array, at: number, length: number, place: number) => {
+    if (place + length > 6 * kSamples) throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
+    return write(file, bytes, at, length, place);
+  };
+  vi.spyOn(fs, 'writeSync').mockImplementation(writeBefore as typeof fs.writeSync);
+}
+
+test('results stay until whoever waits for them has the answer; others take their room then', async () => {
+  limitDrive();
+  await scale(2, 'c1');
+  await engine.settle();
+  const work = WorkerCore.prototype.do;
+  let goOn = () => {};
+  const isBusy = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  vi.spyOn(WorkerCore.prototype, 'do').mockImplementation(function (this: WorkerCore, step) {
+    return step.kind === 'range' ? isBusy.then(() => work.call(this, step) as never) : work.call(this, step);
+  });
+  const median = find('Median', 'c1', kSamples);
+  const now = engine.clock.now();
+  vi.spyOn(engine.clock, 'now').mockReturnValue(now + 60_000);
+  await scale(3, 'c2');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  goOn();
+  expect(await median).toBe(10);
+  expect(await find('Median', 'c2', kSamples)).toBe(15);
+});
+
+test('signals are worked out and exported one after the other when the drive does not hold them together', async () => {
+  limitDrive();
+  const ids = ['c1', 'c2', 'c3'];
+  for (const [place, id] of ids.entries()) await scale(place + 2, id, { isOnDemand: true });
+  expect(await Promise.all(ids.map(id => mean(id, kSamples)))).toEqual([10, 15, 20]);
+  for (const name of ['all.h5', 'all.txt']) {
+    const file = path.join(engine.folder, name);
+    const task = await new Promise<EngineTask>(done => {
+      const [start, end] = [kSamples - 1000, kSamples].map(offsetInBlock => ({ blockIndex: 0, offsetInBlock }));
+      const type = name.endsWith('h5') ? 1 : 2;
+      const begun = exportRecordingSys(recording, file, type, ids, start!, end!, () => done(begun), { aspect: 0 });
+    });
+    expect(task.error).toBeUndefined();
+  }
+  const rows = fs.readFileSync(path.join(engine.folder, 'all.txt'), 'utf8').trimEnd().split('\n');
+  expect([rows.length, rows.at(-1)]).toEqual([1004, '599.999\t10\t15\t20']);
+  expect(fs.readdirSync(engine.folder).filter(name => name.startsWith('all'))).toEqual(['all.h5', 'all.txt']);
 });
 
 test('a calculation that is changed quickly is computed only as it is in the end', async () => {

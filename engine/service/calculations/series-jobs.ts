@@ -10,7 +10,7 @@ import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { Level } from 'engine/samples/levels';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { Kept, MemoryBudget } from '../memory-budget';
-import type { CalculatedHolder } from '../samples/pieces';
+import type { CalculatedHolder, NeededSeries } from '../samples/pieces';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Service } from '../service';
 import { type Lane, Urgency } from '../workers/lane';
@@ -26,7 +26,7 @@ import { type RunOwner, type SeriesRun, SpreadRun, SteadyRun } from './series-ru
 
 /** The page hears of finished blocks no more often than this. */
 const kTellEvery = 500;
-/** Milliseconds for which results are not dropped after somebody has used them: an answer may be under way. */
+/** Milliseconds for which results that somebody has looked at do not give way to others that are only looked at. */
 const kInUse = 10_000;
 
 /** A computation that needs more memory, for a long window over a fast signal, runs alone. */
@@ -48,6 +48,8 @@ interface Job extends SeriesDescription {
   /** A thread has died while it was computed there. */
   hasLostThread: boolean;
   usedAt: number;
+  /** Questions that wait for its results, or are being answered with them: until then these stay. */
+  askers: number;
   whenIdle: (() => void)[];
   ahead: PartsAhead;
 }
@@ -70,6 +72,12 @@ export class SeriesJobs implements CalculatedHolder {
   private readonly looked = new Set<Job>();
   /** Whose turn it is in each thread, until it is finished or waits for a source. */
   private readonly inTurn = new Map<Lane, Job>();
+  /** Questions that have all results they need. */
+  private answering = 0;
+  /** The drive does not hold the results of several at once: each is computed when nobody else is at work. */
+  private isCramped = false;
+  /** Whose results are being put away. */
+  private storing: Job | undefined;
   private readonly untold = new Set<Job>();
   private hasToldLately = false;
 
@@ -96,6 +104,7 @@ export class SeriesJobs implements CalculatedHolder {
       results: new ComputedSeries(this.scratch),
       hasLostThread: false,
       usedAt: this.service.clock.now(),
+      askers: 0,
       whenIdle: [],
       ahead: new PartsAhead(
         this.pool,
@@ -184,7 +193,29 @@ export class SeriesJobs implements CalculatedHolder {
     }
   }
 
-  async whenComputed(series: number, end: number): Promise<void> {
+  async withComputed<T>(needed: readonly NeededSeries[], answer: () => T | Promise<T>): Promise<T> {
+    const jobs = needed.flatMap(({ series }) => this.jobs.get(series) ?? []);
+    const usedAt = jobs.map(job => job.usedAt);
+    for (const job of jobs) job.askers++;
+    try {
+      await Promise.all(needed.map(({ series, end }) => this.whenComputed(series, end)));
+      this.answering++;
+      try {
+        return await answer();
+      } finally {
+        this.answering--;
+      }
+    } finally {
+      for (const [place, job] of jobs.entries()) {
+        job.askers--;
+        // With the answer out nobody looks at them any more.
+        job.usedAt = usedAt[place] as number;
+      }
+      this.beginNext();
+    }
+  }
+
+  private async whenComputed(series: number, end: number): Promise<void> {
     this.want(series);
     const job = this.jobs.get(series);
     if (!job) return;
@@ -218,7 +249,9 @@ export class SeriesJobs implements CalculatedHolder {
   private beginNext(): void {
     for (const lane of this.pool.backgroundLanes) {
       const [next] = this.waiting;
-      if (!next || this.needsMuch) return;
+      const isBusy = this.inTurn.size > 0 || this.answering > 0;
+      if (!next && !isBusy) this.isCramped = false;
+      if (!next || this.needsMuch || (this.isCramped && isBusy)) return;
       if (this.inTurn.has(lane)) continue;
       const plan = this.planOf(next);
       if (plan && plan.bytes > kMuchMemory && this.inTurn.size > 0) return;
@@ -297,9 +330,11 @@ export class SeriesJobs implements CalculatedHolder {
     if (job.state.kind !== 'computing') return;
     const { run, room } = job.state;
     const { samples, isFinished } = results;
+    this.storing = job;
     job.results.append(results);
+    this.storing = undefined;
     if (job.results.trouble && !isFinished) {
-      this.fail(job, job.results.trouble);
+      this.lackRoom(job, job.results.trouble);
       return;
     }
     if (isFinished) {
@@ -342,13 +377,29 @@ export class SeriesJobs implements CalculatedHolder {
     this.tellSoon();
   }
 
+  /** What others are at may be dropped when they are done. */
+  private lackRoom(job: Job, reason: string): void {
+    if (job.isLive || (this.inTurn.size <= 1 && this.answering === 0)) {
+      this.fail(job, reason);
+      return;
+    }
+    this.isCramped = true;
+    this.beginAnew(job);
+  }
+
+  private isAskedFor(job: Job): boolean {
+    return job.askers > 0 || this.readersOf(job).some(reader => this.isAskedFor(reader));
+  }
+
   /** Drops the results that were used longest ago. */
   private makeRoom(): boolean {
-    const unusedSince = this.service.clock.now() - kInUse;
+    const isAskedFor = this.storing !== undefined && this.isAskedFor(this.storing);
+    const unusedSince = this.service.clock.now() - (isAskedFor ? 0 : kInUse);
     let oldest: Job | undefined;
     for (const job of this.jobs.values()) {
       const isOver = job.state.kind === 'finished' || job.state.kind === 'failed';
-      if (!isOver || job.results.storedBytes === 0 || job.usedAt > (oldest?.usedAt ?? unusedSince)) continue;
+      if (!isOver || job.askers > 0 || job.results.storedBytes === 0) continue;
+      if (job.usedAt > (oldest?.usedAt ?? unusedSince)) continue;
       if (!this.readersOf(job).some(({ state }) => state.kind === 'computing')) oldest = job;
     }
     if (!oldest) return false;

@@ -39,7 +39,8 @@ export class DevicePlugin {
   private units = new Map<string, Unit>();
   /** When the samples of a unit last failed, in seconds of its run. */
   private readonly failedAt = new Map<string, number>();
-  private lastStart: Promise<void> = Promise.resolve();
+  /** Until it has said what is connected, or cannot. */
+  private looking: Promise<void> | undefined;
   /** What its author should know of the last loading. */
   problems: readonly string[] = [];
 
@@ -51,18 +52,23 @@ export class DevicePlugin {
 
   /**
    * Runs these texts from now on; nothing happens when it does so already. What has changed does not take over while a unit
-   * samples: then it waits until the plug-in is next asked for.
+   * samples, but as soon as none does any more.
    */
   async run(scripts: ReadonlyMap<string, string>): Promise<void> {
     this.scripts = scripts;
-    const isAsWanted = this.life.state !== 'ended' && isDeepStrictEqual(scripts, this.runs);
-    const isSampling = [...this.units.values()].some(unit => unit.state.sampledBy);
-    if (!isAsWanted && !isSampling) await this.start();
+    if ((this.life.state === 'ended' || this.isOutdated) && !this.isSampling) await this.start();
+    else await this.looking;
   }
 
-  /** For one that had units, and has ended since. */
-  async startAgain(): Promise<void> {
-    if (this.life.state === 'ended' && this.units.size > 0) await this.start();
+  /**
+   * Finds what has been connected or switched on since, and starts one again that had units and has ended. One that samples
+   * is left in peace: it may open its connection anew when it is asked.
+   */
+  async search(): Promise<void> {
+    if (this.life.state === 'ended') {
+      if (this.units.size > 0) await this.start();
+    } else if (this.looking || this.isSampling) await this.looking;
+    else await this.look(() => this.thread);
   }
 
   stop(): void {
@@ -71,30 +77,52 @@ export class DevicePlugin {
     thread?.stop();
   }
 
-  private start(): Promise<void> {
-    this.lastStart = this.lastStart.then(() => this.load());
-    return this.lastStart;
+  private get isSampling(): boolean {
+    return [...this.units.values()].some(unit => unit.state.sampledBy);
   }
 
-  private async load(): Promise<void> {
+  private get isOutdated(): boolean {
+    return !isDeepStrictEqual(this.scripts, this.runs);
+  }
+
+  private start(): Promise<void> {
     this.stop();
     this.live({ state: 'loading' });
     this.runs = this.scripts;
-    let thread: PluginThread | undefined;
-    try {
-      const isOver = this.home.notes.begin(JSON.stringify([...this.scripts]));
-      thread = new PluginThread(this.program, this.file, this.scripts, why => {
+    return this.look(() => {
+      const thread: PluginThread = new PluginThread(this.program, this.file, this.scripts, why => {
         if (thread === this.thread) this.ended(why);
       });
       this.thread = thread;
-      this.take(await thread.classes.finally(isOver));
-      this.live({ state: 'running' });
+      return thread;
+    });
+  }
+
+  private look(getThread: () => PluginThread | undefined): Promise<void> {
+    const looking = this.find(getThread).finally(() => {
+      if (this.looking === looking) this.looking = undefined;
+    });
+    this.looking = looking;
+    return looking;
+  }
+
+  private async find(getThread: () => PluginThread | undefined): Promise<void> {
+    let thread: PluginThread | undefined;
+    try {
+      const isOver = this.home.notes.begin(JSON.stringify([...this.scripts]));
+      thread = getThread();
+      await thread?.search().finally(isOver);
+      const classes = (await thread?.found()) ?? [];
+      // Another one runs by now, or a recording has begun, which must not lose what was not found this time.
+      if (thread !== this.thread || (this.life.state === 'running' && this.isSampling)) return;
+      this.take(classes);
     } catch (error) {
+      if (thread !== this.thread) return;
       const why = error instanceof Error ? error.message : String(error);
       this.problems = [why];
-      if (thread) thread.stop(why);
-      else this.ended(why);
+      if (!thread) this.ended(why);
     }
+    if (this.life.state === 'loading') this.live({ state: 'running' });
   }
 
   private take(classes: readonly PluginClass[]): void {
@@ -130,7 +158,8 @@ export class DevicePlugin {
       return [`${modelName}: another device has the serial number "${serial}" already.`];
     }
     // One that samples goes on with the new thread.
-    this.units.set(serial, known?.state.sampledBy ? known : rack.add(read, this.driver(serial)));
+    const stays = known && (known.state.sampledBy || isDeepStrictEqual(known.state.model, read));
+    this.units.set(serial, stays ? known : rack.add(read, this.driver(serial)));
     const problems = unknownFields(model).map(field => `${modelName}: "${field}" is not known and has no effect.`);
     if (inputs.length > 0 && !canSample) problems.push(`${modelName}: there is no function sample() for its inputs.`);
     return problems;
@@ -139,10 +168,14 @@ export class DevicePlugin {
   private driver(serial: string): UnitDriver {
     return {
       trouble: () => this.trouble,
+      isLate: () => this.thread?.isLate ?? false,
       source: (input, samplesPerSec) => ({
         fill: (out, count, firstSample) => this.fill(serial, input, out.subarray(0, count), firstSample, samplesPerSec),
       }),
       callFunction: (name, json, checkExistsOnly) => this.call(serial, name, json, checkExistsOnly),
+      letGo: () => {
+        if (this.isOutdated && !this.isSampling) void this.start();
+      },
     };
   }
 
@@ -167,9 +200,11 @@ export class DevicePlugin {
   }
 
   private async call(serial: string, name: string, json: string, checkExistsOnly: boolean): Promise<string> {
+    const { thread } = this;
     const reopens = name === 'reopen' && !checkExistsOnly;
-    if (this.life.state !== 'ended' && this.thread) {
-      const answer = await this.thread.call(serial, name, json, checkExistsOnly);
+    // Who wants it back does not wait for one that hangs.
+    if (this.life.state !== 'ended' && thread && !(reopens && thread.isLate)) {
+      const answer = await thread.call(serial, name, json, checkExistsOnly);
       // What went wrong in samples before is over.
       if (reopens) this.live(this.life);
       return answer;

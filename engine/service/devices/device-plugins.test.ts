@@ -8,7 +8,7 @@ import {
   getAvailableDevices,
   searchForDevices,
 } from 'engine/objects/devices/device-functions';
-import { QelDataFlags, SysEventType } from 'engine/protocol/enums';
+import { QelDataFlags, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import { buildPluginThread } from 'engine/testing/build-thread';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { openTestRecording, type TestRecording } from 'engine/testing/test-recording';
@@ -134,15 +134,45 @@ test('an input is zeroed at its last sample, also in a gap, and not without any'
   run.close();
 });
 
+/** The plug-in does not answer until the test lets it. */
+const kStandStill = `
+  while (!require('node:fs').existsSync(__dirname + '/go')) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5);
+  }`;
+
+test('an answer that comes late costs a gap; the others go on, and nobody waits twice', async () => {
+  await load(write('counter.js', counter(`if (seconds > 1.5) { ${kStandStill} } return seconds;`)));
+  const run = await record('CNT-1', 'Q4-0001');
+  void run.sample(true);
+  const begin = performance.now();
+  await engine.clock.advance(3);
+  expect(performance.now() - begin).toBeLessThan(10_000);
+  expect([value(run, '0', 1000), value(run, '0', 2500)]).toEqual([1, Number.NaN]);
+  expect(messages(run)).toEqual([expect.stringContaining('did not answer in time. The samples that are missing')]);
+  write('go', '');
+  await vi.waitFor(async () => {
+    await engine.clock.advance(0.05);
+    expect(value(run, '0', run.dataset.getBlockLengthTicks(0) - 1)).toBeGreaterThan(3);
+  }, 20_000);
+  expect(value(run, '2', 2500)).not.toBeNaN();
+  expect(run.events.filter(event => !['5', '6'].includes(event))).toEqual(['13', '1', '9']);
+  run.close();
+});
+
 test('a plug-in that hangs is stopped; the others go on, and its device can be refreshed', async () => {
   await load(write('counter.js', counter('if (seconds > 1.5 && seconds < 2) for (;;); return seconds;')));
   const run = await record('CNT-1', 'Q4-0001');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   void run.sample(true);
   await engine.clock.advance(3);
-  expect(run.events.filter(event => !['5', '6'].includes(event))).toEqual(['13', '1', '8']);
-  expect(run.dataset.getBlockLengthTicks(0)).toBe(3000);
-  expect([value(run, '0', 1000), value(run, '0', 2500)]).toEqual([1, Number.NaN]);
-  expect(value(run, '2', 2500)).not.toBeNaN();
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await engine.settle();
+  expect(run.events.filter(event => !['5', '6'].includes(event))).toEqual(['13', '1', '9', '8']);
+  expect(deviceError(run)).toContain('gave no samples for 30 seconds');
+  // Whoever dismisses an error ends the run.
+  const loss = run.data.find(({ type }) => type === SysEventType.kOnDeviceManagerError)?.data;
+  expect(loss?.severity).toBe(TMessageSeverity.kMessageWarn);
 
   expect(JSON.parse(await call(run, 'reopen'))).toEqual({ connectionError: false, deviceError: '' });
   await engine.clock.advance(1);
@@ -151,13 +181,29 @@ test('a plug-in that hangs is stopped; the others go on, and its device can be r
   run.close();
 });
 
-test('a device that gives no first samples leaves no block behind', async () => {
-  await load(write('counter.js', counter('for (;;);')));
+test('a run waits for its first samples, and one that gets none leaves no block behind', async () => {
+  await load(write('counter.js', counter(`${kStandStill} return seconds;`)));
   const run = await record('CNT-1');
   void run.sample(true);
   await engine.clock.advance(1);
-  expect(run.events.filter(event => event !== '5')).toEqual(['13', '8', '12', '14']);
-  expect(run.dataset.numberOfBlocksSys).toBe(0);
+  write('go', '');
+  await vi.waitFor(async () => {
+    await engine.clock.advance(0.05);
+    expect(run.dataset.numberOfBlocksSys).toBe(1);
+  }, 20_000);
+  expect([value(run, '0', 0), value(run, '1', 25)]).toEqual([0, expect.closeTo(0.025)]);
+  await run.sample(false);
+
+  await load(write('counter.js', counter('for (;;);')));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  run.events.length = 0;
+  void run.sample(true);
+  await engine.clock.advance(1);
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await engine.settle();
+  expect(run.events.filter(event => event !== '5')).toEqual(['13', '9', '8', '12', '14']);
+  expect(run.dataset.numberOfBlocksSys).toBe(1);
   run.close();
 });
 
@@ -206,7 +252,7 @@ test('a plug-in that is asked for again goes on as it is; one that has changed w
   expect(value(run, '0', 1900)).toBe(1);
   await run.sample(false);
 
-  await load(file);
+  await vi.waitFor(() => expect(deviceError(run)).toBe(''));
   void run.sample(true);
   await engine.clock.advance(1);
   expect(run.dataset.getSignalValue(QelDataFlags.kQelDataAtTickRate, '0', 1, 500)).toBe(2);
@@ -300,14 +346,54 @@ test('test devices answer on ports that are on, once a plug-in has brought their
   expect(await search()).not.toContain(kTestDevice);
 });
 
-test('a plug-in that hangs while it loads is given up, and the search ends', async () => {
+test('a plug-in that hangs while it loads keeps nobody waiting, and is given up', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const loading = load(write('hangs.js', 'for (;;);'));
-  await engine.settle();
+  await load(write('counter.js', counter('return 1;')));
+  let isDone = false;
+  searchForDevices(() => {
+    isDone = true;
+  });
+  await engine.clock.advance(6);
+  expect(isDone).toBe(true);
+  expect(getAvailableDevices(true).map(device => device.getDisplayName())).toContain('Counter (simulated)');
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
   expect(await loading).toEqual([expect.stringContaining('did not come to an end')]);
-  expect(await search()).toContain('Quellan Q4 (simulated)');
+});
+
+test('each search finds what is connected by then, also when that takes long', async () => {
+  const text = `
+    const { readFileSync } = require('node:fs');
+    const list = __dirname + '/list.json';
+    const find = async () => {
+      const { serials, milliseconds } = JSON.parse(readFileSync(list, 'utf8'));
+      await new Promise(resolve => setTimeout(resolve, milliseconds));
+      return serials.map(serial => ({ modelName: serial, serial, inputs: [{ name: 'Level' }] }));
+    };
+    exports.getDeviceClasses = () => [{ getDeviceClassName: () => 'Late', getDeviceModels: find, sample: () => 1 }];`;
+  const connect = (serials: string[], milliseconds = 0) =>
+    write('list.json', JSON.stringify({ serials, milliseconds }));
+  const own = (names: string[]) => names.filter(name => /^[ABC] /.test(name)).sort();
+  connect([]);
+  await load(write('late.js', text));
+  expect(own(await search())).toEqual([]);
+  connect(['A', 'B']);
+  expect(own(await search())).toEqual(['A (simulated)', 'B (simulated)']);
+
+  // What samples is not asked again.
+  const run = await openTestRecording(engine, ['A']);
+  void run.sample(true);
+  await engine.clock.advance(1);
+  connect(['C', 'A'], 300);
+  expect(own(await search())).toEqual(['A (simulated)', 'B (simulated)']);
+  await run.sample(false);
+  searchForDevices(() => {});
+  await engine.clock.advance(6);
+  const available = () => own(getAvailableDevices(true).map(device => device.getDisplayName()));
+  expect(available()).toEqual(['A (simulated)', 'B (simulated)']);
+  await vi.waitFor(() => expect(available()).toEqual(['A (simulated)', 'C (simulated)']), 20_000);
+  run.close();
 });
 
 test('a file is known by its content', async () => {

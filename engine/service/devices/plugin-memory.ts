@@ -1,4 +1,5 @@
 /** What the engine and the thread of a device plug-in tell each other. */
+import { waitForChange } from '../wait-for-change';
 
 export interface PluginThreadData {
   /** The entry file. */
@@ -10,14 +11,17 @@ export interface PluginThreadData {
 
 export type ToPlugin =
   /** The rest of the question stands in the shared memory, and so does the answer. */
-  | { kind: 'fill'; serial: string }
-  | { kind: 'call'; id: number; serial: string; name: string; json: string; checkExistsOnly: boolean };
+  { kind: 'fill'; serial: string } | ({ id: number } & PluginRequest);
 
-export type FromPlugin =
-  | { kind: 'loaded'; classes: PluginClass[] }
-  | { kind: 'not loaded'; error: string }
-  | { kind: 'answer'; id: number; result: string }
-  | { kind: 'failure'; id: number; error: string };
+export type PluginRequest =
+  /** Answered as soon as the plug-in has begun to look for its devices. */
+  | { kind: 'search' }
+  /** Answered with `PluginClass[]` when it has found them. */
+  | { kind: 'found' }
+  /** Answered with a text. */
+  | { kind: 'call'; serial: string; name: string; json: string; checkExistsOnly: boolean };
+
+export type FromPlugin = { id: number; result: unknown } | { id: number; error: string };
 
 export interface PluginClass {
   readonly className: string;
@@ -31,8 +35,9 @@ export interface PluginDevice {
 }
 
 export enum Outcome {
-  kNone,
   kFilled,
+  /** There is no answer yet. */
+  kAsked,
   kFailed,
   /** The thread is ending. */
   kEnded,
@@ -59,14 +64,18 @@ export class PluginMemory {
   // The engine's side
 
   ask(input: number, count: number, firstSample: number, samplesPerSec: number): void {
-    this.control.set([Outcome.kNone, input, count]);
+    this.control.set([Outcome.kAsked, input, count]);
     this.rate.set([firstSample, samplesPerSec]);
   }
 
-  /** `kNone` when there is no answer in this time. */
-  wait(milliseconds: number): Outcome {
-    Atomics.wait(this.control, 0, Outcome.kNone, milliseconds);
+  /** Of the last question. */
+  get outcome(): Outcome {
     return Atomics.load(this.control, 0);
+  }
+
+  /** `kAsked` when there is no answer in this time. */
+  wait(milliseconds: number): Outcome {
+    return waitForChange(this.control, Outcome.kAsked, milliseconds);
   }
 
   get failure(): string {

@@ -55,9 +55,9 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   });
   const simulator = new Simulator(clock, rack, sampler, (serial, data) => service.send(kUnitMessage, { serial, data }));
 
+  service.onPageGone(() => rack.endPreviews());
   service.answer(kSearchUnits, async ({ classNames }) => {
-    // They bring classes, and one that has ended may find its hardware now.
-    await Promise.all([plugins.startAgain(), new Promise<void>(resolve => clock.after(kSearchTime, resolve))]);
+    await Promise.all([plugins.search(), new Promise<void>(resolve => clock.after(kSearchTime, resolve))]);
     return rack.search(classNames, service.disabledClasses);
   });
   service.answer(kReconnect, ({ serials, rescan }) => {

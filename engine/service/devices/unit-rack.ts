@@ -10,11 +10,18 @@ export class UnitRack {
   private readonly units = new Map<string, Unit>();
   private readonly known = new Set<string>();
   private readonly classNames = new Set([kQuellanClassName]);
+  /** The user does not want these. */
+  private disabled: ReadonlySet<string> = new Set();
   private testingFlags = 0;
 
   constructor(private readonly tell: (change: UnitsChange) => void) {
     for (const model of kSimulatedUnits) this.units.set(model.serial, new Unit(model));
     for (const model of kSerialTestDevices) this.units.set(model.serial, new Unit(model));
+  }
+
+  /** The page that showed them is gone. */
+  endPreviews(): void {
+    for (const unit of this.units.values()) unit.endPreviews();
   }
 
   get(serial: string): Unit {
@@ -29,6 +36,7 @@ export class UnitRack {
 
   /** No class names mean every class that is not disabled. */
   search(classNames: readonly string[], disabled: ReadonlySet<string>): FoundUnits {
+    this.disabled = disabled;
     const found = [...this.units.values()].filter(({ state: { model } }) => {
       const isWanted = classNames.length === 0 || classNames.includes(model.className);
       return isWanted && !disabled.has(model.className) && this.isReachable(model);
@@ -56,7 +64,7 @@ export class UnitRack {
     const unit = new Unit(model, driver);
     this.units.set(unit.serial, unit);
     this.classNames.add(model.className);
-    if (this.known.size > 0) {
+    if (this.known.size > 0 && !this.disabled.has(model.className)) {
       this.known.add(unit.serial);
       this.changed(unit, 'plugged');
     }

@@ -16,8 +16,12 @@ export type { SampleSource };
 export interface UnitDriver {
   /** Why the unit gives no samples now; '' when it does. */
   trouble(): string;
+  /** It was asked for samples, and may still answer. */
+  isLate(): boolean;
   source(input: number, samplesPerSec: number): SampleSource;
   callFunction(name: string, json: string, checkExistsOnly: boolean): Promise<string>;
+  /** No run has the unit any more. */
+  letGo(): void;
 }
 
 /** Troubles that tests and developers can give a unit. */
@@ -84,11 +88,6 @@ export class Unit {
     return signal && signalCycle(signal).samplesPerSec;
   }
 
-  /** Nothing can be asked of it until somebody sees to its cable or switch. */
-  get isOutOfReach(): boolean {
-    return !this.state.isPresent || this.state.needsRestart;
-  }
-
   get isFromPlugin(): boolean {
     return this.driver !== undefined;
   }
@@ -96,6 +95,10 @@ export class Unit {
   /** Its plug-in has ended: there are no more samples, unless somebody starts that again. */
   get isLost(): boolean {
     return this.driver !== undefined && this.driver.trouble() !== '';
+  }
+
+  get givesSamples(): boolean {
+    return !this.isLost && !this.driver?.isLate();
   }
 
   /** Why it cannot sample now; nothing when it can. Recordings have names of their own for their devices. */
@@ -132,7 +135,9 @@ export class Unit {
   /** The run that had it is over, and with it what went wrong in single samples. */
   letGo(): void {
     delete this.state.sampledBy;
-    if (this.driver) this.state.deviceError = this.driver.trouble();
+    if (!this.driver) return;
+    this.state.deviceError = this.driver.trouble();
+    this.driver.letGo();
   }
 
   /** Does what the action means to the hardware itself. */
@@ -142,6 +147,11 @@ export class Unit {
     const before = this.state.inputs[input];
     const model = this.inputModel(input);
     if (before && model) this.state.inputs[input] = actOnHardware(model.kind, before, type);
+  }
+
+  /** Nobody edits the settings of its inputs any more. */
+  endPreviews(): void {
+    this.state.inputs = this.state.inputs.map(input => ({ ...input, isPreviewed: false }));
   }
 
   logStimulation(stimulation: LoggedStimulation): void {

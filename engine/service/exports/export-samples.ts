@@ -37,7 +37,7 @@ export function samplesOf({ from, to, secsPerTick }: ExportedBlock, { samplesPer
 
 /** Reads samples in the unit in which they are exported. Those up to `end` will be read next. */
 export function readExported(
-  access: SampleAccess,
+  access: Pick<SampleAccess, 'read'>,
   { piece, factor, offset }: Signal,
   first: number,
   into: Float32Array,

@@ -11,7 +11,6 @@ import {
 } from 'engine/protocol/export-messages';
 import { writeZip } from 'shell/host/zip';
 import type { Calculations } from '../calculations/register-calculations';
-import type { Pieces } from '../samples/pieces';
 import type { Service } from '../service';
 import { describe } from '../storage/database-file';
 import type { Files } from '../storage/files';
@@ -22,7 +21,6 @@ import type { ExportJob } from './run-export';
 export function registerExports(
   service: Service,
   files: Files,
-  pieces: Pieces,
   { withThread }: Pick<Calculations, 'withThread'>,
 ): void {
   const running = new Map<number, AbortController>();
@@ -43,9 +41,6 @@ export function registerExports(
   };
   const exportSamples = (job: ExportJob, signal?: AbortSignal, tellProgress = (_progress: number) => {}) =>
     withThread(async calculator => {
-      const blocks = job.sections.flatMap(section => section.blocks);
-      const channels = blocks.flatMap(block => block.channels);
-      await unlessCancelled(pieces.whenComputed(channels.flatMap(({ signal: { piece } }) => piece ?? [])), signal);
       throwIfCancelled(signal);
       calculator.onProgress = tellProgress;
       signal?.addEventListener('abort', () => calculator.cancel());
@@ -89,12 +84,4 @@ export function registerExports(
 
 function throwIfCancelled(signal: AbortSignal | undefined): void {
   if (signal?.aborted) throw new CancelledError();
-}
-
-/** Whoever cancels does not wait for the work, which may go on for others. */
-function unlessCancelled<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
-  const cancelled = new Promise<never>((_, reject) => {
-    signal?.addEventListener('abort', () => reject(new CancelledError()));
-  });
-  return Promise.race([work, cancelled]);
 }

@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
+import { CopiedResults } from './copied-results';
 import { labelSignals, samplesOf } from './export-samples';
 import { type Wrote, writeHdf5 } from './write-hdf5';
-import { writeText } from './write-text';
+import { type WritePiece, writeText } from './write-text';
 
 export interface ExportJob {
   /** Absent: the text is the answer. */
@@ -57,13 +58,10 @@ export async function runExport(
 
   if (target === undefined) {
     const pieces: string[] = [];
-    const labels = labelSignals(sections);
-    for (const section of sections) {
-      await writeText(section, labels, access, (text, count) => {
-        pieces.push(text.toString());
-        return wrote(count);
-      });
-    }
+    await writeSections(undefined, sections, access, (text, count) => {
+      pieces.push(text.toString());
+      return wrote(count);
+    });
     return pieces.join('');
   }
   const unfinished = `${target}.tmp`;
@@ -86,18 +84,30 @@ async function writeTextFile(
   access: SampleAccess,
   wrote: Wrote,
 ): Promise<void> {
-  const labels = labelSignals(sections);
   const descriptor = fs.openSync(file, 'w');
   try {
-    for (const section of sections) {
-      await writeText(section, labels, access, (text, count) => {
-        // `writeSync` may write a part only, as on a drive that has just become full, and not fail.
-        fs.writeFileSync(descriptor, text);
-        return wrote(count);
-      });
-    }
+    await writeSections(file, sections, access, (text, count) => {
+      // `writeSync` may write a part only, as on a drive that has just become full, and not fail.
+      fs.writeFileSync(descriptor, text);
+      return wrote(count);
+    });
   } finally {
     fs.closeSync(descriptor);
+  }
+}
+
+async function writeSections(
+  file: string | undefined,
+  sections: readonly ExportedSection[],
+  access: SampleAccess,
+  write: WritePiece,
+): Promise<void> {
+  const labels = labelSignals(sections);
+  const copied = new CopiedResults(access, file);
+  try {
+    for (const section of sections) await writeText(section, labels, copied, write);
+  } finally {
+    copied.close();
   }
 }
 

@@ -1,3 +1,4 @@
+import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { Dataset, Group, File as Hdf5File } from 'h5wasm/node';
 import type { SampleAccess } from '../workers/work';
@@ -59,6 +60,7 @@ async function writeBlock(
   const names = new Names();
   for (const channel of block.channels) {
     const { name, subject, unit, signal } = channel;
+    if (signal.piece?.store === kCalculatedStore) await access.need(signal.piece);
     const { first, end } = samplesOf(block, signal);
     const pieces = Math.max(1, Math.ceil((end - first) / kMostAtOnce));
     const size = Math.ceil((end - first) / pieces);

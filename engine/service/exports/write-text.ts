@@ -1,5 +1,5 @@
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
-import type { SampleAccess } from '../workers/work';
+import type { CopiedResults } from './copied-results';
 import { type Labels, localTime, readExported, samplesOf, zoneText } from './export-samples';
 import { TextBuffer } from './text-buffer';
 
@@ -18,10 +18,11 @@ export type WritePiece = (text: Buffer, rows: number) => Promise<void>;
 export async function writeText(
   section: ExportedSection,
   labels: Labels,
-  access: SampleAccess,
+  access: CopiedResults,
   write: WritePiece,
 ): Promise<void> {
   for (const block of section.blocks) {
+    await access.copy(block.channels.map(({ signal }) => ({ piece: signal.piece, ...samplesOf(block, signal) })));
     await write(Buffer.from(header(section.name, block, labels)), 0);
     await writeRows(block, access, write);
   }
@@ -40,7 +41,7 @@ function header(name: string, { index, startUtc, zoneMinutes, channels }: Export
 
 type Channel = ExportedBlock['channels'][number];
 
-async function writeRows(block: ExportedBlock, access: SampleAccess, write: WritePiece): Promise<void> {
+async function writeRows(block: ExportedBlock, access: CopiedResults, write: WritePiece): Promise<void> {
   const { secsPerTick, channels } = block;
   const [from, to] = [Math.ceil(block.from), Math.ceil(block.to)];
   const comments = commentsByRow(block, from, to);
@@ -90,7 +91,7 @@ const kNone: ReadonlyMap<number, number> = new Map();
 function column(
   block: ExportedBlock,
   signal: Channel['signal'],
-  access: SampleAccess,
+  access: CopiedResults,
   firstRow: number,
   rows: number,
 ): Column {

@@ -18,10 +18,15 @@ export interface SampleHolder {
 
 export interface CalculatedHolder extends SampleHolder {
   /**
-   * Resolves when everything has been computed that can be from what is recorded by now. Fails with the reason when samples
-   * before `end` will never come.
+   * Answers when everything has been computed that can be from what is recorded by now; until then, and until the answer is
+   * out, the results stay. Fails with the reason when samples before an `end` will never come.
    */
-  whenComputed(series: number, end: number): Promise<void>;
+  withComputed<T>(needed: readonly NeededSeries[], answer: () => T | Promise<T>): Promise<T>;
+}
+
+export interface NeededSeries {
+  series: number;
+  end: number;
 }
 
 export interface FoundPiece {
@@ -53,9 +58,10 @@ export class Pieces {
   }
 
   /** An answer about a whole range needs all of its samples, also those that are still being computed. */
-  async whenComputed(refs: readonly PieceRef[]): Promise<void> {
-    for (const { store, block, end = Number.POSITIVE_INFINITY } of refs) {
-      if (store === kCalculatedStore) await this.calculated?.whenComputed(block, end);
-    }
+  async withComputed<T>(refs: readonly PieceRef[], answer: () => T | Promise<T>): Promise<T> {
+    const needed = refs.flatMap(({ store, block, end = Number.POSITIVE_INFINITY }) =>
+      store === kCalculatedStore ? { series: block, end } : [],
+    );
+    return this.calculated && needed.length > 0 ? this.calculated.withComputed(needed, answer) : answer();
   }
 }

@@ -67,12 +67,15 @@ export function registerSamples(service: Service, stores: Stores, pieces: Pieces
     return { starts, samples };
   });
 
-  service.answer(kFindExtremes, async ({ ranges }) => {
-    await pieces.whenComputed(ranges.map(({ piece, to }) => ({ ...piece, end: to })));
-    return ranges.map(
-      ({ piece, from, to }) => pieces.find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN },
-    );
-  });
+  service.answer(kFindExtremes, ({ ranges }) =>
+    pieces.withComputed(
+      ranges.map(({ piece, to }) => ({ ...piece, end: to })),
+      () =>
+        ranges.map(
+          ({ piece, from, to }) => pieces.find(piece)?.piece.extremes(from, to) ?? { min: Number.NaN, max: Number.NaN },
+        ),
+    ),
+  );
 
   service.take(kOpenMemory, ({ store }) => stores.openMemory(store));
   service.take(kCloseMemory, ({ store }) => stores.closeMemory(store));

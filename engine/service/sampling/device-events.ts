@@ -3,12 +3,15 @@ import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { AlertTypes, DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import type { Unit } from '../devices/unit';
 
+/** A unit of which something is told, there or not. */
+export type NamedUnit = Pick<Unit, 'serial' | 'name'>;
+
 /** What the recording calls the unit. */
-export function nameIn({ devices }: SamplingPlan, unit: Unit): string {
+export function nameIn({ devices }: SamplingPlan, unit: NamedUnit): string {
   return devices.find(({ serial }) => serial === unit.serial)?.deviceName ?? unit.name;
 }
 
-export function deviceEvent(plan: SamplingPlan, unit: Unit | undefined) {
+export function deviceEvent(plan: SamplingPlan, unit: NamedUnit | undefined) {
   const device = plan.devices.find(one => one.serial === unit?.serial);
   return {
     type: 'device event',
@@ -22,13 +25,18 @@ export function deviceEvent(plan: SamplingPlan, unit: Unit | undefined) {
   };
 }
 
-/** Event 8: the run cannot begin or go on. */
-export function managerError(plan: SamplingPlan, unit: Unit | undefined, message: string) {
+/** Event 8: the run cannot begin or go on; as a warning, it goes on without the unit. */
+export function managerError(
+  plan: SamplingPlan,
+  unit: NamedUnit | undefined,
+  message: string,
+  severity = TMessageSeverity.kMessageError,
+) {
   return {
     ...deviceEvent(plan, unit),
     type: 'device manager event',
     flags: TMessageFlags.kMessageDeviceError,
-    severity: TMessageSeverity.kMessageError,
+    severity,
     message,
     onceOnly: message,
   };

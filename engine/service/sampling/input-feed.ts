@@ -44,6 +44,8 @@ export class InputFeed {
 
   /** The first of those that `write` will be asked for: only then is it known whether the device gives any. */
   fetch(ticks: number): void {
+    // Perhaps not for the first time: filters go on from what they had last.
+    this.source = this.filtered();
     const count = Math.min(kStretch, this.samplesBefore(ticks));
     this.fetched = new Float32Array(count);
     this.source.fill(this.fetched, count, this.blockStart);

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { communicationProblem } from 'engine/devices/lost-contact';
+import { communicationProblem, isLostContact } from 'engine/devices/lost-contact';
 import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { RecordMode, SysEventType } from 'engine/protocol/enums';
@@ -10,7 +10,7 @@ import type { Service } from 'engine/service/service';
 import type { Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
 import { notWritable } from '../storage/database-file';
-import { managerError, nameIn } from './device-events';
+import { managerError, type NamedUnit, nameIn } from './device-events';
 import { SamplingRun } from './sampling-run';
 
 const kNeededSpace = 100e6;
@@ -18,7 +18,7 @@ const kNeededSpace = 100e6;
 /** Why a run cannot begin. */
 interface Refusal {
   reason: string;
-  unit?: Unit | undefined;
+  unit?: NamedUnit | undefined;
 }
 
 /** Starts and stops the runs. Each dataset has one at a time, and each unit works for one. */
@@ -148,7 +148,7 @@ export class Sampler {
     const away = plan.devices.find(
       ({ serial }) => !this.rack.find(serial) && plan.inputs.some(input => input.serial === serial),
     );
-    if (away) return { reason: this.whyAway(away) };
+    if (away) return this.awayRefusal(away);
     for (const unit of units) {
       const trouble = unit.trouble(nameIn(plan, unit));
       if (trouble) return { reason: trouble, unit };
@@ -166,20 +166,21 @@ export class Sampler {
   private nothingToSample({ devices }: SamplingPlan): Refusal {
     for (const device of devices) {
       const unit = this.rack.find(device.serial);
-      const trouble = unit ? unit.trouble(device.deviceName) : this.whyAway(device);
+      if (!unit) return this.awayRefusal(device);
+      const trouble = unit.trouble(device.deviceName);
       if (trouble) return { reason: trouble, unit };
     }
     return { reason: 'All inputs are switched off. Switch on at least one.' };
   }
 
-  private whyAway({ deviceName, deviceProxyId }: SamplingPlan['devices'][number]): string {
+  private awayRefusal({ serial, deviceName, deviceProxyId }: SamplingPlan['devices'][number]): Refusal {
     const hint = this.rack.hasClass(deviceProxyId.className) ? undefined : 'Its plug-in does not run.';
-    return communicationProblem(deviceName, hint);
+    return { reason: communicationProblem(deviceName, hint), unit: { serial, name: deviceName } };
   }
 
   private tellRefusal(request: SamplingStart, store: SamplingStore, { reason, unit }: Refusal): void {
     // The user is told of a device out of reach by this event alone, of everything else by the answer.
-    if (unit?.isOutOfReach || request.tellsAllFailures) {
+    if (isLostContact(reason) || request.tellsAllFailures) {
       store.raise(SysEventType.kOnDeviceManagerError, managerError(request.plan, unit, reason));
     }
     store.raise(SysEventType.kOnCleanupAfterSampling);

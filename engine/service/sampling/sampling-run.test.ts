@@ -193,9 +193,11 @@ test('requests that find nothing to do are answered, and a stop overtakes a star
 describe('a start fails', () => {
   const hang = 'Unable to start sampling because a device is not responding. Switch it off and on.';
   const away = 'There is a problem communicating with Quellan Q4 (simulated). Check its cable and power.';
+  const unknown = 'There is a problem communicating with Quellan Q4 (simulated). Check its cable and power.';
   test.each<[string, () => void, string, string[]]>([
     ['a device hangs', () => simulation.fail('Q4-0001', 'hang'), hang, ['8', '14']],
     ['the device is away', () => simulation.unplug('Q4-0001'), away, ['8', '14']],
+    ['the device has never been there', () => takeOther(), unknown, ['8', '14']],
     ['another program has it', () => simulation.fail('Q4-0001', 'in use'), 'is in use by another program', ['14']],
     ['no input is on', () => switchOff(), 'All inputs are switched off', ['14']],
   ])('%s', async (_what, cause, reason, events) => {
@@ -242,6 +244,13 @@ describe('a start fails', () => {
     expect(success).toBe(false);
     expect(run.events).toEqual(['8', '14']);
   });
+
+  /** As in a project from another computer. */
+  function takeOther(): void {
+    run.devices.getSettings((_error, settings = '') => {
+      run.devices.setSettings(settings.replaceAll('Q4-0001', 'Q4-0009'));
+    });
+  }
 
   function switchOff(): void {
     for (const input of [0, 1, 2, 3]) {
@@ -316,6 +325,20 @@ test('a recording goes on without its page; the next page finds the run and can 
   expect(page.events).toEqual(['1', '6', '2', '12', '14']);
   expect(page.dataset.getBlockLengthTicks(0)).toBe(7000);
   run = page;
+});
+
+test('a preview ends with its page: what must be zeroed is', async () => {
+  simulation.plugFrontEnd('Q4-0001', 1, InputHWType.kVorrin);
+  await engine.settle();
+  const id = run.devices.getDeviceProxies()[0]?.getDeviceProxyId() ?? expect.fail('There is no device.');
+  run.devices.performStreamAction(id, 1, 'EnterSamplingPreview', '', () => {});
+  await start();
+  expect(run.devices.isSampling()).toBe(true);
+  await run.sample(false);
+  engine.reloadPage();
+  await findDevices(engine);
+  run = await openTestRecording(engine);
+  expect(await run.sample(true)).toMatchObject({ reason: "You must press 'Zero', before recording data." });
 });
 
 test('a page that came back hears of the end too when the service dies', async () => {

@@ -160,12 +160,13 @@ export class SamplingRun {
 
   /** The device gives no samples any more. Others go on without it. */
   lose(unit: Unit, message: string): void {
-    if ([...this.units.values()].some(one => one !== unit && !one.isLost)) this.tellError(message, unit);
-    else this.fail(message, unit);
+    if ([...this.units.values()].some(one => one !== unit && !one.isLost)) {
+      this.tellError(message, unit, TMessageSeverity.kMessageWarn);
+    } else this.fail(message, unit);
   }
 
-  tellError(message: string, unit?: Unit): void {
-    this.store.raise(SysEventType.kOnDeviceManagerError, managerError(this.plan, unit, message));
+  private tellError(message: string, unit?: Unit, severity?: TMessageSeverity): void {
+    this.store.raise(SysEventType.kOnDeviceManagerError, managerError(this.plan, unit, message, severity));
   }
 
   /** Event 9 from one of its units. */
@@ -327,10 +328,10 @@ export class SamplingRun {
     for (const comment of comments) writer.comment(comment);
   }
 
-  /** Of plug-ins nobody knows it before. Without any the start fails, and leaves no block behind. */
+  /** Of plug-ins nobody knows it before. The first block waits for one; a start that gets none leaves no block behind. */
   private areThereSamples(ticks: number): boolean {
     for (const feed of this.feeds) if (feed.unit.isFromPlugin) feed.fetch(ticks - this.blockStart);
-    return this.feeds.some(({ unit }) => !unit.isLost);
+    return this.feeds.some(({ unit }) => unit.givesSamples);
   }
 
   /** The disk may be full, or the file gone. */

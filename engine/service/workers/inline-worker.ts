@@ -1,7 +1,8 @@
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { SampleSummary } from 'engine/samples/moments';
+import { KeptResults } from './kept-results';
 import type { Calculator } from './thread-worker';
-import { CancelledError, type Done, type SampleAccess, type Work } from './work';
+import { CancelledError, type Done, type SampleAccess, type StoredSamples, type Work } from './work';
 import { WorkerCore } from './worker-core';
 
 /** Does the same work in the service's own thread, a piece in each turn: tests need no other threads. */
@@ -10,16 +11,25 @@ export class InlineWorker implements Calculator, SampleAccess {
   private readonly core = new WorkerCore(this, progress => this.onProgress(progress));
   private isCancelled = false;
 
-  constructor(private readonly access: SampleAccess) {}
+  private readonly kept: KeptResults;
+
+  constructor(private readonly access: StoredSamples) {
+    this.kept = new KeptResults(access);
+  }
 
   async do(work: Work): Promise<Done[Work['kind']]> {
     this.isCancelled = false;
     await new Promise(resolve => setImmediate(resolve));
-    return this.core.do(work);
+    try {
+      return await this.core.do(work);
+    } finally {
+      this.kept.end();
+    }
   }
 
   cancel(): void {
     this.isCancelled = true;
+    this.kept.end();
   }
 
   stop(): void {}
@@ -37,6 +47,11 @@ export class InlineWorker implements Calculator, SampleAccess {
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void {
     this.throwIfCancelled();
     this.access.readMarks(piece, first, into);
+  }
+
+  async need(piece: PieceRef): Promise<void> {
+    this.throwIfCancelled();
+    await this.kept.need(piece);
   }
 
   private throwIfCancelled(): void {

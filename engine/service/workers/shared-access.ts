@@ -1,5 +1,6 @@
 import type { PieceRef } from 'engine/protocol/sample-messages';
 import type { SampleSummary } from 'engine/samples/moments';
+import { waitForChange } from '../wait-for-change';
 import { CancelledError, type SampleAccess } from './work';
 
 const kHeader = 64;
@@ -17,6 +18,7 @@ type RoomNumber = 0 | 1 | 2;
 export type ReadRequest = { room: RoomNumber } & (
   | { kind: 'samples' | 'marks'; piece: PieceRef; first: number; count: number }
   | { kind: 'summary'; piece: PieceRef; first: number; end: number }
+  | { kind: 'need'; piece: PieceRef }
 );
 
 enum State {
@@ -43,8 +45,7 @@ class SharedRoom {
 
   /** Stands still until the service has answered; false when it has not done so. */
   wait(): boolean {
-    Atomics.wait(this.state, 0, State.kWaiting);
-    return Atomics.load(this.state, 0) === State.kAnswered;
+    return waitForChange(this.state, State.kWaiting) === State.kAnswered;
   }
 }
 
@@ -112,6 +113,10 @@ export class SharedAccess implements SampleAccess {
     }
   }
 
+  async need(piece: PieceRef): Promise<void> {
+    this.wait({ kind: 'need', piece, room: 0 });
+  }
+
   /** Other samples may have the same names by now: a page that has come anew counts its recordings from the start. */
   forget(): void {
     const { present, next } = this;
@@ -168,11 +173,12 @@ export class SharedAnswers {
 
   constructor(
     shared: SharedArrayBuffer,
-    private readonly access: SampleAccess,
+    private readonly access: Omit<SampleAccess, 'need'>,
   ) {
     this.rooms = { 0: new SharedRoom(shared, 0), 1: new SharedRoom(shared, 1), 2: new SharedRoom(shared, 2) };
   }
 
+  /** Of what is needed the worker only hears that it is there. */
   answer(request: ReadRequest): void {
     const { samples, marks, numbers } = this.rooms[request.room];
     if (request.kind === 'summary') {
@@ -180,7 +186,7 @@ export class SharedAnswers {
       numbers.set([count, mean, squares, min, max]);
     } else if (request.kind === 'samples') {
       this.access.read(request.piece, request.first, samples.subarray(0, request.count));
-    } else {
+    } else if (request.kind === 'marks') {
       this.access.readMarks(request.piece, request.first, marks.subarray(0, request.count));
     }
     this.wake(request, State.kAnswered);

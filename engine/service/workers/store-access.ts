@@ -4,10 +4,10 @@ import type { PieceRef } from 'engine/protocol/sample-messages';
 import { noSamples, type SampleSummary } from 'engine/samples/moments';
 import { ComputedSeries } from '../calculations/computed-series';
 import type { Pieces } from '../samples/pieces';
-import type { Known, SampleAccess } from './work';
+import type { Known, StoredSamples } from './work';
 
 /** Reads samples where they are kept, in the service's own thread. */
-export class StoreAccess implements SampleAccess {
+export class StoreAccess implements StoredSamples {
   constructor(private readonly pieces: Pieces) {}
 
   known(ref: PieceRef | undefined): Known {
@@ -19,6 +19,16 @@ export class StoreAccess implements SampleAccess {
   readTogether<T>(ref: PieceRef | undefined, work: () => T): T {
     const source = ref && this.pieces.find(ref)?.source;
     return source?.readTogether ? source.readTogether(work) : work();
+  }
+
+  need(ref: PieceRef, until = Promise.resolve()): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const found = () => {
+        resolve();
+        return until;
+      };
+      this.pieces.withComputed([ref], found).catch(reject);
+    });
   }
 
   read(ref: PieceRef, first: number, into: Float32Array): void {

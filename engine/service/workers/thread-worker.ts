@@ -1,6 +1,7 @@
 import { Worker } from 'node:worker_threads';
+import { KeptResults } from './kept-results';
 import { kSharedBytes, type ReadRequest, SharedAnswers } from './shared-access';
-import { CancelledError, type Done, type SampleAccess, type Work } from './work';
+import { CancelledError, type Done, type StoredSamples, type Work } from './work';
 
 export type FromThread =
   | { read: ReadRequest }
@@ -25,12 +26,15 @@ export class ThreadWorker implements Calculator {
   private isCancelled = false;
   /** Why samples could not be read: the thread only hears that it gets none. */
   private readFailure: Error | undefined;
+  private readonly kept: KeptResults;
 
   constructor(
     private readonly script: URL,
-    private readonly access: SampleAccess,
+    private readonly access: StoredSamples,
     private readonly onLost: () => void,
-  ) {}
+  ) {
+    this.kept = new KeptResults(access);
+  }
 
   do(work: Work): Promise<Done[Work['kind']]> {
     this.isCancelled = false;
@@ -43,9 +47,11 @@ export class ThreadWorker implements Calculator {
 
   cancel(): void {
     this.isCancelled = true;
+    this.kept.end();
   }
 
   stop(): void {
+    this.kept.end();
     void this.worker?.terminate();
     this.worker = undefined;
   }
@@ -60,6 +66,7 @@ export class ThreadWorker implements Calculator {
     const lost = (reason: string) => {
       if (this.worker !== worker) return;
       this.worker = undefined;
+      this.kept.end();
       this.settle?.fail(new Error(`A calculation has ended unexpectedly: ${reason}`));
       this.onLost();
     };
@@ -71,17 +78,7 @@ export class ThreadWorker implements Calculator {
 
   private take(message: FromThread, answers: SharedAnswers): void {
     if ('read' in message) {
-      if (this.isCancelled) {
-        answers.cancel(message.read);
-        return;
-      }
-      try {
-        answers.answer(message.read);
-      } catch (error) {
-        // The file is damaged or gone; what needs it ends, and the thread goes on.
-        if (message.read.room === 0) this.readFailure = error as Error;
-        answers.cancel(message.read);
-      }
+      void this.read(message.read, answers);
       return;
     }
     if ('progress' in message) {
@@ -90,8 +87,25 @@ export class ThreadWorker implements Calculator {
     }
     const { settle } = this;
     this.settle = undefined;
+    this.kept.end();
     if ('done' in message) settle?.done(message.done);
     else if (message.isCancelled) settle?.fail(this.readFailure ?? new CancelledError());
     else settle?.fail(new Error(message.failure));
+  }
+
+  /** At once, unless results of a calculation must be waited for. */
+  private async read(request: ReadRequest, answers: SharedAnswers): Promise<void> {
+    if (this.isCancelled) {
+      answers.cancel(request);
+      return;
+    }
+    try {
+      if (request.kind === 'need') await this.kept.need(request.piece);
+      answers.answer(request);
+    } catch (error) {
+      // The file is damaged or gone; what needs it ends, and the thread goes on.
+      if (request.room === 0) this.readFailure = error as Error;
+      answers.cancel(request);
+    }
   }
 }

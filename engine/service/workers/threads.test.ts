@@ -81,7 +81,7 @@ test('threads of their own compute channels, ranges and exports, and end what is
   const fail = () => {
     throw new Error('The recording is damaged.');
   };
-  const access = { read: fail, summary: fail, readMarks: fail };
+  const access = { read: fail, summary: fail, readMarks: fail, need: fail };
   const worker = new ThreadWorker(script, access, () => {});
   onTestFinished(() => worker.stop());
   const piece = { store: 1, block: 1, place: 0, first: 0 };

@@ -80,6 +80,16 @@ export interface SampleAccess {
   summary(piece: PieceRef, first: number, end: number): SampleSummary;
   /** Fills `into` with `EventMark`s. */
   readMarks(piece: PieceRef, first: number, into: Uint8Array): void;
+  /**
+   * For work that reads one calculated signal after the other: resolves when all results of this one are there. They stay
+   * until the next one is needed, or the work is done.
+   */
+  need(piece: PieceRef): Promise<void>;
+}
+
+/** The service's own, which knows of no work: results that are needed stay as long as they are told to. */
+export interface StoredSamples extends SampleAccess {
+  need(piece: PieceRef, until?: Promise<void>): Promise<void>;
 }
 
 /** Somebody has cancelled the work that reads. */
