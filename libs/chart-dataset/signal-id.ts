@@ -71,6 +71,11 @@ export class SignalId {
     return this._calcName;
   }
 
+  /** Also of one that is gone. */
+  isOutputOf(calculationId: string): boolean {
+    return this._initialJsId?.startsWith(`${calculationId}/`) ?? false;
+  }
+
   /** Whether both name the same signal; they may be of different datasets. */
   equals(other: SignalId): boolean {
     if (this._initialJsId && other._initialJsId) return this._initialJsId === other._initialJsId;

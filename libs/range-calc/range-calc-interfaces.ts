@@ -87,6 +87,8 @@ export type ValuesForRegions =
       values: readonly number[];
       /** How many of them are differences from the marker. */
       deltas: number;
+      /** There are others, such as texts or some in another unit, with which these have nothing in common. */
+      cannotBeSummarised?: true;
     }
   | { success: false; reason: 'invalid' | 'too early' | 'cancelled' };
 

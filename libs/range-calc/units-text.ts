@@ -27,6 +27,18 @@ export function choosePrefix(plainUnit: string, value: number): UnitPrefix {
   return prefixes.find(prefix => Math.abs(value) * scaleUnitsToPrefixedUnits(prefix) >= 1) ?? kPico;
 }
 
+/** The smaller one of a tie. `kNoPrefix` and `kUnity` are the same; undefined ones do not count, unless there is no other. */
+export function mostFrequentPrefix(prefixes: readonly UnitPrefix[]): UnitPrefix {
+  const counts = new Array<number>(UnitPrefix.kNumUnitPrefixes).fill(0);
+  for (const prefix of prefixes) {
+    if (prefix === UnitPrefix.kUndefinedPrefix) continue;
+    const counted = prefix === kNoPrefix ? UnitPrefix.kUnity : prefix;
+    counts[counted] = (counts[counted] ?? 0) + 1;
+  }
+  const most = Math.max(...counts);
+  return most === 0 ? UnitPrefix.kUndefinedPrefix : counts.indexOf(most);
+}
+
 /** While nothing is known of them, nothing stands in their place. */
 export const shownUnits = (units: string): string => (units === 'undefined' ? '' : units);
 

@@ -45,7 +45,13 @@ export abstract class DefinitionSignals extends DefinitionText implements Calcul
   }
   get allSourcesHaveZorbelIds(): boolean {
     this.refreshSourceSignalIds();
-    return this.inputSources.every(source => !source || source.zorbelId !== undefined);
+    return this.inputSources.every(source => !source || (source.zorbelId !== undefined && !this.isIdle(source)));
+  }
+  /** A calculated signal has its former id also while its own calculation is not carried out. */
+  private isIdle(source: SignalId): boolean {
+    const signal = this.dataset?.signals.get(source);
+    if (!signal?.isCalculated || source.zorbelId === undefined) return false;
+    return this.dataset?.datasetSysSafe?.channelExists(source.zorbelId) === false;
   }
 
   get allSignals(): readonly Signal[] {

@@ -29,6 +29,13 @@ export function setSavedCalculationsLookup(find: () => SavedCalculations | undef
 /** Those of the open project. */
 export const getSavedCalculations = (): SavedCalculations | undefined => findSavedCalculations();
 
+/** Where the boxes of its diagram stand makes no other calculation. */
+export const computesTheSame = (a: SavedCalculation, b: SavedCalculation): boolean =>
+  a.functionJs === b.functionJs || withoutLayout(a.functionJs) === withoutLayout(b.functionJs);
+
+const withoutLayout = (text: string): string =>
+  text.replace(/, graphPos: \{[^{}]*\}/g, '').replace(/^[^\S\n]*\S+\.___metadata___ = \{[^{}]*\}\n?/gm, '');
+
 /** By name, also those that a saved calculation uses itself. None for a definition that cannot be run. */
 export function findNamesOfUsedCustomFunctions(definition: CalculationDefinition): string[] {
   const names = new Set<string>();

@@ -139,11 +139,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     if (result.isError) this.tellWhyThereAreNoData(getErrorObject(result.error));
   }
 
-  /** Functions that are missing are told by themselves, and sources may still come. */
+  /** Functions that are missing or others than before are told by themselves, and sources may still come. */
   private tellWhyThereAreNoData(error: Error): void {
     const { graph, allSourcesHaveZorbelIds } = this.definition;
     const functions = graph.functionNodes.map(({ state }) => `'${state.displayName}'`).join(', ');
-    if (!functions || !allSourcesHaveZorbelIds) return;
+    if (!functions || !allSourcesHaveZorbelIds || this.updates.findConflict(this.definition)) return;
     doHandleError(error, {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
@@ -261,6 +261,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return [...new Set(chosen)];
   }
 
+  /** Also one that the other calculation no longer has. */
+  takesOutputOf(calculationId: string): boolean {
+    return this.current?.inputSources.some(source => source?.isOutputOf(calculationId)) ?? false;
+  }
+
   renameOutputSignal(signalId: SignalId, requestedName: string): void {
     const outputName = this.getOutputNameFromSignal(signalId);
     const metadata = outputName && this.outputsToSignalMetadata.get(outputName);
@@ -284,6 +289,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
   private isReadable(outputName: string): boolean {
     const { graph } = this.definition;
+    if (this.updates.findConflict(this.definition)) return false;
     // One that has a missing one inside is there, but without its outputs.
     const hasAll = graph.functionNodes.every(({ state }) => state.func.outputs?.length);
     return hasAll && graph.find(outputName, isOutputNode) !== undefined;
@@ -420,6 +426,12 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     }
     if (!this.chosenSources.every(source => this.canUseSignalAsSource(source))) {
       return Result.error('A signal cannot be calculated from itself.');
+    }
+    const conflict = this.updates.findConflict(definition);
+    if (conflict) {
+      const error = `This recording was made with another version of '${conflict.name}' than the project has.`;
+      for (const { state } of definition.graph.functionNodes) state.updateError(error);
+      return Result.error(error);
     }
     try {
       let functionError: string | undefined;

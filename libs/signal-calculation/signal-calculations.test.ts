@@ -194,6 +194,22 @@ test('a number that went with an undo does not come back when a source gets its 
   expect(look()).toEqual(before);
 });
 
+test('whoever takes an output that was removed gets no other signal in its place', async () => {
+  vi.spyOn(console, 'trace').mockImplementation(() => {});
+  await sample(1);
+  const build = async (source: Signal) => (await settled(define('Scale', source, 2).build(dataset).commit())).lastCalc;
+  const first = await build(recordedSignal(0));
+  const second = await build(first.outputSignals[0]!);
+  first.definition.remove(first.definition.graph.outputNodes[0]!);
+  const other = first.definition.addOutput('Other');
+  first.definition.connect(first.definition.graph.functionNodes[0]!, 0, other, 0);
+  await settled(getSignalCalculations(dataset).completeEffects());
+  getSignalCalculations(dataset).remove(first);
+  const third = await build(recordedSignal(1));
+  await settled(second.checkAndUpdate());
+  expect([third.id, value(second.outputSignals[0]!, 500)]).toEqual(['calculation-3', Number.NaN]);
+});
+
 test('a signal is never calculated from itself, whatever was taken up already', async () => {
   await sample(1);
   const first = await settled(define('Scale', recordedSignal(0), 2).build(dataset).commit());

@@ -9,6 +9,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import {
+  computesTheSame,
   findNamesOfUsedCustomFunctions,
   getSavedCalculations,
   type SavedCalculation,
@@ -29,9 +30,14 @@ import { type CalculationUpdate, UpdateQueue } from './update-queue';
 /** Stored in recordings, as part of the ids of calculations and of their signals. */
 export const kSignalCalculationIdPrefix = 'calculation';
 
-/** All calculations of one dataset, and the saved calculations that they use, which so come with it into other projects. */
+/**
+ * All calculations of one dataset, and the saved calculations that they use, which so come with it into other projects. Where
+ * the project has another one of the same name, those of the dataset that use it are not carried out: their values would be
+ * those of another calculation.
+ */
 export class SignalCalculations implements DatasetSignalCalculations {
   @observableRef accessor all: readonly SignalCalculation[] = [];
+  /** As the calculations were made with them. */
   savedCalculations: readonly SavedCalculation[] = [];
   dataset: Dataset | undefined;
   private readonly queue = new UpdateQueue();
@@ -100,11 +106,11 @@ export class SignalCalculations implements DatasetSignalCalculations {
     return this.all[index];
   }
 
-  /** A number that became free is used again. */
+  /** A number that became free is used again, unless a calculation still waits for a signal of it: it would take the new one. */
   createNextId(): string {
     for (let number = 1; ; number++) {
       const id = `${kSignalCalculationIdPrefix}-${number}`;
-      if (!this.get(id)) return id;
+      if (!this.get(id) && !this.all.some(calculation => calculation.takesOutputOf(id))) return id;
     }
   }
 
@@ -141,11 +147,14 @@ export class SignalCalculations implements DatasetSignalCalculations {
     this.queue.drop(calculation.id);
     calculation.dispose();
     this.all = this.all.filter(other => other !== calculation);
+    // Whoever is saved under a free name later is another one.
+    if (this.savedCalculations.length > 0) this.onBeforeSerialize();
   }
 
   /** The copies have the same ids, and so have their signals, which other calculations may use. */
   clone(dataset: Dataset, options: CloneCalculations): void {
     const target = getSignalCalculations(dataset);
+    target.savedCalculations = this.savedCalculations;
     const copied = this.all.filter(calculation => options.type !== 'clone subset' || options.include(calculation));
     // All of them first: calculations use the signals of others.
     dataset.signals.addCopiesOfCalculated(copied.flatMap(({ outputSignals }) => outputSignals));
@@ -210,27 +219,42 @@ export class SignalCalculations implements DatasetSignalCalculations {
     conflictingSignals: readonly Signal[];
     conflictingSavedCalcs: readonly SavedCalculation[];
   } {
-    const project = getSavedCalculations();
-    const conflictingSavedCalcs = this.savedCalculations.filter(({ name, functionJs }) => {
-      const known = project?.find(name);
-      return known && known.functionJs !== functionJs;
-    });
-    if (conflictingSavedCalcs.length === 0) return { conflictingSignals: [], conflictingSavedCalcs };
-    const isConflicting = (name: string) => conflictingSavedCalcs.some(saved => saved.name === name);
+    const { conflictingSavedCalcs } = this;
     const conflictingSignals = this.all
-      .filter(({ definition }) => findNamesOfUsedCustomFunctions(definition).some(isConflicting))
+      .filter(({ definition }) => this.findConflict(definition) !== undefined)
       .flatMap(({ outputSignals }) => outputSignals);
     return { conflictingSignals, conflictingSavedCalcs };
   }
+  private get conflictingSavedCalcs(): readonly SavedCalculation[] {
+    const project = getSavedCalculations();
+    return this.savedCalculations.filter(saved => {
+      const known = project?.find(saved.name);
+      return known && !computesTheSame(known, saved);
+    });
+  }
+  /** The saved calculation for which the definition cannot be carried out here. */
+  findConflict(definition: CalculationDefinition): SavedCalculation | undefined {
+    const { conflictingSavedCalcs } = this;
+    if (conflictingSavedCalcs.length === 0) return undefined;
+    const used = findNamesOfUsedCustomFunctions(definition);
+    return conflictingSavedCalcs.find(({ name }) => used.includes(name));
+  }
 
-  /** One that the project has lost stays with the recording for as long as it is used here. */
+  /**
+   * One that the project has lost stays with the recording for as long as it is used here. Where the project has another one,
+   * all stay as they are: what that one uses itself, nobody here can tell, and an undo may bring back who used it.
+   */
   onBeforeSerialize(): void {
     const project = getSavedCalculations();
     if (!project) return;
+    const own = this.savedCalculations;
+    const kept = this.conflictingSavedCalcs.length > 0 ? own : [];
     const names = new Set(this.all.flatMap(({ definition }) => findNamesOfUsedCustomFunctions(definition)));
-    this.savedCalculations = [...names].flatMap(
-      name => project.find(name) ?? this.savedCalculations.find(saved => saved.name === name) ?? [],
-    );
+    const others = [...names].filter(name => !kept.some(saved => saved.name === name));
+    this.savedCalculations = [
+      ...kept,
+      ...others.flatMap(name => project.find(name) ?? own.find(saved => saved.name === name) ?? []),
+    ];
   }
 }
 

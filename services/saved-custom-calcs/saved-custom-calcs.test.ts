@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { computesTheSame } from 'libs/signal-calculation-definition/used-saved-calculations';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
@@ -94,7 +95,7 @@ test('calculations come from files, all of a file or none', async () => {
   expect(all.has('Double')).toBe(false);
 });
 
-test('a recording brings the saved calculations that it uses, and loses signals to others of the same name', async () => {
+test('a recording keeps the saved calculations that it was made with, and has no values while the project has others', async () => {
   const folder = `${getHost().facts.documents}/Study`;
   getHost().makeFolder(folder, 'make');
   const { workspace, dataset, saved } = await open(folder, true);
@@ -104,6 +105,8 @@ test('a recording brings the saved calculations that it uses, and loses signals 
     .simple('Fourfold', [dataset.signals.recorded[0]!])
     .build(dataset)
     .commit();
+  const name = lastCalc.outputSignals[0]?.displayName;
+  await defineSignalCalculation().simple('Rectify', lastCalc.outputSignals).build(dataset).commit();
   expect(findUsedSavedCalculations(lastCalc.definition).map(({ name }) => name)).toEqual(['Double', 'Fourfold']);
   await workspace.save();
   await workspace.close({ isSaved: true });
@@ -128,8 +131,40 @@ test('a recording brings the saved calculations that it uses, and loses signals 
   const holder = other.project.recordings.makeRecordingHolder(undefined);
   const { recording } = await holder.importRecording(file);
   expect(getAppModalAccess().active?.activeModel).toMatchObject({ savedCalcs: ['Double'] });
-  expect((recording as typeof other.recording).dataset.signals.calculated).toHaveLength(1);
+  const look = async (imported: object) => {
+    const { signals, datasetSys } = (imported as typeof other.recording).dataset;
+    await engine.settle();
+    return signals.calculated.map(({ displayName, id }) => [displayName, datasetSys.channelExists(id.zorbelId ?? '')]);
+  };
+  expect(await look(recording)).toEqual([
+    [name, false],
+    [`${name} rectified`, false],
+  ]);
   getAppModalAccess().dismissActiveModal();
+  const [stopped] = getSignalCalculations((recording as typeof other.recording).dataset).all;
+  stopped?.renameOutputSignal(stopped.outputSignals[0]!.id, 'Mine');
+  expect(await look(recording)).toMatchObject([['Mine', false], {}]);
+  const written = getSignalCalculations((recording as typeof other.recording).dataset).write(value => value);
+  const textOf = (factor: number) => `${classText('Double', 'Scale(source, factor)', factor)}\nnew Double`;
+  expect(written.savedCalculations).toMatchObject([{ functionJs: textOf(2) }, { name: 'Fourfold' }]);
+
+  // Without the other one it is computed again.
+  other.saved.remove('Double');
+  getSignalCalculations((recording as typeof other.recording).dataset).addAnyMissingSavedCalcsToProject();
+  expect((await stopped?.checkAndUpdate())?.isError).toBe(false);
+  expect(await look(recording)).toEqual([
+    ['Mine', true],
+    ['Mine rectified', true],
+  ]);
   await holder.dispose();
   await other.workspace.close();
+});
+
+test.each([
+  ["{ name: 'Output', graphPos: { x: 440, y: 60 } }", "{ name: 'Output' }", true],
+  ['Scale(a);\n      Scale.___metadata___ = {\n         x: 1, y: 2\n      }\n', 'Scale(a);\n', true],
+  ['Scale(a, 2)', 'Scale(a, 3)', false],
+])('%j and %j compute the same: %s', (a, b, isSame) => {
+  const [first, second] = [a, b].map(functionJs => ({ name: '', description: '', functionJs }));
+  expect(computesTheSame(first!, second!)).toBe(isSame);
 });

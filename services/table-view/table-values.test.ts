@@ -10,6 +10,7 @@ import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotat
 import 'app/region-generators/dataset-regions-generator';
 import { afterEach, expect, test, vi } from 'vitest';
 import { getTableCellValue } from './table/table-cells';
+import { streamTableToFlattenedCsv } from './table-data-export/flattened-table';
 import { openTable } from './testing/open-table';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
@@ -77,35 +78,79 @@ test('a calculated column goes by the data, and not by the prefixes of the colum
   expect(describe()).toEqual(inMicrovolts);
 
   for (const prefix of [UnitPrefix.kMicro, UnitPrefix.kUnity]) {
-    dataAccess.calcDescriptors.get('No type', 'ECG', 'V', 'Mean')?.setUnitPrefix(prefix);
+    dataAccess.calcDescriptors.get('No type', 'ECG', 'V', 'Mean')?.setUnits(prefix);
     expect(describe()).toEqual(inMicrovolts);
   }
   void columns[1]?.uaSetUnit('mV');
   expect(summaries()[0]?.[3]).toBe(digits(sum * 1e3));
 });
 
-test('regions of one subject say nothing about another, and stand in the order of time', async () => {
-  opened = await openTable({ subjects: ['Anna', 'Ben'], groups: { A: ['Anna'], B: ['Ben'] } });
-  const { dataset, signals, dataAccess } = opened;
+/** A stimulus of the subject. */
+function markStimulus(id: string, seconds: number, subject: number, amplitude: object) {
+  const { dataset, signals } = opened;
   const annotations = dataset.annotations.unwrap() as StandardAnnotations;
-  const mark = (id: string, seconds: number, subject: number) => {
-    const signalSet = SignalSet.create(dataset, signals[subject]?.subject);
-    const annotation = annotations.create(id, at(0, seconds * 1000), signalSet);
-    const metadata = { stimulator: { Amplitude: { prefixedValue: seconds, units: 'V' } } };
-    annotation.initSys({
-      ...annotation.sys,
-      properties: { ...annotation.sys.properties, source: 'stimulator', metadata },
-    });
-    annotations.add(annotation);
-  };
-  mark('1', 3, 0);
-  mark('2', 0, 1);
-  mark('3', 1, 0);
+  const signalSet = SignalSet.create(dataset, signals[subject]?.subject);
+  const annotation = annotations.create(id, at(0, seconds * 1000), signalSet);
+  const metadata = { stimulator: { Amplitude: amplitude } } as NonNullable<typeof annotation.metadata>;
+  annotation.initSys({
+    ...annotation.sys,
+    properties: { ...annotation.sys.properties, source: 'stimulator', metadata },
+  });
+  annotations.add(annotation);
+}
+const generateAroundStimuli = () =>
   RegionGeneratorList.instance?.addGenerator({
     ...defaultGenerator(),
     generatorType: 'annotation',
     generatorData: { ...SingleAnnotationGenerator.default, signals: 'annotation signals' },
   });
+
+test('what was written on regions keeps its unit in cells, summaries and files', async () => {
+  opened = await openTable({ subjects: ['Anna', 'Ben'], groups: { A: ['Anna'], B: ['Ben'], Both: ['Anna', 'Ben'] } });
+  const { dataAccess, table } = opened;
+  opened.signals[1]?.setName('ECG');
+  const { kMilli, kUnity } = UnitPrefix;
+  markStimulus('1', 0, 0, { prefixedValue: '400', prefix: kMilli, units: 'V' });
+  markStimulus('2', 1, 1, { prefixedValue: '2', prefix: kUnity, units: 'V' });
+  generateAroundStimuli();
+  await opened.load();
+  void dataAccess.uaSetEnabledItem('Count', true);
+  dataAccess.calcDescriptors.add('No type', 'ECG', 'V', 'Amplitude');
+  await opened.load();
+  const read = () => {
+    const [channel] = dataAccess.regionTypeInfos[0]?.allChannelsList ?? [];
+    const unit = channel && table.structure.getColumnUnits('No type', channel)[1];
+    const column = (dataAccess.data.world ?? []).map(row => getTableCellValue(row[1])?.displayValue);
+    const lines = [...streamTableToFlattenedCsv(table.structure, dataAccess)].filter(line => line.startsWith('Both'));
+    const values = lines.flatMap(line => /ECG,(.*,Amplitude,.*)\n/.exec(line)?.[1] ?? []);
+    return { unit, column, values };
+  };
+  read(); // the first look at the header settles the prefix
+  expect(read()).toEqual({
+    unit: 'mV',
+    column: ['400.000', '1.000', '400', '2000.000', '1.000', '2000', '1200.000', '2.000', '400', '2000'],
+    values: ['V,Amplitude,0.4', 'V,Amplitude,2'],
+  });
+
+  markStimulus('3', 2, 1, { prefixedValue: '5', prefix: kMilli, units: 'A' });
+  await opened.load();
+  read();
+  expect(read()).toEqual({
+    unit: 'Mixed units!',
+    column: ['400.000 mV', '1.000', '400 mV', '', '', '2 V', '5 mA', '', '', '400 mV', '2 V', '5 mA'],
+    values: ['V,Amplitude,0.4', 'V,Amplitude,2', 'A,Amplitude,0.005'],
+  });
+});
+
+test('regions of one subject say nothing about another, and stand in the order of time', async () => {
+  opened = await openTable({ subjects: ['Anna', 'Ben'], groups: { A: ['Anna'], B: ['Ben'] } });
+  const { dataAccess } = opened;
+  const mark = (id: string, seconds: number, subject: number) =>
+    markStimulus(id, seconds, subject, { prefixedValue: seconds, units: 'V' });
+  mark('1', 3, 0);
+  mark('2', 0, 1);
+  mark('3', 1, 0);
+  generateAroundStimuli();
   await opened.load();
   void dataAccess.uaSetEnabledItem('Count', true);
   dataAccess.calcDescriptors.add('No type', 'ECG', 'V', 'Amplitude');
@@ -119,6 +164,25 @@ test('regions of one subject say nothing about another, and stand in the order o
   const { anyDataInvalidationCount } = dataAccess.data;
   await opened.record(2);
   expect(dataAccess.data.anyDataInvalidationCount).toBe(anyDataInvalidationCount);
+});
+
+test('a calculated column follows a signal into another unit, and has its default name again without one of its own', async () => {
+  opened = await openTable({ subjects: ['s10', 's2', 's1'] });
+  const { dataAccess } = opened;
+  opened.addRegion('1', 0, 0, 1, 2);
+  await opened.load();
+  expect(dataAccess.subjectsContainingRegions.map(({ name }) => name)).toEqual(['s1', 's2', 's10']);
+  const [first, second] = [0, 1].map(() => {
+    void dataAccess.uaCreateCalculatedColumn();
+    return dataAccess.calculatedColumns.at(-1);
+  });
+  void first?.uaSetCalculationExpression('`No type::EMG::mmHg::Mean` - `No type::EMG::V::Mean`');
+  await opened.load();
+  expect([first?.calculationIsValid, summaries()[0]?.[3]]).toEqual([true, '0']);
+
+  const { name = '' } = second ?? {};
+  for (const typed of ['Mine', ' ']) void second?.uaSetName(typed);
+  expect(second?.name).toBe(name);
 });
 
 test('a value stays with its signal when another one comes to the same subject under the same name', async () => {

@@ -1,5 +1,7 @@
 /** What an annotation must be like for a region to be made around it. */
+import { UnitPrefix } from 'engine/protocol/enums';
 import { TagZodSchema } from 'libs/chart-dataset/tags';
+import { typedNumber } from 'libs/components/number-text';
 import {
   isMetadataCategory,
   kMetadataCategoryStimulator,
@@ -7,6 +9,7 @@ import {
   MetadataKeyEntrySchema,
 } from 'libs/persistence/metadata-key-cache';
 import type { Annotation } from 'libs/varn-annotations/annotation';
+import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { z } from 'zod';
 
 // Stored texts: never change one.
@@ -43,12 +46,30 @@ export function stringComparison(text: string, pattern: string, test: TextTest):
   return base.includes(wanted) === (test === 'contains');
 }
 
-/** By the numbers with which the texts begin. */
-function numberComparison(text: string, pattern: string, test: NumberTest): boolean {
-  const [value, wanted] = [Number.parseFloat(text), Number.parseFloat(pattern)];
+type Value = NonNullable<Annotation['metadata']>[string][string];
+
+/**
+ * By the numbers with which the texts begin. With a unit behind the pattern's, such as "3 V", only values of that unit pass,
+ * whatever the prefix; without one, values are compared as they are written.
+ */
+function numberComparison({ prefixedValue, prefix, units = '' }: Value, pattern: string, test: NumberTest): boolean {
+  let value = Number.parseFloat(String(prefixedValue));
+  let wanted = typedNumber(pattern);
+  const wantedUnit = /[^\d\s.,][^\d]*$/.exec(pattern)?.[0].trim();
+  if (wantedUnit) {
+    const plain = wantedUnit.slice(-units.length);
+    const wantedPrefix = kUnitPrefixes.getEnumForPrefixName(wantedUnit.slice(0, -units.length));
+    if (!units || plain.toLowerCase() !== units.toLowerCase() || !wantedPrefix) return false;
+    value = withoutPrefix(value, prefix);
+    wanted = withoutPrefix(wanted, wantedPrefix);
+  }
   if (test === 'equals') return value === wanted;
   return test === 'is less than' ? value < wanted : value > wanted;
 }
+
+/** 70 mV is to be the same as 0.07 V. */
+const withoutPrefix = (value: number, prefix = UnitPrefix.kNoPrefix): number =>
+  Number((value * (kUnitPrefixes.getPrefixValueForEnum(prefix) ?? 1)).toPrecision(12));
 
 export function conditionSatisfied(condition: Condition, annotation: TestedAnnotation): boolean {
   if (condition.target === 'name') return stringComparison(annotation.name, condition.pattern, condition.test);
@@ -60,8 +81,9 @@ export function conditionSatisfied(condition: Condition, annotation: TestedAnnot
   const { metadataKey, test, pattern } = condition;
   const entry = annotation.metadata?.[metadataKey.category]?.[metadataKey.name];
   if (!entry) return false;
-  const text = String(entry.prefixedValue);
-  return isTextTest(test) ? stringComparison(text, pattern, test) : numberComparison(text, pattern, test);
+  return isTextTest(test)
+    ? stringComparison(String(entry.prefixedValue), pattern, test)
+    : numberComparison(entry, pattern, test);
 }
 
 /** All of them; without any, every annotation will do. */

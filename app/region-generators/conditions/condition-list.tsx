@@ -7,12 +7,13 @@ import {
   type Tag,
   tagsAreEqual,
 } from 'libs/chart-dataset/tags';
-import { FocusInput } from 'libs/components/focus-input';
+import { FocusInput, TypedField } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
-import { NumberInput } from 'libs/components/number-input';
+import { readNumber } from 'libs/components/number-text';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
+import { useTypedText } from 'libs/components/typed-text';
 import { localise } from 'libs/localisation/localise';
 import { kMetadataCategoryStimulator, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getAnnotations } from 'libs/varn-annotations/annotations-access';
@@ -127,25 +128,43 @@ const kMetadataTestGroups = [
   { label: localise('annotation-conditions.test.text', 'Text'), options: kTextTests },
   { label: localise('annotation-conditions.test.number', 'Number'), options: kNumberTests },
 ];
+const kNumberPlaceholder = localise('annotation-conditions.pattern.number', 'Number and unit, as "3 V"');
 const kPatternPlaceholders: Record<MetadataTest, string> = {
   matches: localise('annotation-conditions.pattern.matches', 'The whole text'),
   contains: localise('annotation-conditions.pattern.contains', 'Any part of the text'),
   excludes: localise('annotation-conditions.pattern.excludes', 'What must not be in it'),
-  equals: localise('annotation-conditions.pattern.number', 'Number'),
-  'is less than': localise('annotation-conditions.pattern.number', 'Number'),
-  'is greater than': localise('annotation-conditions.pattern.number', 'Number'),
+  equals: kNumberPlaceholder,
+  'is less than': kNumberPlaceholder,
+  'is greater than': kNumberPlaceholder,
 };
 
 function Pattern({ title, condition, update }: FieldsProps<ConditionOn<'name' | 'metadata'>> & { title: string }) {
   const { pattern: initialValue, test } = condition;
   const common = { initialValue, placeholder: kPatternPlaceholders[test], ariaLabel: title };
   const change = (pattern: string) => update({ ...condition, pattern });
-  if (kNumberTests.some(numberTest => numberTest === test)) {
-    return (
-      <NumberInput {...common} style={{ flexBasis: '100%' }} onValueChanged={value => change(String(value ?? ''))} />
-    );
-  }
+  if (kNumberTests.some(numberTest => numberTest === test)) return <QuantityInput {...common} onChange={change} />;
   return <FocusInput {...common} title={title} onValueCommitted={change} />;
+}
+
+/** A number that keeps what is typed behind it. */
+function QuantityInput({
+  initialValue,
+  onChange,
+  ...field
+}: {
+  initialValue: string;
+  placeholder: string;
+  ariaLabel: string;
+  onChange: (text: string) => void;
+}) {
+  const typed = useTypedText({
+    ownersText: initialValue,
+    refusalOf: text => readNumber(text, {}).error,
+    handOver: onChange,
+    handsOverAtPause: true,
+  });
+  const error = typed.refusal ?? readNumber(initialValue, {}).error;
+  return <TypedField {...field} typed={typed} title={error ?? field.ariaLabel} hasError={error !== undefined} />;
 }
 
 const NameConditionRow = ({ condition, update }: FieldsProps<ConditionOn<'name'>>) => (

@@ -1,5 +1,9 @@
 import type { AnnotationRecord, TickPosition } from 'engine/protocol/types';
 
+/** Where two ranges meet, a comment is in the second. Only the end of a block belongs to the range that reaches it. */
+export const isBeforeEnd = (offset: number, end: number, ticksInBlock: number): boolean =>
+  offset < end || (offset === ticksInBlock && end >= ticksInBlock);
+
 /**
  * Texts of the comments in `left … right)` that concern a signal: those on all signals, on the signal itself, and on all of
  * its subject. Where the range reaches the end of a block, a comment exactly there belongs to it.
@@ -15,11 +19,9 @@ export function commentsInRange(
     .filter(({ blockIndex, offsetInBlock, channelId, properties: { subject } }) => {
       const isBehindLeft =
         blockIndex > left.blockIndex || (blockIndex === left.blockIndex && offsetInBlock >= left.offsetInBlock);
-      const ticks = ticksInBlock(blockIndex);
       const isBeforeRight =
         blockIndex < right.blockIndex ||
-        (blockIndex === right.blockIndex &&
-          (offsetInBlock < right.offsetInBlock || (offsetInBlock === ticks && right.offsetInBlock >= ticks)));
+        (blockIndex === right.blockIndex && isBeforeEnd(offsetInBlock, right.offsetInBlock, ticksInBlock(blockIndex)));
       const concerns = channelId === signal.id || (channelId === 'ALL' && (!subject || subject === signal.subject));
       return isBehindLeft && isBeforeRight && concerns;
     })

@@ -1,5 +1,5 @@
 import { ZorbelError } from 'engine/protocol/error';
-import { type ExportedSection, kTextOf } from 'engine/protocol/export-messages';
+import { type ExportedBlock, type ExportedSection, kTextOf } from 'engine/protocol/export-messages';
 import { getHost } from 'shell/host/current-host';
 import { getConnection } from '../current-connection';
 
@@ -10,7 +10,7 @@ const kBytesPerCell = 10;
 /** Resolves when the system's clipboard has the text; throws when that would be too much. */
 export function copyAsText(section: ExportedSection): Promise<void> {
   const bytes = section.blocks.reduce(
-    (sum, { from, to, channels }) => sum + (to - from) * kBytesPerCell * (1 + channels.length),
+    (sum, block) => sum + countRows(block) * kBytesPerCell * (1 + block.channels.length),
     0,
   );
   if (bytes > kMostBytes) {
@@ -26,4 +26,11 @@ export function copyAsText(section: ExportedSection): Promise<void> {
       else resolve(getHost().copyText(text));
     }),
   );
+}
+
+/** At most: signals of different rates may have samples at the same ticks. */
+function countRows({ from, to, secsPerTick, channels, comments }: ExportedBlock): number {
+  const rates = new Set(channels.map(({ signal }) => signal.samplesPerSec));
+  const samples = [...rates].reduce((sum, samplesPerSec) => sum + (to - from) * secsPerTick * samplesPerSec, 0);
+  return Math.min(to - from, samples + comments.length);
 }

@@ -1,8 +1,12 @@
+import { isBeforeEnd } from 'engine/functions/ranges/comments-in-range';
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { TickPosition } from 'engine/protocol/types';
 import { describeSignal } from '../calculations/describe-signal';
 import { type Block, unitIn } from '../dataset/block';
 import type { DatasetCore } from '../dataset/dataset-core';
+
+/** A moment that was only marked, as the list of annotations calls it. */
+const kUntitled = 'Untitled annotation';
 
 /** What an export writes of a recording: these channels between two positions, in the units shown. */
 export function describeExport(
@@ -55,13 +59,19 @@ function describeBlock(
     from,
     to,
     channels,
-    comments: commentsIn(dataset, index, from, to),
+    comments: commentsIn(dataset, block, index, from, to),
   };
 }
 
-function commentsIn(dataset: DatasetCore, blockIndex: number, from: number, to: number): ExportedBlock['comments'] {
+function commentsIn(
+  dataset: DatasetCore,
+  block: Block,
+  blockIndex: number,
+  from: number,
+  to: number,
+): ExportedBlock['comments'] {
   return dataset.annotations
     .inRange(blockIndex, from, blockIndex, to)
-    .map(({ anchored, offsetInBlock }) => ({ tick: offsetInBlock, text: anchored.record.name }))
-    .filter(({ text }) => text !== '');
+    .filter(({ offsetInBlock }) => isBeforeEnd(offsetInBlock, to, block.ticks))
+    .map(({ anchored, offsetInBlock }) => ({ tick: offsetInBlock, text: anchored.record.name || kUntitled }));
 }

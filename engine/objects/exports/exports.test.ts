@@ -52,7 +52,7 @@ async function exportTo(name: string, typeId: number, ids = ['0', '1'], start = 
   return { file, task, error };
 }
 
-test('text has a row for each tick, with slower channels where they have samples, gaps and comments', async () => {
+test('text has a row for each sample, with slower channels where they have theirs, gaps and comments', async () => {
   await recordBlock(engine, dataset, kChannels, 6, kSetup);
   await recordBlock(engine, dataset, kChannels, 2, kSetup);
   const unit = new UnitSysImpl();
@@ -95,7 +95,27 @@ test('text has exactly the samples of the range, those between two ticks in rows
   );
   const { file } = await exportTo('out.txt', typeOf('txt'), ['1'], at(0, 2.2), at(0, 7.2));
   const rows = fs.readFileSync(file, 'utf8').split('\n').slice(4, -1);
-  expect(rows).toEqual(['0.25\t1', '0.3\t', '0.4\t', '0.5\t2', '0.6\t', '0.7\t']);
+  expect(rows).toEqual(['0.25\t1', '0.5\t2']);
+});
+
+test('a text of slow channels has no rows without samples, and each comment once, at its time', async () => {
+  const slow = { samplesPerTick: 0.2, value: (sample: number) => (sample === 1 ? Number.NaN : sample) };
+  await recordBlock(engine, dataset, [{ value: () => 0 }, slow], 20, kSetup);
+  for (const [tick, text] of [
+    [3, 'three'],
+    [10, ''],
+    [20, 'end'],
+  ] as const) {
+    comment(tick, text);
+  }
+  const rowsOf = async (from: number, to: number) => {
+    const { file } = await exportTo('out.txt', typeOf('txt'), ['1'], at(0, from), at(0, to));
+    return fs.readFileSync(file, 'utf8').split('\n').slice(4, -1);
+  };
+  expect([await rowsOf(0, 10), await rowsOf(10, 20)]).toEqual([
+    ['0\t0', '0.3\t\tthree', '0.5\t'],
+    ['1\t2\tUntitled annotation', '1.5\t3', '2\t\tend'],
+  ]);
 });
 
 test('numbers in a text are those that were recorded, to the last digit', async () => {
@@ -141,6 +161,11 @@ test('HDF5 has a group for each region, in it its blocks with a dataset for each
   try {
     expect(written.keys()).toEqual(['a∕b', 'a∕b (1)']);
     expect(attributes('a∕b')).toEqual({ name: 'a/b', start: '2026-03-05 15:30:01.100', zone: '+01:00' });
+    expect(attributes('a∕b/Block 1')).toEqual({
+      start: '2026-03-05 15:30:00.000',
+      zone: '+01:00',
+      'ticks per second': 10,
+    });
     const [fast, slow] = [values('a∕b/Block 1/Input 1'), values('a∕b/Block 1/Input 2')];
     expect([fast.length, fast[0], fast.at(-1)]).toEqual([199_989, 11 / 8, 199_999 / 8]);
     expect([slow.length, slow[0]]).toEqual([99_994, -6]);
@@ -204,6 +229,9 @@ test('a selection is copied as text, unless it is too long', async () => {
   ]);
   await recordBlock(engine, dataset, [{ value: () => 1 }], 3_000_000);
   expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');
+  await recordBlock(engine, dataset, [{ value: () => 1 }, { samplesPerTick: 0.001, value: () => 1 }], 3_000_000);
+  dataset.copySelectionIntoClipboardAsText(2, 0, 2, 3e6, ['1']);
+  await vi.waitFor(() => expect(copyText.mock.lastCall?.[0].split('\n')).toHaveLength(4 + 3000 + 1));
 });
 
 const importFile = (file: string) =>

@@ -34,7 +34,7 @@ export async function writeHdf5(
       const wanted = isOfOneRecording || name === recording ? name : `${recording} - ${name}`;
       const group = file.create_group(names.take(wanted || 'Recording'), true);
       const [first] = section.blocks;
-      describe(group, { name: section.name, ...(first && timeOf(first)) });
+      describe(group, { name: section.name, ...(first && timeOf(first, first.from)) });
       for (const block of section.blocks) await writeBlock(group, block, labels, access, room, wrote);
     }
   } finally {
@@ -56,7 +56,9 @@ async function writeBlock(
   const comments = block.comments.map(
     ({ tick, text }) => `${Number((tick * block.secsPerTick).toPrecision(12))} s: ${text}`,
   );
-  describe(group, { ...timeOf(block), comments: comments.join('\n') });
+  // First ticks and the times of comments count from the start of the block, wherever the selection begins.
+  const ticksPerSecond = Number((1 / block.secsPerTick).toPrecision(14));
+  describe(group, { ...timeOf(block, 0), 'ticks per second': ticksPerSecond, comments: comments.join('\n') });
   const names = new Names();
   for (const channel of block.channels) {
     const { name, subject, unit, signal } = channel;
@@ -87,8 +89,8 @@ async function writeBlock(
   }
 }
 
-function timeOf({ startUtc, zoneMinutes, from, secsPerTick }: ExportedBlock): Record<string, string> {
-  return { start: localTime(startUtc + from * secsPerTick * 1000, zoneMinutes), zone: zoneText(zoneMinutes) };
+function timeOf({ startUtc, zoneMinutes, secsPerTick }: ExportedBlock, tick: number): Record<string, string> {
+  return { start: localTime(startUtc + tick * secsPerTick * 1000, zoneMinutes), zone: zoneText(zoneMinutes) };
 }
 
 function describe(object: Group | Dataset, attributes: Record<string, string | number>): void {

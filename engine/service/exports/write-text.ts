@@ -11,9 +11,9 @@ const kLineEnd = 10;
 export type WritePiece = (text: Buffer, rows: number) => Promise<void>;
 
 /**
- * Tab-separated: for each block its name, start and units, then a row for each tick with the values that stand there. A
- * slower channel has its values in the rows of its samples and nothing between them; a sample between two ticks has a row of
- * its own.
+ * Tab-separated: for each block its name, start and units, then a row for each tick at which some channel has a sample or a
+ * comment stands. A slower channel has its values in the rows of its samples and nothing between them; a sample between two
+ * ticks has a row of its own.
  */
 export async function writeText(
   section: ExportedSection,
@@ -44,11 +44,14 @@ type Channel = ExportedBlock['channels'][number];
 async function writeRows(block: ExportedBlock, access: CopiedResults, write: WritePiece): Promise<void> {
   const { secsPerTick, channels } = block;
   const [from, to] = [Math.ceil(block.from), Math.ceil(block.to)];
-  const comments = commentsByRow(block, from, to);
+  const comments = commentsByRow(block, from);
+  // One at the end of the block stands behind all samples.
+  const end = comments.has(to) ? to + 1 : to;
   const text = new TextBuffer();
-  for (let first = from; first < to; first += kRowsAtOnce) {
-    const rows = Math.min(kRowsAtOnce, to - first);
-    const columns = channels.map(({ signal }) => column(block, signal, access, first, rows));
+  for (let first = from; first < end; first += kRowsAtOnce) {
+    const rows = Math.min(kRowsAtOnce, end - first);
+    const isTaken = new Uint8Array(rows);
+    const columns = channels.map(({ signal }) => column(block, signal, access, first, isTaken));
     const between = [...new Set(columns.flatMap(column => [...column.between.keys()]))].sort((a, b) => b - a);
     const addTime = (place: number) => text.addText(String(Number(((first + place) * secsPerTick).toPrecision(12))));
     const addRowsBefore = (row: number) => {
@@ -64,12 +67,13 @@ async function writeRows(block: ExportedBlock, access: CopiedResults, write: Wri
     };
     for (let row = 0; row < rows; row++) {
       addRowsBefore(row);
+      const comment = comments.get(first + row);
+      if (!isTaken[row] && !comment) continue;
       addTime(row);
       for (const { atTicks } of columns) {
         text.addCode(kTab);
         text.addNumber(atTicks[row] as number);
       }
-      const comment = comments.get(first + row);
       if (comment) text.addText(`\t${comment}`);
       text.addCode(kLineEnd);
     }
@@ -87,36 +91,44 @@ interface Column {
 }
 const kNone: ReadonlyMap<number, number> = new Map();
 
-/** Only samples of the range count. The first may lie before the first row, which is the first whole tick. */
+/**
+ * Marks the rows in which the signal has a sample, be it a gap. Only samples of the range count. The first may lie before the
+ * first row, which is the first whole tick.
+ */
 function column(
   block: ExportedBlock,
   signal: Channel['signal'],
   access: CopiedResults,
   firstRow: number,
-  rows: number,
+  isTaken: Uint8Array,
 ): Column {
+  const rows = isTaken.length;
   const from = firstRow - block.from < 1 ? block.from : firstRow;
   const { first, end } = samplesOf({ ...block, from, to: Math.min(block.to, firstRow + rows) }, signal);
   const samples = new Float32Array(end - first);
   readExported(access, signal, first, samples);
   const ticksPerSample = 1 / (signal.samplesPerSec * block.secsPerTick);
-  if (samples.length === rows && Math.abs(ticksPerSample - 1) < 1e-9) return { atTicks: samples, between: kNone };
+  if (samples.length === rows && Math.abs(ticksPerSample - 1) < 1e-9) {
+    isTaken.fill(1);
+    return { atTicks: samples, between: kNone };
+  }
   const atTicks = new Float32Array(rows).fill(Number.NaN);
   const between = new Map<number, number>();
   const start = signal.startsAt / block.secsPerTick;
   samples.forEach((value, i) => {
     const place = Number(((first + i) * ticksPerSample + start - firstRow).toFixed(6));
-    if (Number.isInteger(place)) atTicks[place] = value;
-    else between.set(place, value);
+    if (Number.isInteger(place)) {
+      atTicks[place] = value;
+      isTaken[place] = 1;
+    } else between.set(place, value);
   });
   return { atTicks, between };
 }
 
-function commentsByRow({ comments }: ExportedBlock, from: number, to: number): Map<number, string> {
+function commentsByRow({ comments }: ExportedBlock, from: number): Map<number, string> {
   const byRow = new Map<number, string>();
   for (const { tick, text } of comments) {
-    // One at the end of the block has no row of its own.
-    const row = Math.max(from, Math.min(Math.floor(tick + 1e-6), to - 1));
+    const row = Math.max(from, Math.floor(tick + 1e-6));
     const before = byRow.get(row);
     byRow.set(row, before ? `${before}; ${cell(text)}` : cell(text));
   }

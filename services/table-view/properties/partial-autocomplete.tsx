@@ -56,7 +56,7 @@ function findTokenStart(text: string, caret: number, delimiters: readonly string
   let isInName = false;
   for (let i = 0; i < caret; i++) {
     const character = text.charAt(i);
-    if (character === '`') isInName = !isInName;
+    if (character === '`' && text.charAt(i - 1) !== '\\') isInName = !isInName;
     else if (!isInName && delimiters.includes(character)) starts = character === ' ' ? [...starts, i + 1] : [i + 1];
   }
   const isOffered = (start: number) => {

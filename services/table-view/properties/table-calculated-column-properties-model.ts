@@ -2,15 +2,15 @@ import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import type { TableCalculatedColumn } from '../table/calculated-column';
+import { writeReference } from '../table/calculated-column-expression';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { TableDataAccess } from '../table/table-data-access';
 import type { TableChannelDescriptor } from '../table/table-descriptors';
 
-/** How an expression names a column. */
 export const getRegionTypeInsertionText = (
   { regionType, title, unit }: TableChannelDescriptor,
   { displayName }: Pick<RangeCalcDescriptor, 'displayName'>,
-): string => `\`${[regionType, title, unit, displayName].join('::')}\``;
+): string => writeReference({ regionType, channelName: title, unit, calcName: displayName });
 
 export class TableCalculatedColumnPropertiesImpl implements PropertiesPanel {
   constructor(

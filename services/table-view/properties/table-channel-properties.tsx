@@ -14,8 +14,8 @@ import { kTableChannelProperties, TablePanelIds } from '../table-view-interfaces
 import { Buttons, Heading, Panel } from './panel-parts';
 import type { TableChannelPropertiesImpl } from './table-channel-properties-model';
 
-/** Each stands for as many decimal places as its place says. */
-const kDecimalPlaces = ['0', '1', '2', '3', '4', '5', '6'].map(value => ({ id: value, value }));
+/** Each stands for as many decimal places as its place says. The square of some microvolts needs most of them. */
+const kDecimalPlaces = Array.from({ length: 13 }, (_, places) => ({ id: String(places), value: String(places) }));
 
 const decimalPlacesHelp = (
   <HelpContent

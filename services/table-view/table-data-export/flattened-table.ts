@@ -73,7 +73,7 @@ function describeValue(
 ): TableValue | undefined {
   const calculation = cell.getRangeCalc();
   if (!calculation || calculation.isError) return undefined;
-  const { value, flags } = calculation.getCalcResult(region);
+  const { value, flags, unit = calculation.getUnprefixedUnitsName() } = calculation.getCalcResult(region);
   if (flags & CellStateFlags.kIsError || value === undefined || value === null) return undefined;
   const hasNoSingleValue = value === kMultipleUnits || (flags & CellStateFlags.kValueDiscontinuous) !== 0;
   return {
@@ -86,7 +86,7 @@ function describeValue(
     regionEndBlock: region.rightTickPos.blockIndex,
     regionEndTime_s: region.rightSecondsFromStartOfBlockStr,
     signal: cell.id.channel,
-    unit: calculation.getUnprefixedUnitsName(),
+    unit,
     calculation: calculation.calculationClassName,
     value: hasNoSingleValue ? Number.NaN : value,
   };

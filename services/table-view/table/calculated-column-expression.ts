@@ -16,6 +16,26 @@ export interface ColumnReference {
   readonly calcName: string;
 }
 
+/** Of what would end a name, or begin the next one. */
+const escapeName = (name: string): string => name.replace(/\\(?=[\\:`]|$)|:(?=:|$)|`/g, '\\$&');
+const unescapeName = (text: string): string => text.replace(/\\([\\:`])/g, '$1');
+
+/** How an expression names a column. */
+export const writeReference = ({ regionType, channelName, unit, calcName }: ColumnReference): string =>
+  `\`${[regionType, channelName, unit, calcName].map(escapeName).join('::')}\``;
+
+const kNamesOfColumn = /`((?:\\[\\:`]|[^`\\]|\\(?![\\:`]))+?)::((?:\\[\\:`]|[^`\\]|\\(?![\\:`]))+?)::/g;
+
+/** The same expression after region types or signals have got other names. */
+export const renameInExpression = (
+  text: string,
+  rename: (regionType: string, channelName: string) => readonly [regionType: string, channelName: string],
+): string =>
+  text.replace(kNamesOfColumn, (_, regionType: string, channelName: string) => {
+    const names = rename(unescapeName(regionType), unescapeName(channelName));
+    return `\`${names.map(escapeName).join('::')}::`;
+  });
+
 class StoredColumnReference implements ColumnReference {
   @varnSerializable() accessor regionType = '';
   @varnSerializable() accessor channelName = '';
@@ -123,9 +143,9 @@ export class Parser {
   /** At least one character, whatever it is. */
   private parseName(): string {
     const start = this.position;
-    do this.position++;
+    do this.position += /^\\[\\:`]/.test(this.text.slice(this.position, this.position + 2)) ? 2 : 1;
     while (this.current !== '' && this.current !== '`' && !this.text.startsWith('::', this.position));
-    return this.text.slice(start, this.position);
+    return unescapeName(this.text.slice(start, this.position));
   }
   private require(character: string, problem: string): void {
     if (this.current !== character) throw new Error(`${problem}: expected '${character}'`);

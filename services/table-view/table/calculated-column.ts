@@ -127,8 +127,12 @@ export class TableCalculatedColumn extends Persistable {
     return this.access.calculatedColumns.filter(({ id }) => id !== this.id).map(({ name }) => name);
   }
 
+  /** Without one of its own it has its default name again, for as long as no other column has got that. */
   @action setName(name: string): void {
-    this.userDefinedName = generateUniqueName(name, this.namesOfOthers);
+    const isNamed = name.trim() !== '';
+    const unique = generateUniqueName(isNamed ? name : this.defaultName, this.namesOfOthers);
+    if (!isNamed) this.defaultName = unique;
+    this.userDefinedName = isNamed ? unique : undefined;
   }
   @action setDescription(description: string): void {
     this.description = description;

@@ -9,6 +9,7 @@ import type { NameChange, NameKeeper, SignalNameChange } from 'libs/undohistory/
 import { getProject } from 'libs/varn-project/project-access';
 import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
 import { z } from 'zod';
+import { renameInExpression } from './calculated-column-expression';
 import { CyclicMeasurementsChoiceSchema, TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { RangeCalcDescriptorSchema } from './range-calc-descriptor';
 import { TableCalcSettingsDescriptor } from './table-calc-settings';
@@ -207,14 +208,13 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
 const namesOf = ({ from, to }: NameChange): [string, string] =>
   typeof from === 'string' ? [from, to as string] : [from.name, (to as SignalNameChange['to']).name];
 
-/** The names of region type and signal come first in each column. */
 function withNewNames(text: string, changes: readonly NameChange[]): string {
   const signals = changes.filter(change => change.of === 'signal');
   const types = changes.filter(change => change.of === 'region type');
   const holders = getProject()?.recordings.recordingHolders ?? [];
-  return text.replace(/`([^`]+?)::([^`]+?)::/g, (_, type: string, name: string) => {
+  return renameInExpression(text, (type, name) => {
     const renamed = signals.find(({ from, to }) => from.name === name && to.name !== name);
     const newName = renamed && !othersMayHave(name, holders, signals) ? renamed.to.name : name;
-    return `\`${types.find(({ from }) => from === type)?.to ?? type}::${newName}::`;
+    return [String(types.find(({ from }) => from === type)?.to ?? type), newName];
   });
 }

@@ -28,6 +28,8 @@ export class RangeCalcDescriptor {
   @observable accessor decimalPlaces: number = kDefaultCalcTemplate.decimalPlaces;
   /** Most common among the values of the column, found while its header is made. */
   @observable accessor unitsPrefix = UnitPrefix.kUndefinedPrefix;
+  /** Found with it. The header names no unit then, and each value has to. */
+  @observable accessor hasMixedUnits = false;
   readonly calcForEachDataset = new ObservableMap2D<Dataset, string, ColumnRangeCalculation>();
 
   constructor(className: string = kDefaultCalcTemplate.className) {
@@ -85,8 +87,9 @@ export class RangeCalcDescriptor {
   @action setDecimalPlaces(decimalPlaces: number): void {
     this.decimalPlaces = decimalPlaces;
   }
-  @action setUnitPrefix(prefix: UnitPrefix): void {
+  @action setUnits(prefix: UnitPrefix, areMixed = false): void {
     this.unitsPrefix = prefix;
+    this.hasMixedUnits = areMixed;
   }
 
   /** What was worked out belongs to a signal: it goes along to another subject, and is of no use in a column of another name. */

@@ -1,13 +1,17 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { CellStateFlags } from 'libs/range-calc/cell-state-flags';
-import type { CellState, ValuesForRegions } from 'libs/range-calc/range-calc-interfaces';
-import { scaleUnitsToPrefixedUnits, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
+import { type CellState, kMixedUnitsString, type ValuesForRegions } from 'libs/range-calc/range-calc-interfaces';
+import {
+  mostFrequentPrefix,
+  scaleUnitsToPrefixedUnits,
+  unprefixedToPrefixedUnitsName,
+} from 'libs/range-calc/units-text';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { action, observable } from 'mobx';
 import { z } from 'zod';
 import type { SingleRangeAccess } from './single-range-access';
 import type { ColumnRangeCalculation } from './table-definitions';
+import { TableChannelDescriptor } from './table-descriptors';
 
 const EntrySchema = z.object({
   /** As shown, in the unit with its prefix. */
@@ -25,13 +29,54 @@ function numberOf({ prefixedValue }: Entry): number | undefined {
 const isBlank = ({ prefixedValue = '' }: Entry): boolean => String(prefixedValue).trim() === '';
 const scaleToUnits = (prefix: UnitPrefix): number => 1 / scaleUnitsToPrefixedUnits(prefix);
 
-/** A column that shows what was written on the regions, as it was written. */
+/** The values of a column for one recording and subject, and what they have in common. */
+interface Contents {
+  /** In units without a prefix. */
+  values: number[];
+  /** Absent when no value is a number, `kMixedUnitsString` when they have several. */
+  units: string | undefined;
+  /** That of most. */
+  unitPrefix: UnitPrefix;
+  /** None is a text, or has another unit or prefix than the rest. */
+  areAlike: boolean;
+}
+
+function look(entries: readonly (Entry | undefined)[]): Contents {
+  const values: number[] = [];
+  const prefixes: UnitPrefix[] = [];
+  let common: { units: string; prefix: UnitPrefix } | undefined;
+  let areAlike = true;
+  let isMixed = false;
+  for (const entry of entries) {
+    if (!entry || isBlank(entry)) continue;
+    const number = numberOf(entry);
+    if (number === undefined) {
+      areAlike = false;
+      continue;
+    }
+    const { prefix = UnitPrefix.kUndefinedPrefix, units = '' } = entry;
+    values.push(number * scaleToUnits(prefix));
+    prefixes.push(prefix);
+    // One that names neither takes those of the next.
+    if (!common || (common.units === '' && common.prefix === UnitPrefix.kUndefinedPrefix)) common = { units, prefix };
+    isMixed ||= units !== common.units;
+    areAlike &&= !isMixed && prefix === common.prefix;
+  }
+  return {
+    values,
+    units: isMixed ? kMixedUnitsString : common?.units,
+    unitPrefix: isMixed ? UnitPrefix.kUndefinedPrefix : mostFrequentPrefix(prefixes),
+    areAlike,
+  };
+}
+
+/**
+ * A column that shows what was written on the regions. Each value has its own unit: it is shown in the prefix of the column, and
+ * with its unit where the column has several.
+ */
 export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
   readonly isCalculating = false;
   readonly tellsOfChanges = false;
-  /** Known once a summary has looked at the values. */
-  @observable accessor unitPrefix = UnitPrefix.kUndefinedPrefix;
-  @observable accessor units = '';
 
   constructor(
     readonly rangeAccess: SingleRangeAccess,
@@ -57,17 +102,26 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
   get decimalPlaces(): number {
     return this.rangeAccess.calculationDescriptor.decimalPlaces;
   }
+
   getUnits(): string {
-    return unprefixedToPrefixedUnitsName(this.units, this.unitPrefix);
+    return unprefixedToPrefixedUnitsName(this.getUnprefixedUnitsName(), this.getUnitPrefixForColumn());
   }
+  /** Empty when the values have none in common. */
   getUnprefixedUnitsName(): string {
-    return this.units;
+    const units = this.unitsForColumn?.unprefixedUnitsName ?? '';
+    return units === kMixedUnitsString ? '' : units;
   }
   getUnitPrefixForColumn(): UnitPrefix {
-    return this.unitPrefix;
+    return this.unitsForColumn?.unitPrefix ?? UnitPrefix.kUndefinedPrefix;
   }
-  get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } {
-    return { unprefixedUnitsName: this.units, unitPrefix: this.unitPrefix };
+  get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } | undefined {
+    const { regionType, channelName, channelUnit, dataAccess } = this.rangeAccess;
+    const channel = new TableChannelDescriptor(regionType, channelName, channelUnit);
+    const own = dataAccess
+      .getRegionsOfCells(channel)
+      .find(({ dataset, subjectName }) => dataset === this.dataset && subjectName === this.subjectId);
+    const { units, unitPrefix } = this.lookAt(own?.regions ?? []);
+    return units === undefined ? undefined : { unprefixedUnitsName: units, unitPrefix };
   }
 
   getRegionMetadata(region: Pick<ReadonlyRegion, 'metadata'> | undefined): Entry | undefined {
@@ -75,42 +129,42 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
     const keys = metadataCategory === undefined ? undefined : region?.metadata?.[metadataCategory];
     return EntrySchema.safeParse(keys?.[this.calculationClassName]).data;
   }
-  getCellState(region: ReadonlyRegion): CellState {
-    const displayValue = String(this.getRegionMetadata(region)?.prefixedValue ?? '');
-    return { displayValue, isCalculating: false, valueIsContinuous: true, isError: false };
-  }
-  /** For exports: numbers are in units without a prefix. */
-  getCalcResult(region: ReadonlyRegion): { value: number | string; flags: number } {
-    const entry = this.getRegionMetadata(region);
-    if (!entry) return { value: '', flags: CellStateFlags.kDefault };
-    const { prefix, prefixedValue = '' } = entry;
-    const number = numberOf(entry);
-    const value = number === undefined ? prefixedValue : number * scaleToUnits(prefix ?? UnitPrefix.kUndefinedPrefix);
-    return { value, flags: prefix ?? UnitPrefix.kNoPrefix };
+  private lookAt(regions: readonly ReadonlyRegion[]): Contents {
+    return look(regions.map(region => this.getRegionMetadata(region)));
   }
 
-  /** None when some value is a text, or in another unit than the rest. */
-  async getValuesForRegions(regions: readonly ReadonlyRegion[]): Promise<ValuesForRegions> {
-    let prefix: UnitPrefix = UnitPrefix.kUndefinedPrefix;
-    let units = '';
-    const values: number[] = [];
-    for (const region of regions) {
-      const entry = this.getRegionMetadata(region);
-      if (!entry || isBlank(entry)) continue;
-      const number = numberOf(entry);
-      if (number === undefined) return { success: true, values: [], deltas: 0 };
-      const { prefix: ownPrefix = UnitPrefix.kUndefinedPrefix, units: ownUnits = '' } = entry;
-      if (prefix === UnitPrefix.kUndefinedPrefix && units === '') {
-        prefix = ownPrefix;
-        units = ownUnits;
-      } else if (ownPrefix !== prefix || ownUnits !== units) return { success: true, values: [], deltas: 0 };
-      values.push(number * scaleToUnits(prefix));
-    }
-    this.setUnits(prefix, units);
-    return { success: true, values, deltas: 0 };
+  getCellState(region: ReadonlyRegion): CellState {
+    const entry = this.getRegionMetadata(region);
+    const displayValue = entry ? this.getText(entry) : '';
+    return { displayValue, isCalculating: false, valueIsContinuous: true, isError: false };
   }
-  @action private setUnits(prefix: UnitPrefix, units: string): void {
-    this.unitPrefix = prefix;
-    this.units = units;
+  /** As it was written, unless the column's header would make another value of it. */
+  private getText(entry: Entry): string {
+    const { prefixedValue = '', prefix = UnitPrefix.kUndefinedPrefix, units = '' } = entry;
+    const text = String(prefixedValue);
+    const number = numberOf(entry);
+    if (number === undefined) return text;
+    const { hasMixedUnits, unitsPrefix } = this.rangeAccess.calculationDescriptor;
+    if (hasMixedUnits) return `${text} ${unprefixedToPrefixedUnitsName(units, prefix)}`.trim();
+    if (prefix === UnitPrefix.kUndefinedPrefix || unitsPrefix === UnitPrefix.kUndefinedPrefix) return text;
+    const scale = scaleToUnits(prefix) * scaleUnitsToPrefixedUnits(unitsPrefix);
+    // No digits that only come of the conversion.
+    return scale === 1 ? text : String(Number((number * scale).toPrecision(15)));
+  }
+  /** For exports: numbers are in units without a prefix. */
+  getCalcResult(region: ReadonlyRegion): { value: number | string; flags: number; unit: string } {
+    const entry = this.getRegionMetadata(region);
+    if (!entry) return { value: '', flags: CellStateFlags.kDefault, unit: '' };
+    const { prefix, prefixedValue = '', units: unit = '' } = entry;
+    const number = numberOf(entry);
+    const value = number === undefined ? prefixedValue : number * scaleToUnits(prefix ?? UnitPrefix.kUndefinedPrefix);
+    return { value, flags: prefix ?? UnitPrefix.kNoPrefix, unit };
+  }
+
+  async getValuesForRegions(regions: readonly ReadonlyRegion[]): Promise<ValuesForRegions> {
+    const { values, areAlike } = this.lookAt(regions);
+    return areAlike
+      ? { success: true, values, deltas: 0 }
+      : { success: true, values: [], deltas: 0, cannotBeSummarised: true };
   }
 }

@@ -107,7 +107,8 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     const delta = this.hasDelta && !summaryCalculation.deltaNotRelevant ? 'Δ\u00a0' : '';
     if (typeof prefixedValue !== 'number') return delta + value;
     const number = formatNumberForTable(prefixedValue, this.decimalPlaces);
-    const units = summaryCalculation.convertUnits ? this.getUnits() : '';
+    const isNamed = summaryCalculation.convertUnits || this.getCalcDesc()?.hasMixedUnits;
+    const units = isNamed ? this.getUnits() : '';
     return delta + number + (units && ` ${units}`);
   }
   getUnits(): string {
@@ -202,12 +203,12 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
         this.unprefixedUnitsName = unit ?? names.find(name => name !== kUndefined);
         this.hasDelta = deltas > 0;
         this.isError = false;
-        // Values in different units have nothing in common but their number, nor have differences with what is none.
-        const isMixed = others.length > 0 || (deltas > 0 && deltas < values.length);
-        this._value =
-          isMixed && this.summaryCalculation.name !== 'Count'
-            ? null
-            : (this.summaryCalculation.calculate(values) ?? null);
+        // Values in different units are not summarised, whether they come from one recording or from several.
+        const areAlike = others.length === 0 && !answers.some(answer => answer.success && answer.cannotBeSummarised);
+        // Differences and values that are none have nothing in common but their number.
+        const hasOnlySomeDeltas = deltas > 0 && deltas < values.length;
+        const isSummarised = areAlike && (!hasOnlySomeDeltas || this.summaryCalculation.name === 'Count');
+        this._value = isSummarised ? (this.summaryCalculation.calculate(values) ?? null) : null;
         return this._value;
       });
     } catch (error) {

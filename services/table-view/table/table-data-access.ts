@@ -247,7 +247,8 @@ export class TableDataAccess implements TableContents, TableOfActions {
         regions: regions.toSorted((a, b) => placeOf(a) - placeOf(b)),
       });
     }
-    found.sort((a, b) => a.subject.name.localeCompare(b.subject.name));
+    // "s10" comes after "s9".
+    found.sort((a, b) => a.subject.name.localeCompare(b.subject.name, undefined, { numeric: true }));
     return new Map(found.map(entry => [keyOfSubject(entry.subject.recordingId, entry.subject.name), entry]));
   }
   @computed get subjectsContainingRegions(): readonly TableDatasetSubject[] {

@@ -83,12 +83,18 @@ interface RangeCalculationBase {
 export interface ColumnRangeCalculation extends RangeCalculationBase {
   readonly rangeAccess: { readonly channel: Signal };
   readonly calculationClassName: string;
-  readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix };
+  /** Absent where no value has a say in them. */
+  readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix } | undefined;
   readonly isError?: boolean;
   /** The table hears when a value becomes void. */
   readonly tellsOfChanges: boolean;
   getCellState(region: ReadonlyRegion): CellState;
-  getCalcResult(region: ReadonlyRegion): { readonly value: number | string; readonly flags: number };
+  getCalcResult(region: ReadonlyRegion): {
+    readonly value: number | string;
+    readonly flags: number;
+    /** Without a prefix. Absent when it is that of all values. */
+    readonly unit?: string;
+  };
   getValuesForRegions(
     regions: readonly ReadonlyRegion[],
     group: TableGroup,

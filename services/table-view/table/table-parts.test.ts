@@ -1,11 +1,12 @@
 import { UnitPrefix } from 'engine/protocol/enums';
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { describe, expect, test } from 'vitest';
-import { CalculatedColumnExpression } from './calculated-column-expression';
+import { CalculatedColumnExpression, renameInExpression, writeReference } from './calculated-column-expression';
 import { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { RegionMetadataRangeCalc } from './region-metadata-range-calc';
 import type { SingleRangeAccess } from './single-range-access';
@@ -111,24 +112,48 @@ test('the peak height of an older project is that of the preset in use', () => {
   expect(values).toEqual([2, 1.5, 7]);
 });
 
+test.each([
+  ['Baseline:', 'ECG'],
+  ['a::b', ':ECG'],
+  ['`quoted`', 'back\\slash\\'],
+  ['\\::', '::\\`'],
+])('a column of region type %j and signal %j is read as it was written, also after it was renamed', (type, name) => {
+  const reference = { regionType: type, channelName: name, unit: 'V', calcName: 'Mean' };
+  const text = `${writeReference(reference)} + ${b}`;
+  expect(parse(text).columnIdentifiers[0]).toMatchObject(reference);
+  const renamed = renameInExpression(text, (regionType, channelName) => [channelName, regionType]);
+  expect(parse(renamed).columnIdentifiers).toMatchObject([
+    { ...reference, regionType: name, channelName: type },
+    { regionType: 'b', channelName: 'type' },
+  ]);
+});
+
 describe('what is written on regions', () => {
-  const { kMilli } = UnitPrefix;
+  const { kMilli, kUnity } = UnitPrefix;
+  const dataset = partialImpl<Dataset>({});
   const calculate = async (...entries: (object | undefined)[]) => {
-    const access = { metadataCategory: 'stimulator', calculationDescriptor: { className: 'Amplitude' } };
-    const calculation = new RegionMetadataRangeCalc(partialImpl<SingleRangeAccess>(access), '');
     const regions = entries.map(entry =>
       partialImpl<ReadonlyRegion>({ metadata: { stimulator: { Amplitude: entry } } }),
     );
+    const access = {
+      dataset,
+      metadataCategory: 'stimulator',
+      calculationDescriptor: { className: 'Amplitude' },
+      dataAccess: { getRegionsOfCells: () => [{ dataset, subjectName: '', regions }] },
+    };
+    const calculation = new RegionMetadataRangeCalc(partialImpl<SingleRangeAccess>(access), '');
     const answer = await calculation.getValuesForRegions(regions);
-    return [answer.success && answer.values, calculation.getUnits()];
+    return [answer.success && (answer.cannotBeSummarised ?? answer.values), calculation.getUnits()];
   };
-  const volts = (prefixedValue: unknown) => ({ prefixedValue, prefix: kMilli, units: 'V' });
+  const volts = (prefixedValue: unknown, prefix = kMilli) => ({ prefixedValue, prefix, units: 'V' });
 
   test.each([
     ['values of one unit', [volts(1), undefined, volts('2')], [[0.001, 0.002], 'mV']],
     ['a value that was left blank', [volts(1), volts(' ')], [[0.001], 'mV']],
-    ['a word among them', [volts(1), volts('high')], [[], '']],
-    ['another unit among them', [volts(1), { prefixedValue: 2 }], [[], '']],
+    ['none', [undefined], [[], '']],
+    ['a word among them', [volts(1), volts('high')], [true, 'mV']],
+    ['another unit among them', [volts(1), { prefixedValue: 2 }], [true, '']],
+    ['another prefix among them', [volts(1, kUnity), volts(2), volts(3, kUnity)], [true, 'V']],
     ['the first without a unit', [{ prefixedValue: 2 }, volts(1)], [[2, 0.001], 'mV']],
   ])('%s', async (_, entries, expected) => {
     expect(await calculate(...entries)).toEqual(expected);

@@ -1,6 +1,6 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import { kMixedUnitsString } from 'libs/range-calc/range-calc-interfaces';
-import { unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
+import { mostFrequentPrefix, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { requireExists } from 'libs/utility/assert';
 import { kNoGroup } from 'libs/varn-groups/groups';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
@@ -295,39 +295,31 @@ export class TableStructure {
 const countColumns = (numberOfCalculations: number): number => Math.max(1, numberOfCalculations);
 
 function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: readonly ColumnRangeCalculation[]): string {
-  if (calculations.length === 0) return '';
-  const counts = new Array<number>(UnitPrefix.kNumUnitPrefixes).fill(0);
+  const prefixes: UnitPrefix[] = [];
   let units: string | undefined;
-  let hasPrefix = false;
   for (const calculation of calculations) {
-    const { unprefixedUnitsName, unitPrefix } = calculation.unitsForColumn;
-    if (units === undefined && unprefixedUnitsName === kUndefined) break;
-    const isDefined = unitPrefix !== UnitPrefix.kUndefinedPrefix;
-    const counted = unitPrefix === UnitPrefix.kNoPrefix ? UnitPrefix.kUnity : unitPrefix;
-    if (isDefined) counts[counted] = (counts[counted] ?? 0) + 1;
-    if (units === undefined) {
-      units = unprefixedUnitsName;
-      hasPrefix = isDefined;
-    } else if (unprefixedUnitsName !== units && unprefixedUnitsName !== kUndefined) units = kMixedUnitsString;
+    const own = calculation.unitsForColumn;
+    if (!own) continue;
+    if (units === undefined && own.unprefixedUnitsName === kUndefined) return kUndefined;
+    prefixes.push(own.unitPrefix);
+    units ??= own.unprefixedUnitsName;
+    if (own.unprefixedUnitsName !== units && own.unprefixedUnitsName !== kUndefined) units = kMixedUnitsString;
   }
+  if (units === undefined) return '';
+  const isMixed = units === kMixedUnitsString;
+  const found = mostFrequentPrefix(prefixes);
   // Until one is found, values are shown in that which the column has.
-  let prefix = descriptor.unitsPrefix;
-  if (hasPrefix) {
-    prefix = UnitPrefix.kNoPrefix;
-    for (let other: number = prefix; other < counts.length; other++) {
-      if ((counts[other] ?? 0) > (counts[prefix] ?? 0)) prefix = other;
-    }
-    setUnitPrefix(descriptor, prefix);
-  }
-  if (units === undefined) return kUndefined;
-  return unprefixedToPrefixedUnitsName(units, units === kMixedUnitsString ? UnitPrefix.kNoPrefix : prefix);
+  const prefix = found === UnitPrefix.kUndefinedPrefix ? descriptor.unitsPrefix : found;
+  setUnits(descriptor, prefix, isMixed);
+  return isMixed ? units : unprefixedToPrefixedUnitsName(units, prefix);
 }
 
 const kUndefined = 'undefined';
 
 /** Headers ask while they are drawn, when what others have read must not change. */
-function setUnitPrefix(descriptor: RangeCalcDescriptor, prefix: UnitPrefix): void {
-  if (descriptor.unitsPrefix === prefix) return;
-  if (_isComputingDerivation()) queueMicrotask(() => descriptor.setUnitPrefix(prefix));
-  else descriptor.setUnitPrefix(prefix);
+function setUnits(descriptor: RangeCalcDescriptor, prefix: UnitPrefix, areMixed: boolean): void {
+  if (descriptor.unitsPrefix === prefix && descriptor.hasMixedUnits === areMixed) return;
+  const set = () => descriptor.setUnits(prefix, areMixed);
+  if (_isComputingDerivation()) queueMicrotask(set);
+  else set();
 }

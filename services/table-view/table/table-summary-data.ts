@@ -182,7 +182,10 @@ export class TableSummaryDataImpl {
     row.init();
     return row;
   }
-  /** Nothing when the table does not have the column. */
+  /**
+   * Nothing when the table does not have the column. A signal that got another unit is still meant, unless there are columns in
+   * the unit that is named.
+   */
   findCell(
     { regionType, channelName, unit }: ColumnReference,
     className: string | undefined,
@@ -190,7 +193,8 @@ export class TableSummaryDataImpl {
     summary: SummaryCalculation,
   ): SummaryCellCalculationImpl | undefined {
     const info = this.dataAccess.regionTypeInfos.find(other => other.regionType === regionType);
-    const channel = info?.allChannelsList.find(other => other.title === channelName && other.unit === unit);
+    const named = info?.allChannelsList.filter(({ title }) => title === channelName) ?? [];
+    const channel = named.find(other => other.unit === unit) ?? named[0];
     return channel && this.getRow(summary).getGroupCalculation(regionType, groupName, channel, className);
   }
   getSummaryCalcs(groupName: string, regionType: string): SummaryCellCalculationImpl[] {
