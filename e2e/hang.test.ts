@@ -16,6 +16,20 @@ test('a window that hangs can be restarted from a notice', async () => {
   expect(await app.page.evaluate('__varnelMainWindow.shell.host.facts.restartedAfter')).toBe('hang');
 });
 
+test('an engine that stands still is noticed, and a restarted window has another one', async () => {
+  const app = await startApp();
+  const engine = findEngine(app.process.pid);
+  process.kill(engine ?? 0, 'SIGSTOP'); // as a drive does that does not answer
+  const notice = await app.window('/notice.html');
+  await app.seeText('A drive or a device does not answer', notice);
+  const restarted = new Promise(done => app.page.once('load', done));
+  await app.click('Restart window', 'button', notice);
+  await restarted;
+  await app.findMainPage();
+  await app.seeText('Open Project...');
+  expect(findEngine(app.process.pid)).not.toBe(engine);
+});
+
 test('a browser that is ready before the program has loaded gets its page', async () => {
   const slowLoad = `export async function load(url, context, next) {
     if (url.includes('/chunks/program-')) await new Promise(resolve => setTimeout(resolve, 8000));

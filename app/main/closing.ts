@@ -2,7 +2,7 @@
  * How the main window ends. The window stays until the page has decided: first nothing may be at work that the user wants to
  * keep, then the services close the project and themselves.
  */
-import { confirmClose } from 'app/projects/confirm-close';
+import { confirmClose, endQuestions, isConfirmingClose } from 'app/projects/confirm-close';
 import { confirmEndOfOtherRuns } from 'app/projects/other-runs';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { getErrorObject, handleErrorAsync } from 'libs/varn-errors/handle-error';
@@ -25,9 +25,9 @@ export function handleClosing(): void {
 }
 
 async function close(): Promise<void> {
-  if (state !== 'open') {
+  if (state !== 'open' || isConfirmingClose()) {
     // The question may lie behind another window.
-    if (state === 'asking') getShell().messages.send('windowFocus', getShell().windowId);
+    if (state !== 'closing') getShell().messages.send('windowFocus', getShell().windowId);
     return;
   }
   state = 'asking';
@@ -45,6 +45,7 @@ async function close(): Promise<void> {
 async function end({ asksWhenItFails }: { asksWhenItFails: boolean }): Promise<void> {
   if (state === 'closing') return;
   state = 'closing';
+  endQuestions(); // the open project waits for their answers
   // From now on a second start waits for this program's end instead of handing its files over.
   getShell().messages.send('closing');
   await unloadAppAsync(asksWhenItFails ? askToTryAgain : async () => false);

@@ -48,6 +48,7 @@ export class ChangesWithoutActions {
         for (const [holder, record] of records) {
           const former = before.get(holder);
           if (former === undefined || record === undefined || former === record) continue;
+          if (holder.storage?.rootStorage.isReadOnly) continue; // they last as long as the project is open
           holder.storage?.noteChange();
           this.onChange();
         }

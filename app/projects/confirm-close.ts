@@ -2,11 +2,43 @@ import { type BusyActivity, type BusyDetails, IBusyChecker, promptClose } from '
 import { instances } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 
+let lastAnswer: Promise<unknown> = Promise.resolve();
+let numAsking = 0;
+let isProgramEnding = false;
+let answerAll = () => {};
+const programEnds = new Promise<false>(resolve => {
+  answerAll = () => resolve(false);
+});
+
+/** Somebody is being asked, perhaps behind another window. */
+export const isConfirmingClose = (): boolean => numAsking > 0;
+
+/** The program ends, whatever is open then: all questions are answered with no, also those to come. */
+export function endQuestions(): void {
+  isProgramEnding = true;
+  answerAll();
+}
+
 /**
- * Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. While a question is
- * shown other work may begin or end, so each answer is followed by another look; nothing is stopped before the last one.
+ * Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. Whoever asks while
+ * another question is open gets his turn after that, since it may change what there is to ask.
  */
 export async function confirmClose(): Promise<boolean> {
+  numAsking++;
+  const answer = Promise.race([lastAnswer.then(() => !isProgramEnding && ask()), programEnds]);
+  lastAnswer = answer.catch(() => {});
+  try {
+    return await answer;
+  } finally {
+    numAsking--;
+  }
+}
+
+/**
+ * While a question is shown other work may begin or end, so each answer is followed by another look; nothing is stopped before
+ * the last one.
+ */
+async function ask(): Promise<boolean> {
   const agreed = new Set<BusyActivity>();
   for (;;) {
     const busy = instances(IBusyChecker).flatMap(checker => [...checker.listBusy()]);

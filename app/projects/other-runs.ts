@@ -13,6 +13,9 @@ import { DateTime } from 'luxon';
 import { getShell } from 'shell/page/current-shell';
 import type { ProjectManager } from './project-manager';
 
+/** Milliseconds for the engine, which may stand still with a drive that does not answer. */
+const kPatience = 5000;
+
 export type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;
 
 /** A line for each. */
@@ -56,7 +59,8 @@ export function stayAwakeForRuns(): void {
 /** True when the program may end. */
 export async function confirmEndOfOtherRuns(projects: Projects): Promise<boolean> {
   // Nothing is recorded any more when the engine does not answer.
-  const found = await settle(findRuns).catch(() => undefined);
+  const silence = new Promise<undefined>(resolve => setTimeout(resolve, kPatience));
+  const found = await Promise.race([settle(findRuns).catch(() => undefined), silence]);
   const others = describeOtherRuns(found?.runs ?? [], projects);
   if (others.length === 0) return true;
   return promptClose({

@@ -67,6 +67,14 @@ test('the first start makes a project, the next one opens it again', async () =>
   expect([manager.hasOpenProject, uiStore.appStatus]).toEqual([false, AppStatus.NoProject]);
 });
 
+test('what a kill has left of an import goes at the next start', async () => {
+  await manager.closeProject();
+  const projects = () => fs.readdirSync(getDefaultProjectsPath());
+  fs.mkdirSync(`${getDefaultProjectsPath()}/P7.unfinished.tmp/Recordings`, { recursive: true });
+  manager = await initProjectManager();
+  await vi.waitFor(() => expect(projects()).toEqual(['Untitled project 1']));
+});
+
 test('projects take turns; each operation runs alone', async () => {
   const first = manager.openProjectInfo?.fullPath ?? '';
   let blocks: boolean | undefined;
@@ -283,6 +291,24 @@ test('on a full disk the project stays open with a message, and nothing is lost'
   await manager.loadProject(fullPath);
   expect(uiStore.anyAppError).toBeUndefined();
   expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['written']);
+});
+
+test('a project that cannot be saved when the program ends stays open however often that is tried, and is saved in the end', async () => {
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('kept');
+  const storage = manager.workspaceProject!.projectStorage!;
+  const full = vi.spyOn(storage, 'commit').mockRejectedValue(new Error('The disk is full. Free some space.'));
+  for (const _ of ['Exit', 'Try again']) {
+    await manager.closeProject({ closingTarvix: true });
+    expect([uiStore.anyAppError?.details, manager.hasOpenProject]).toEqual([
+      ['The disk is full. Free some space.'],
+      true,
+    ]);
+  }
+  full.mockRestore();
+  await manager.closeProject({ closingTarvix: true });
+  expect([uiStore.anyAppError, manager.hasOpenProject]).toEqual([undefined, false]);
+  manager = await initProjectManager();
+  expect([recordingsOf(manager).openedRecordings[0]?.notes, getUndoHistory().canUndo]).toEqual([['kept'], false]);
 });
 
 test('a broken project that cannot be closed does not keep the next one from opening', async () => {

@@ -185,7 +185,9 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     if (path === this.openProjectInfo?.fullPath && (this.activeProject || this._busy)) return this.activeProject;
     const load = async () => {
       if (this.workspaceProject?.valid && !(await canBeOpened(path))) return;
-      await this.switchProject(() => this.loadWorkspaceProject(path));
+      // What could not be saved must not be lost because its own project is opened anew.
+      const mustSave = path === this.openProjectInfo?.fullPath;
+      await this.switchProject(() => this.loadWorkspaceProject(path), { mustSave });
     };
     await this.afterTyping(() =>
       this.lockProject(load, 'Attempting to load a project while the current one is still busy.'),
@@ -230,10 +232,11 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       if (!closingTarvix && !(await this.confirmCloseIfBusy())) return;
       notifyServices(ServiceEvents.kProjectWillChange, this.openProject);
       this.setStatus(AppStatus.SaveAndClose);
-      await this.closeWorkspaceProject({ writeWorkspace: !closingTarvix });
+      const path = this.openProjectInfo?.fullPath ?? null;
+      await this.closeWorkspaceProject({ writeWorkspace: !closingTarvix, mustSave: closingTarvix });
       notifyServices(ServiceEvents.kProjectHasChanged, this.openProject);
+      if (closingTarvix) this.updateWorkspace(getAppError() ? null : path);
       if (!getAppError()) this.setStatus(AppStatus.NoProject);
-      else if (closingTarvix) this.updateWorkspace(null);
     };
     await this.afterTyping(() =>
       this.lockProject(close, 'Attempting to close the current project while it is still busy.'),
@@ -253,13 +256,16 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   // Steps, which run with the lock held
 
   /** Closes what is open, then opens another. Nothing when the user kept the project, or when closing it failed. */
-  private async switchProject<T>(openWorkspaceProject: () => Promise<T>): Promise<T | undefined> {
+  private async switchProject<T>(
+    openWorkspaceProject: () => Promise<T>,
+    { mustSave = false } = {},
+  ): Promise<T | undefined> {
     if (!(await this.confirmCloseIfBusy())) return undefined;
     notifyServices(ServiceEvents.kProjectWillChange, this.openProject);
     closeProjectDialog();
     if (this.workspaceProject) {
       this.setStatus(AppStatus.SaveAndClose);
-      await this.closeWorkspaceProject();
+      await this.closeWorkspaceProject({ mustSave });
     } else if (getAppError()) {
       this.setStatus(AppStatus.Initialize);
     }
@@ -337,7 +343,8 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   private async saveWorkspaceProject({ keepsHistory = false } = {}): Promise<boolean> {
     const { workspaceProject } = this;
     if (!workspaceProject) return false;
-    const isSaved = await this.withAppError<unknown>(
+    const errorBefore = getAppError();
+    const isSaved = await withErrorScreen<unknown>(
       () => (keepsHistory ? workspaceProject.saveChangesWithoutActions() : workspaceProject.save()),
       workspaceProject.path,
       localise(
@@ -345,10 +352,16 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
         'Failed to save the project. Its files have everything up to the last change that could still be written. When the trouble is gone, open the project again.',
       ),
     );
+    // It is whole all the same: the next save writes it.
+    workspaceProject.isUnsaved = getAppError() !== undefined && getAppError() !== errorBefore;
     return isSaved === true;
   }
 
-  private async closeWorkspaceProject({ writeWorkspace: isNoted = true } = {}): Promise<void> {
+  /**
+   * What cannot be saved stays open, with a message. Who goes on to something else after that has decided; with `mustSave`
+   * nobody has.
+   */
+  private async closeWorkspaceProject({ writeWorkspace: isNoted = true, mustSave = false } = {}): Promise<void> {
     const { workspaceProject } = this;
     if (!workspaceProject) return;
     resetNotificationsStore();
@@ -356,9 +369,11 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const hasFailed = () => getAppError() !== undefined && getAppError() !== errorBefore;
     const closing = localise('project-manager.close-failed', 'Failed to close currently open project.');
 
-    await this.withAppError(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
+    await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
+    const isGivenUp = workspaceProject.isUnsaved && !mustSave;
     const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
-    if (hasFailed()) {
+    if (hasFailed() && isGivenUp) this.setStatus(AppStatus.SaveAndClose);
+    else if (hasFailed()) {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
       return;
     }
@@ -367,7 +382,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       await workspaceProject.close({ isSaved });
     };
     // The user knows already what is wrong with a broken one, and goes on to the next.
-    if (this.openProject?.error) await swallowErrors(close);
+    if (this.openProject?.error || isGivenUp) await swallowErrors(close);
     else await this.withAppError(close, workspaceProject.path, closing);
     if (hasFailed()) return;
     runInAction(() => {

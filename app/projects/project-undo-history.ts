@@ -20,7 +20,7 @@ import { RecordedRenames } from './recorded-renames';
 import { findHolderByStorage } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction, describeRecord } from './same-record';
-import { StoredUndoHistory } from './stored-undo-history';
+import { kHandleUnwrittenChange, StoredUndoHistory } from './stored-undo-history';
 
 /** What the project's lines say of one recording, beside what its own file holds. */
 interface RecordingLines {
@@ -198,10 +198,12 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const last = own.at(-1);
     const position = last ? describeRecord(last) : storage.readSnapshotPosition();
     const lastInFile = expected.findLastIndex(record => describeRecord(record) === position);
-    for (const record of expected.slice(lastInFile + 1)) {
-      storage.writeActionToIncremental(record, true);
-      own.push(record);
-    }
+    const missing = expected.slice(lastInFile + 1);
+    if (missing.length === 0) return;
+    for (const record of missing) storage.writeActionToIncremental(record, false);
+    own.push(...missing);
+    // What the file does not take now goes there with the next one.
+    handleError(() => storage.rootStorage.commit(), kHandleUnwrittenChange);
   }
 
   /** Nothing for a recording that cannot be opened, which is reported once. */

@@ -20,6 +20,10 @@ export class RecordingStorageManager {
     if (dependencies) this.setDependencies(dependencies);
   }
 
+  get all(): readonly RecordingStorage[] {
+    return [...this.recordingStorages.values()];
+  }
+
   setDependencies(dependencies: RecordingStorageDependencies): void {
     this.dependencies = dependencies;
     dependencies.datasetPaths.onRenameEvent((oldId, newId) => {

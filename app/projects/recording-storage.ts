@@ -67,6 +67,10 @@ export class RecordingStorage implements RecordingStorageAccess {
   get hasActions(): boolean {
     return this.incrementalStorage.getStreamSizeBytes() > 0;
   }
+  /** A save leaves it out: it cannot be written, and lacks nothing. */
+  get isAtRest(): boolean {
+    return this.rootStorage.isReadOnly && !this.rootStorage.hasUncommitted && !this.hasOtherChanges;
+  }
   noteChange(): void {
     this.hasOtherChanges = true;
   }

@@ -1,5 +1,6 @@
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
+import { localise } from 'libs/localisation/localise';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
@@ -154,7 +155,9 @@ export class StoredUndoHistory extends UndoHistory {
 
   // Around each step
 
+  /** Before anything is changed. */
   override preDoNotify(action: AnyUserAction): void {
+    this.requireChangeable(action);
     this.notifyCAF(EventIds.kActionPreDo, action);
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
@@ -183,6 +186,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override preUndo(action: AnyUserAction): void {
+    this.withErrorHandling(action, () => this.requireChangeable(action));
     // Its line must stand before that of its undoing.
     this.commitAnyUnfinishedAction(true);
     void this.setActionDependencies(action);
@@ -204,6 +208,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override preRedo(action: AnyUserAction): void {
+    this.withErrorHandling(action, () => this.requireChangeable(action));
     void this.setActionDependencies(action);
     this.notifyCAF(EventIds.kActionPreRedo, action);
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
@@ -242,18 +247,32 @@ export class StoredUndoHistory extends UndoHistory {
     this.postExecute(action, force);
   }
 
+  /** What is done to a recording that can only be read would be gone with the program. */
+  private requireChangeable(action: AnyUserAction): void {
+    if (!isRecordingUserAction(action) || action.isPassing) return;
+    const holder = this.project.recordings.getRecordingHolder(this.project.getCurrentRecordingId(action.recordingId));
+    if (!holder?.isOpen || !holder.storage?.rootStorage.isReadOnly) return;
+    throw new Error(
+      localise(
+        'project-undo-history.read-only',
+        '${0} can only be read, so this recording cannot be changed. Make the file writable, or copy the recording, and open the project again.',
+        holder.recordingId,
+      ),
+    );
+  }
+
   // Writing
 
   /** Fails before anything is written when the action's recording is not open, else with the engine's error. */
   writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
-    this.writeTogether([action], streams);
+    commitAll(this.writeLines([action], streams));
   }
 
-  private writeTogether(
+  /** Answers the files that are still to be committed, in this order. */
+  private writeLines(
     actions: readonly StoredAction[],
     streams = IncrementStreamsToWrite.kAllAppropriate,
-    commits = true,
-  ): void {
+  ): readonly StorageOfLines[] {
     const targets = actions.map(action => {
       const found = this.getIncrementalsForActionOnWrite(action);
       const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
@@ -276,10 +295,9 @@ export class StoredUndoHistory extends UndoHistory {
         this.noteLastAction(recording, action);
       }
     }
-    if (!commits) return;
     // The project first: recovery completes the recordings' lines from the project's.
     const files = [...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
-    for (const file of new Set(files)) file?.rootStorage.commit();
+    return [...new Set(files)].filter(file => file !== undefined);
   }
 
   clearProjectIncrementalStream(): void {
@@ -375,23 +393,42 @@ export class StoredUndoHistory extends UndoHistory {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     if (changedAction(line).isPassing) return;
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
-    handleError(
-      () => {
-        this.writeTogether(inOrder(line, doneSince), IncrementStreamsToWrite.kAllAppropriate, commits);
-        if (commits) tellAllIsWritten();
-      },
-      kHandleUnwrittenChange,
-      () => void this.tellWhenWritten(),
-    );
+    let files: readonly StorageOfLines[] = [this.input.storage];
+    try {
+      files = this.writeLines(inOrder(line, doneSince));
+      if (!commits) return;
+      commitAll(files);
+      tellAllIsWritten();
+    } catch (error) {
+      void writeLater(files, error);
+    }
   }
+}
 
-  /** When the engine has died, the next one writes what this one could not. */
-  private async tellWhenWritten(): Promise<void> {
-    const { rootStorage } = this.input.storage;
-    await settleWithLivingEngine(done => rootStorage.commit(error => done(error ?? null))).then(
-      tellAllIsWritten,
-      () => {},
-    );
+type StorageOfLines = ProjectStorage | RecordingStorage;
+
+function commitAll(files: readonly StorageOfLines[]): void {
+  for (const { rootStorage } of files) rootStorage.commit();
+}
+
+/**
+ * When the engine has died, the next one writes what this one could not. A file that another program holds, as a backup does, is
+ * free again in a moment as a rule, and nobody needs to hear of it.
+ */
+async function writeLater(files: readonly StorageOfLines[], failure: unknown): Promise<void> {
+  const tell = (error: unknown) =>
+    handleError(() => {
+      throw error;
+    }, kHandleUnwrittenChange);
+  const isHeldUp = (failure as { code?: string }).code === 'BUSY';
+  if (!isHeldUp) tell(failure);
+  try {
+    for (const { rootStorage } of files) {
+      await settleWithLivingEngine(done => rootStorage.commit(error => done(error ?? null)));
+    }
+    tellAllIsWritten();
+  } catch (error) {
+    if (isHeldUp) tell(error);
   }
 }
 

@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import { startEngine } from 'engine/testing/start-engine';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
@@ -267,4 +268,43 @@ test('a new project has a recording, and comes back as it was saved', async () =
   expect(again.workspaceProject.auditHistory.actions.length).toBeGreaterThan(1);
   await again.workspaceProject.close();
   expect(getReports()).toEqual([]);
+});
+
+test('a recording whose file is read-only can be looked at, and keeps the project neither from opening nor from closing', async () => {
+  const made = await open(true);
+  await made.project.createSession();
+  const file = `${getHost().facts.documents}/${number}/Recordings/Recording 1.vtxrec`;
+  made.recordings.openedRecordings[0]!.uaAdd('before');
+  await made.workspaceProject.save();
+  await made.workspaceProject.close();
+  let isReadOnly = true;
+  const access = fs.accessSync;
+  vi.spyOn(fs, 'accessSync').mockImplementation((path, mode) => {
+    if (path === file && isReadOnly) throw new Error('EACCES');
+    access(path, mode);
+  });
+
+  for (const _ of ['opened', 'opened again']) {
+    const { workspaceProject, recordings } = await open();
+    const [fixed, other] = recordings.openedRecordings;
+    expect(fixed?.notes).toEqual(['before']);
+    expect(() => fixed!.uaAdd('refused')).toThrow('Recordings/Recording 1.vtxrec can only be read');
+    expect(fixed?.notes).toEqual(['before']);
+    other!.uaAdd('done');
+    expect(await workspaceProject.save()).toBe(true);
+    await workspaceProject.close({ isSaved: true });
+  }
+  isReadOnly = false;
+  const { workspaceProject, recordings } = await open();
+  expect(recordings.openedRecordings[1]?.notes).toEqual(['done', 'done']);
+  // A step that is in the project's file alone, as after a kill.
+  const old = fs.readFileSync(file);
+  recordings.openedRecordings[0]!.uaAdd('later');
+  await workspaceProject.close();
+  fs.writeFileSync(file, old);
+  isReadOnly = true;
+  const last = await open();
+  expect([last.isOpen, last.recordings.openedRecordings[0]?.notes]).toEqual([true, ['before', 'later']]);
+  await expect(last.workspaceProject.save()).rejects.toThrow('Recording 1.vtxrec is denied');
+  await last.workspaceProject.close().catch(() => {});
 });

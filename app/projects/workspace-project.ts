@@ -13,6 +13,7 @@ import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
+import { commitPromise } from 'libs/zorbel-sys/qel-stream';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
@@ -47,6 +48,8 @@ export class WorkspaceProject {
   private changesWithoutActions: ChangesWithoutActions | undefined;
   /** Of recordings that had left the project in earlier sessions, until their files are in the trash. */
   private departedIds: readonly string[] = [];
+  /** The last save has failed, and the user was told. What is in the project is whole, and the next save writes it. */
+  isUnsaved = false;
   private lastSave: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -60,9 +63,10 @@ export class WorkspaceProject {
   get projectModel(): ProjectImpl | undefined {
     return this.projectHolder?.project;
   }
-  /** It has opened whole, and nothing has broken it since. */
+  /** It has opened whole, nothing has broken it since, and it could be saved. */
   get valid(): boolean {
-    return this.projectHolder !== undefined && this.actionsHistory !== undefined && !this.projectHolder.project.error;
+    const { projectHolder: holder, actionsHistory: history } = this;
+    return holder !== undefined && history !== undefined && !holder.project.error && !this.isUnsaved;
   }
 
   /** Whether the project is open now. A failure is on the error screen. */
@@ -130,6 +134,9 @@ export class WorkspaceProject {
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
   async saveChangesWithoutActions(): Promise<void> {
     await this.changesWithoutActions?.saveNow();
+    // Actions whose lines could not be written.
+    const files = [this.projectStorage, ...this.recordingStorages.all].flatMap(storage => storage?.rootStorage ?? []);
+    for (const file of files) if (file.hasUncommitted) await commitPromise(file);
   }
 
   /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */
@@ -276,7 +283,7 @@ export class WorkspaceProject {
     const saves = await Promise.allSettled(
       holders.map(async holder => {
         const { recording } = holder;
-        if (!recording) return;
+        if (!recording || (holder.storage as RecordingStorage).isAtRest) return;
         const document = {
           preSerialize: async () => {
             await recording.preSerialize();

@@ -13,6 +13,8 @@ export interface OpenedFile {
   path: string;
   /** Tells the file from another one that takes its place, as long as nobody copies it. */
   inode: number;
+  /** Asked for, or a recording whose file may not be changed. */
+  isReadOnly: boolean;
 }
 
 /** What a page asks for as soon as it has opened a file, sent along so that it waits only once. Absent for a damaged file. */

@@ -107,6 +107,10 @@ export interface RecoveryResult {
 }
 
 export interface RootStorageSys extends EngineObject {
+  /** Asked for, or a recording whose file may not be changed: commits fail */
+  readonly isReadOnly: boolean;
+  /** Something was written that no commit has put into the file yet */
+  readonly hasUncommitted: boolean;
   /** B */
   existsSync(streamName: string): boolean;
   /** B; a missing stream is made, size 0, also for reading */

@@ -30,7 +30,8 @@ process.on('disconnect', end);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 
 function take(record: ToEngineService): void {
-  if (record.kind === 'start') start(record.facts);
+  if (record.kind === 'start') start(record.facts, record.replacesSilent ? 0 : kPatience);
+  else if (record.kind === 'are you there') send({ kind: 'here' });
   else if (record.kind === 'end') end();
   else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);
   else if (record.kind === 'page') {
@@ -42,10 +43,10 @@ function take(record: ToEngineService): void {
   }
 }
 
-function start(facts: Facts): void {
+function start(facts: Facts, patience: number): void {
   setHost(createNodeHost({ facts }));
   const log = new ServiceLog(getZorbelLoggingPath());
-  place = takePlace(log);
+  place = takePlace(log, patience);
   service = new Service(new Clock(), log.write);
   service.offeredFiles = new Map();
   service.workerScript = new URL('./engine-worker.js', import.meta.url);
@@ -53,6 +54,7 @@ function start(facts: Facts): void {
   service.die = () => process.kill(process.pid, 'SIGKILL');
   service.notes = new WorkNotes(path.join(getAppDataPath(), 'engine-work'), process.ppid);
   parts = registerParts(service);
+  parts.files.watchDrives();
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));
   // No reason to end a recording: what fails within a run ends that run with a message.
   for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
@@ -64,9 +66,9 @@ function start(facts: Facts): void {
  * The service of a program that was killed ends by itself, but may still be writing when the program is started again: its
  * files are locked until then, and the project would not open.
  */
-function takePlace(log: ServiceLog): FileLock | undefined {
+function takePlace(log: ServiceLog, patience: number): FileLock | undefined {
   try {
-    return FileLock.take(path.join(getAppDataPath(), 'engine'), kPatience);
+    return FileLock.take(path.join(getAppDataPath(), 'engine'), patience);
   } catch (error) {
     log.write(`A former service may still be running: ${error}`);
     return undefined;

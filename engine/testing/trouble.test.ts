@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import Database from 'better-sqlite3';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys, type SessionResult, SysEventType } from 'engine/objects/zorbel';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
@@ -238,23 +239,82 @@ test('a recording can be closed while exact levels of its cut blocks are still b
   logged.mockRestore();
 });
 
-test.each([
-  ['a file that vanishes', (file: string) => fs.rmSync(file), 'was removed, or its drive is gone.'],
+const rename = (from: string, to: string) => () => fs.renameSync(from, to);
+
+test.each<[string, (file: string) => () => void, string]>([
   [
-    'a folder that takes no more files',
-    (file: string) => fs.mkdirSync(`${file}-journal`),
-    'cannot be written. Check that its drive is connected and the file is not read-only.',
+    'whose drive goes away and comes back',
+    file => {
+      fs.renameSync(file, `${file}.away`);
+      return rename(`${file}.away`, file);
+    },
+    'was moved or removed, or its drive is gone.',
   ],
-])('%s ends a recording with a message', async (_name, spoil, message) => {
-  const { id, dataset } = await createRecording();
+  [
+    'whose folder takes no more files for a while',
+    file => {
+      fs.mkdirSync(`${file}-journal`);
+      return () => fs.rmdirSync(`${file}-journal`);
+    },
+    'cannot be reached. Check that its drive is connected.',
+  ],
+  [
+    'that another program reads for a while',
+    file => {
+      const reader = new Database(file);
+      reader.exec('begin');
+      reader.prepare('select count(*) from block').get();
+      return () => reader.close();
+    },
+    'is in use by another program.',
+  ],
+])('a recording %s goes on, the user is told, and nothing of it is missing', async (_name, spoil, message) => {
+  const { id, dataset, storage } = await createRecording();
+  const file = path.join(engine.folder, id);
+  const store = engine.parts.stores.get(1);
+  const told: string[] = [];
+  store.onWriteFailure = text => told.push(`It ends: ${text}`);
+  const warn = vi.spyOn(store, 'warn').mockImplementation(text => told.push(text));
   const writer = beginBlock(engine, dataset, kRamp);
-  const messages: string[] = [];
-  engine.parts.stores.get(1).onWriteFailure = text => messages.push(text);
   appendUpTo(writer, kRamp, 100);
   await engine.clock.advance(1);
-  expect(messages).toEqual([]);
+
+  const mend = spoil(file);
   appendUpTo(writer, kRamp, 200);
-  spoil(path.join(engine.folder, id));
   await engine.clock.advance(1);
-  expect(messages).toEqual([`${path.join(engine.folder, id)} ${message}`]);
+  expect(told).toEqual([]);
+  await engine.clock.advance(4);
+  expect(told).toEqual([expect.stringContaining(`${file} ${message}`)]);
+  writer.end();
+  const next = beginBlock(engine, dataset, kRamp); // the run goes on with another block
+  appendUpTo(next, kRamp, 50);
+  next.end();
+  expect(() => storage.commit()).toThrow(file);
+  mend();
+  await engine.clock.advance(10);
+  expect(told[1]).toContain('can be written again');
+  warn.mockRestore();
+
+  engine.service.die();
+  await engine.settle();
+  expect([0, 1].map(block => dataset.getBlockLengthTicks(block))).toEqual([200, 50]);
+  expect(dataset.getSignalValue(0, '0', 0, 150)).toBe(150);
+});
+
+test('what could not be written stays open when its page closes it, and is in the file later', async () => {
+  const { id, recording, dataset, storage } = await createRecording();
+  const file = path.join(engine.folder, id);
+  const writer = beginBlock(engine, dataset, kRamp);
+  appendUpTo(writer, kRamp, 100);
+  const reader = new Database(file);
+  reader.exec('begin');
+  reader.prepare('select count(*) from block').get();
+  writer.end();
+  for (const handle of [dataset, recording]) handle.release();
+  expect(() => storage.release()).toThrow('is in use by another program.');
+  reader.close();
+  await engine.clock.advance(1);
+  expect(fs.existsSync(`${file}.lock`)).toBe(false);
+  const again = new ProjectSys(engine.folder).openRecordingSync(id).recording!.getDatasetSys()!;
+  expect(again.getBlockLengthTicks(0)).toBe(100);
 });

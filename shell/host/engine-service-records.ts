@@ -8,7 +8,14 @@ export type PageEnd = 'closed' | 'reloaded' | 'crashed';
 
 export type ToEngineService =
   /** Always the first */
-  | { kind: 'start'; facts: Facts }
+  | {
+      kind: 'start';
+      facts: Facts;
+      /** The former service does not answer: there is no use in waiting for its end. */
+      replacesSilent: boolean;
+    }
+  /** Answered as soon as the service has time. */
+  | { kind: 'are you there' }
   | { kind: 'page'; state: 'began' | PageEnd }
   /** With `ask` the page stands still until the answer comes. */
   | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
@@ -18,5 +25,6 @@ export type ToEngineService =
   | { kind: 'end' };
 
 export type FromEngineService =
+  | { kind: 'here' }
   | { kind: 'message'; message: unknown; bytes?: Uint8Array }
   | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };

@@ -3,6 +3,7 @@ import { report } from 'shell/host/report';
 import type { Browser, BrowserEnd, BrowserSetup } from './browser';
 import type { BrowserConnection } from './browser-connection';
 import { BrowserWindows } from './browser-windows';
+import type { EngineServiceRoad } from './engine-road';
 import { HangWatch } from './hang-watch';
 import { noticePage } from './local-server';
 import { MainPage } from './main-page';
@@ -22,6 +23,9 @@ export interface BrowserSessionOptions {
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
   showLog(): Promise<void>;
+  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'isSilent'>;
+  /** The page has begun to end the program. */
+  isClosing(): boolean;
 }
 
 export class BrowserSession {
@@ -100,7 +104,7 @@ export class BrowserSession {
       onCrash: () => void this.restartPage(),
     });
     const watch = new HangWatch({
-      ask: () => page.evaluate('1'),
+      ask: () => Promise.all([page.evaluate('1'), this.options.engine.whenAnswering()]),
       isPaused: () => windows.mainHasDevTools,
       onChange: hangs => void (hangs ? this.askAboutHang() : this.notice?.close()),
     });
@@ -143,10 +147,16 @@ export class BrowserSession {
 
   private async askAboutHang(): Promise<void> {
     const { connection, windows, page, watch } = this.running;
-    const { setup, origin } = this.options;
-    report('The main window does not respond.');
-    this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}`);
+    const { setup, origin, engine } = this.options;
+    const { isSilent } = engine;
+    report(isSilent ? 'The engine service does not respond.' : 'The main window does not respond.');
+    this.notice = new NoticeWindow(
+      { connection, setup, windows },
+      `${origin}${noticePage}${isSilent ? '#engine' : ''}`,
+    );
     if (!(await this.notice.ask())) return watch.goOnWaiting();
+    // Another window would only have to be closed again.
+    if (this.options.isClosing()) return this.options.onClosed();
     this.restartAsked = true;
     page.crash();
   }
@@ -157,7 +167,7 @@ export class BrowserSession {
     this.restartAsked = false;
     watch.reset();
     this.options.onCrash(after);
-    await windows.closeChildren(({ url }) => url.endsWith(noticePage));
+    await windows.closeChildren(({ url }) => url.includes(noticePage));
     await page.reload(false);
   }
 }

@@ -12,6 +12,8 @@ const service = `
   process.on('message', record => {
     heard.push(record.kind === 'page' ? record.state : record.kind);
     if (record.message === 'die') process.exit(3);
+    if (record.message === 'stand still') for (;;);
+    if (record.kind === 'are you there') process.send({ kind: 'here' });
     if (record.kind === 'end') process.exit();
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
     else if (record.kind === 'message') process.send({ kind: 'message', message: 'heard ' + record.message });
@@ -55,4 +57,25 @@ test('a page that waits for an answer is set free when the service dies, and the
   expect(await ask('anybody?')).toEqual([undefined]);
   road.connect(() => {});
   expect(await ask('?')).toEqual(['start plug-in began message', undefined]);
+});
+
+test('a service that stands still is noticed, keeps nobody from ending, and makes way for another one with the next page', async () => {
+  const { road, lost, ask } = startService();
+  await road.whenAnswering(); // there is none
+  road.connect(() => {});
+  await road.whenAnswering();
+  const blocked = ask('stand still');
+  void road.whenAnswering();
+  expect(road.isSilent).toBe(false);
+  const now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => now + 20_000);
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(road.isSilent).toBe(true);
+
+  road.connect(() => {});
+  expect(await blocked).toEqual([undefined]);
+  expect(await ask('?')).toEqual(['start began message', undefined]);
+  void ask('stand still');
+  await road.end(100);
+  expect(lost).toEqual([]);
 });

@@ -5,6 +5,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { FromEngineService, PageEnd, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts, Path } from 'shell/host/host';
@@ -21,6 +22,9 @@ export interface EngineServiceOptions {
   onLost(code: number): void;
 }
 
+/** Milliseconds without an answer after which a service that is to end, or has a new page, is given up. */
+const silence = 10_000;
+
 export class EngineServiceRoad implements EngineRoad {
   private service: ChildProcess | undefined;
   private readonly asking = new Map<number, EngineAnswer>();
@@ -30,11 +34,13 @@ export class EngineServiceRoad implements EngineRoad {
   private pageIsOpen = false;
   private ending = false;
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
+  /** The question whether it is there. */
+  private open: { askedAt: number; answer: () => void; answered: Promise<void> } | undefined;
 
   constructor(private readonly options: EngineServiceOptions) {}
 
   /** For the first page: whatever starts beside the browser holds it up. */
-  private start(): void {
+  private start(replacesSilent = false): void {
     const { entry, facts, onStarted, onLost } = this.options;
     if (!fs.existsSync(entry)) return;
     const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
@@ -46,14 +52,49 @@ export class EngineServiceRoad implements EngineRoad {
       if (this.service === service) {
         this.service = undefined; // the connection may also still seem to stand
         // The page must not stand still for ever.
-        for (const answer of this.asking.values()) answer(undefined);
-        this.asking.clear();
+        this.answerAll();
       }
       if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
-    this.post({ kind: 'start', facts });
+    this.post({ kind: 'start', facts, replacesSilent });
     for (const [file, text] of this.offeredPlugins) this.post({ kind: 'plug-in', file, text });
     if (service.pid) onStarted?.(service.pid);
+  }
+
+  /** Resolves when the service has answered: it may stand still with a drive that does not. At once while there is none. */
+  whenAnswering(): Promise<void> {
+    if (!this.service?.connected) return Promise.resolve();
+    if (!this.open) {
+      let answer = () => {};
+      const answered = new Promise<void>(resolve => {
+        answer = resolve;
+      });
+      this.open = { askedAt: performance.now(), answer, answered };
+      this.post({ kind: 'are you there' });
+    }
+    return this.open.answered;
+  }
+
+  get isSilent(): boolean {
+    return this.open !== undefined && performance.now() - this.open.askedAt > silence;
+  }
+
+  private answerAll(): void {
+    this.open?.answer();
+    this.open = undefined;
+    for (const answer of this.asking.values()) answer(undefined);
+    this.asking.clear();
+  }
+
+  /** Whatever it waits for, nobody waits for it any more. */
+  private giveUp(service: ChildProcess): void {
+    service.removeAllListeners();
+    service.on('error', () => {});
+    service.kill('SIGKILL'); // reaches it when its drive answers
+    if (service.connected) service.disconnect();
+    service.unref();
+    this.service = undefined;
+    this.answerAll();
   }
 
   receive(message: unknown, bytes: Uint8Array | undefined, answer?: EngineAnswer): void {
@@ -73,7 +114,9 @@ export class EngineServiceRoad implements EngineRoad {
 
   connect(send: (message: unknown, bytes?: Uint8Array) => void): void {
     if (this.pageIsOpen) this.pageEnded('reloaded');
-    if (!this.service?.connected) this.start();
+    const { isSilent } = this;
+    if (isSilent && this.service) this.giveUp(this.service);
+    if (!this.service?.connected) this.start(isSilent);
     this.toPage = send;
     this.pageIsOpen = true;
     this.post({ kind: 'page', state: 'began' });
@@ -92,20 +135,22 @@ export class EngineServiceRoad implements EngineRoad {
     this.post({ kind: 'plug-in', file, text });
   }
 
-  /** Resolves when everything is on the disk. */
+  /** Resolves when everything is on the disk, or cannot get there in time. */
   async end(patience: number): Promise<void> {
     this.ending = true;
     const { service } = this;
     if (!service || service.exitCode !== null || service.signalCode !== null) return;
-    const exited = new Promise(done => service.once('exit', done));
+    const exited = new Promise<true>(done => service.once('exit', () => done(true)));
     this.post({ kind: 'end' });
-    const timer = setTimeout(() => service.kill('SIGKILL'), patience);
-    await exited;
-    clearTimeout(timer);
+    const hasExited = await Promise.race([exited, wait(this.isSilent ? 0 : patience, false)]);
+    if (!hasExited) this.giveUp(service);
   }
 
   private deliver(record: FromEngineService): void {
-    if (record.kind === 'message') {
+    if (record.kind === 'here') {
+      this.open?.answer();
+      this.open = undefined;
+    } else if (record.kind === 'message') {
       this.toPage(record.message, record.bytes);
     } else {
       this.asking.get(record.ask)?.(record.message, record.bytes);

@@ -6,7 +6,7 @@ import type { BrowserConnection } from './browser-connection';
 import type { BrowserWindows } from './browser-windows';
 import { pressedButton } from './pressed-button';
 
-const size = { width: 420, height: 180 };
+const size = { width: 420, height: 240 };
 
 export class NoticeWindow {
   private targetId: string | undefined;

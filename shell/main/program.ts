@@ -158,6 +158,8 @@ export class Program {
       origin: server.origin,
       cookie: server.cookie,
       bounds: this.state.main,
+      engine: this.engine,
+      isClosing: () => this.options.instance.closing,
       onCrash: after => this.noteCrash(after),
       onClosed: () => this.end(),
       onDevTools: areOpen => this.bridge.send(areOpen ? 'dev-tools-opened' : 'dev-tools-closed'),
@@ -198,7 +200,9 @@ export class Program {
     const now = Date.now();
     this.crashes.push(now);
     const recent = this.crashes.filter(time => now - time < 60_000);
-    this.restarted = { restartedAfter: after, ...(recent.length >= 3 && { openNothing: true }) };
+    // The project may lie on the drive for which the engine waits.
+    const openNothing = recent.length >= 3 || this.engine.isSilent;
+    this.restarted = { restartedAfter: after, ...(openNothing && { openNothing }) };
   }
 
   private pageStart(): PageStart {

@@ -64,6 +64,18 @@ test('a start during the closing of the first program takes its place', async ()
   expect(await second).toBeDefined();
 });
 
+test('a connection that says something now and then does not keep the program from ending', async () => {
+  const dataFolder = makeDataFolder();
+  const first = await claimFirst(dataFolder);
+  const { port } = JSON.parse(fs.readFileSync(path.join(dataFolder, 'running.json'), 'utf8'));
+  const socket = net.connect(port, '127.0.0.1').on('error', () => {});
+  await new Promise(done => socket.write('x', done));
+  const talking = setInterval(() => socket.write('x'), 20);
+  onTestFinished(() => clearInterval(talking));
+  await first.release();
+  expect(fs.readdirSync(dataFolder)).toEqual([]);
+});
+
 test('of several starts after a crash exactly one becomes the first, whatever the computer is called by now', async () => {
   const dataFolder = makeDataFolder();
   writeNote(dataFolder, { computer: 'former-name' });

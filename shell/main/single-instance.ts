@@ -34,6 +34,7 @@ export class SingleInstance {
   private readonly waiting: Path[][] = [];
   private readonly secret = randomBytes(16).toString('hex');
   private readonly server = net.createServer(socket => this.answer(socket));
+  private readonly sockets = new Set<net.Socket>();
 
   private constructor(
     private readonly lock: FileLock,
@@ -77,7 +78,10 @@ export class SingleInstance {
   }
 
   async release(): Promise<void> {
-    await new Promise<void>(done => this.server.close(() => done()));
+    const closed = new Promise<void>(done => this.server.close(() => done()));
+    // Some other program may keep one open for ever.
+    for (const socket of this.sockets) socket.destroy();
+    await closed;
     fs.rmSync(this.note, { force: true });
     this.lock.release();
   }
@@ -94,8 +98,13 @@ export class SingleInstance {
   }
 
   private answer(socket: net.Socket): void {
+    const patience = setTimeout(() => socket.destroy(), 10_000);
+    this.sockets.add(socket);
     socket.on('error', () => socket.destroy());
-    socket.setTimeout(10_000, () => socket.destroy());
+    socket.on('close', () => {
+      clearTimeout(patience);
+      this.sockets.delete(socket);
+    });
     readLine(socket)
       .then(
         line => {

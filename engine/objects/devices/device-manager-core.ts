@@ -315,6 +315,13 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     this.kept.retain();
   }
 
+  /** Nothing samples into it any more; events that are on their way still reach it. */
+  leaveDataset(): void {
+    const { kept } = this;
+    this.kept = undefined;
+    kept?.afterEvents(() => kept.letGo());
+  }
+
   outputsChanged(states: OutputStates): void {
     this.stimulator.take(states);
   }
@@ -325,9 +332,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       this.isSampling = state === 'sampling';
       return;
     }
-    const { kept } = this;
-    this.kept = undefined;
-    kept?.afterEvents(() => kept.letGo());
+    this.leaveDataset();
   }
 
   /** The page sees the end that the service can no longer tell. */

@@ -41,7 +41,11 @@ export function setSampling(
   connection.request(
     kStartSampling,
     { store, group, isPreview, recordMode, tellsAllFailures, plan: manager.plan() },
-    answered,
+    (error, answer) => {
+      // No run has begun, whose end would do it.
+      if (error) manager.leaveDataset();
+      answered(error, answer);
+    },
   );
 }
 

@@ -28,6 +28,10 @@ export interface RecordedStructure {
   needed: { block: number; first: number; end: number }[];
 }
 
+/** Milliseconds for which a save tries again, and those between two tries. */
+const kPatience = 5000;
+const kPause = 200;
+
 type Write = typeof kWriteStream extends Call<infer Body, unknown> ? Omit<Body, 'file'> : never;
 
 const byConnection = new WeakMap<Connection, Map<number, FileCore>>();
@@ -57,7 +61,7 @@ export class FileCore extends Core {
     readonly number: number,
     private path: string,
     private readonly inode: number,
-    private readonly isReadOnly: boolean,
+    readonly isReadOnly: boolean,
     content: FirstContent | undefined,
   ) {
     super();
@@ -67,7 +71,7 @@ export class FileCore extends Core {
     this.recording = content?.recording;
   }
 
-  static at({ file, path, inode, content }: OpenedFile & { content?: FirstContent }, isReadOnly = false): FileCore {
+  static at({ file, path, inode, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
     const files = openFiles();
     const core = files.get(file) ?? new FileCore(file, path, inode, isReadOnly, content);
     files.set(file, core);
@@ -82,7 +86,7 @@ export class FileCore extends Core {
     const isOpen = how === 'open' && !isReadOnly && folder !== undefined;
     const core = isOpen ? openedAhead.get(keyOf(folder, path)) : undefined;
     if (core) return core;
-    return FileCore.at(getConnection().ask(kOpenFile, { folder, path, how, isReadOnly }), isReadOnly);
+    return FileCore.at(getConnection().ask(kOpenFile, { folder, path, how, isReadOnly }));
   }
 
   /**
@@ -114,6 +118,10 @@ export class FileCore extends Core {
   /** For whoever needs the file itself. Fails while its folder or drive is away. */
   static comeBack(file: number): void {
     openFiles().get(file)?.comeBack();
+  }
+
+  get hasUncommitted(): boolean {
+    return this.uncommitted.length > 0;
   }
 
   exists(stream: string): boolean {
@@ -177,6 +185,7 @@ export class FileCore extends Core {
     send();
   }
 
+  /** With a callback it is tried for some seconds when another program has the file, as a backup does. */
   commit(callback?: Cb): void {
     const committed = new Set(this.uncommitted);
     const forget = () => {
@@ -196,10 +205,17 @@ export class FileCore extends Core {
       getConnection().turns.add(() => callback(error as ZorbelError));
       return;
     }
-    getConnection().request(kCommitFile, { file: this.number }, error => {
-      if (!error) forget();
-      callback(error);
-    });
+    const giveUpAt = performance.now() + kPatience;
+    const request = () =>
+      getConnection().request(kCommitFile, { file: this.number }, error => {
+        if (error?.code === 'BUSY' && performance.now() < giveUpAt) {
+          setTimeout(request, kPause);
+          return;
+        }
+        if (!error) forget();
+        callback(error);
+      });
+    request();
   }
 
   private comeBack(): void {

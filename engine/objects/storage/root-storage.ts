@@ -21,6 +21,14 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
     return this.core;
   }
 
+  get isReadOnly(): boolean {
+    return this.core.isReadOnly;
+  }
+
+  get hasUncommitted(): boolean {
+    return this.core.hasUncommitted;
+  }
+
   existsSync(streamName: string): boolean {
     return this.core.exists(streamName);
   }

@@ -1,9 +1,10 @@
+import { SamplingRecordFlags } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
-import { type DatabaseFile, notWritable } from '../storage/database-file';
+import { type DatabaseFile, isBusy, notWritable } from '../storage/database-file';
 import type { NeededTicks } from '../storage/open-file';
 import { kNewestTable } from '../storage/schema';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
@@ -34,16 +35,21 @@ export interface FillingBlock {
   readonly series: FillingSeries[];
   /** For each rate, since series of one rate fill their chunks together. */
   readonly newest: NewestSamples[];
+  /** How it was set up, until that is in the file. */
+  unwrittenSetup: string | undefined;
 }
 
 /**
  * The recorded blocks of one file. They are written by commits of their own, apart from what the page saves, and never
- * changed once they are finished.
+ * changed once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
  */
 export class FileBlocks {
   private readonly filling = new Map<number, FillingBlock>();
   private readonly finished = new Map<string, SampleSource>();
   private readonly seriesIds = new Map<string, number>();
+  private unwrittenComments = new Map<number, StoredAnnotation>();
+  /** The highest numbers that rows of these tables have had; known since the first block was begun. */
+  private last: { block: number; series: number; comment: number } | undefined;
   private unneeded: ChunkRows[] = [];
   private copies = 0;
 
@@ -56,44 +62,81 @@ export class FileBlocks {
 
   /** Samples may be here that are not in the file. */
   get isChanged(): boolean {
-    return this.filling.size > 0 && !this.file.isReadOnly;
+    return (this.filling.size > 0 || this.unwrittenComments.size > 0) && !this.file.isReadOnly;
+  }
+
+  /** Of samples that are nowhere else. */
+  get unwrittenBytes(): number {
+    const series = [...this.filling.values()].flatMap(filling => filling.series);
+    return series.reduce((sum, { unwrittenSamples }) => sum + 4 * unwrittenSamples, 0);
   }
 
   list(): RecordedBlock[] {
     const rows = this.file.read(() => this.file.prepare('select * from block order by number').all()) as BlockRow[];
-    return rows.map(row => this.filling.get(row.number)?.block ?? toBlock(row));
+    const written = rows.map(row => this.filling.get(row.number)?.block ?? toBlock(row));
+    const unwritten = [...this.filling.values()].filter(({ unwrittenSetup }) => unwrittenSetup !== undefined);
+    return [...written, ...unwritten.map(({ block }) => block)];
   }
 
+  /** Fails when the file cannot be written, unless it is only late, or the run goes on with this block. */
   begin(setup: BlockSetup & { channels: RecordedChannel[] }): FillingBlock {
-    let number = 0;
-    const ids: number[] = [];
-    this.commit(() => {
-      this.file.prepare(kNewestTable).run();
-      const text = JSON.stringify(setup);
-      number = Number(
-        this.file.prepare('insert into block (setup, ticks, finished) values (?, 0, 0)').run(text).lastInsertRowid,
-      );
-      const insert = this.file.prepare('insert into series (block, place, samples) values (?, ?, 0)');
-      for (const place of setup.channels.keys()) ids.push(Number(insert.run(number, place).lastInsertRowid));
+    this.last ??= this.readLast();
+    const { last } = this;
+    const number = ++last.block;
+    const series = setup.channels.map((_, place) => {
+      const id = ++last.series;
+      this.seriesIds.set(`${number}:${place}`, id);
+      return new FillingSeries(this.file, this.cache, id);
     });
-    const series = ids.map(id => new FillingSeries(this.file, this.cache, id));
-    return this.fill({ ...setup, number, ticks: 0, isFilling: true }, series);
+    const filling = this.fill({ ...setup, number, ticks: 0, isFilling: true }, series);
+    filling.unwrittenSetup = JSON.stringify(setup);
+    try {
+      this.write();
+    } catch (error) {
+      const isFirst = (setup.flags & SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling) !== 0;
+      if (isFirst && !isBusy(error)) {
+        this.filling.delete(number);
+        throw error;
+      }
+    }
+    return filling;
   }
 
   /** Puts everything that has arrived into the file. What cannot be written now waits for the next time. */
   write(): void {
     if (!this.isChanged) return;
     const blocks = [...this.filling.values()];
+    const comments = this.unwrittenComments;
     this.commit(() => {
-      for (const { block, series, newest } of blocks) {
+      for (const { block, series, newest, unwrittenSetup } of blocks) {
+        if (unwrittenSetup !== undefined) this.storeBeginning(block, unwrittenSetup);
         for (const one of [...series, ...newest]) one.store();
         if (!block.isFilling) this.storeEnd(block);
       }
+      const insert = this.file.prepare('insert or replace into comment (id, record) values (?, ?)');
+      for (const [id, comment] of comments) insert.run(id, JSON.stringify(comment));
     });
-    for (const { block, series, newest } of blocks) {
-      for (const one of [...series, ...newest]) one.forget();
-      if (!block.isFilling) this.filling.delete(block.number);
+    for (const filling of blocks) {
+      filling.unwrittenSetup = undefined;
+      for (const one of [...filling.series, ...filling.newest]) one.forget();
+      if (!filling.block.isFilling) this.filling.delete(filling.block.number);
     }
+    this.unwrittenComments = new Map();
+  }
+
+  private storeBeginning({ number, channels }: RecordedBlock, setup: string): void {
+    this.file.prepare(kNewestTable).run();
+    this.file
+      .prepare('insert or replace into block (number, setup, ticks, finished) values (?, ?, 0, 0)')
+      .run(number, setup);
+    const insert = this.file.prepare('insert or replace into series (id, block, place, samples) values (?, ?, ?, 0)');
+    for (const place of channels.keys()) insert.run(this.seriesId(number, place), number, place);
+  }
+
+  private readLast(): { block: number; series: number; comment: number } {
+    const sql = `select (select coalesce(max(seq), 0) from sqlite_sequence where name = 'block') as block,
+      (select coalesce(max(id), 0) from series) as series, (select coalesce(max(id), -1) from comment) as comment`;
+    return this.file.read(() => this.file.prepare(sql).get()) as { block: number; series: number; comment: number };
   }
 
   /** Before, the length of a block follows from its samples. */
@@ -104,7 +147,7 @@ export class FileBlocks {
     this.file.prepare('delete from newest where block = ?').run(number);
   }
 
-  /** Closes a block with all its samples. */
+  /** Closes a block with all its samples. When that fails they wait, as everything else does. */
   end({ block, series }: FillingBlock): void {
     for (const one of series) one.finish();
     block.ticks = ticksOf(block, series);
@@ -139,22 +182,27 @@ export class FileBlocks {
   }
 
   comments(): StoredAnnotation[] {
-    const rows = this.file.read(() => this.file.prepare('select record from comment order by id').all());
-    return (rows as { record: string }[]).map(({ record }) => JSON.parse(record));
+    const rows = this.file.read(() => this.file.prepare('select id, record from comment order by id').all());
+    const written = (rows as { id: number; record: string }[]).map(
+      ({ id, record }) => [id, JSON.parse(record)] as const,
+    );
+    return [...new Map([...written, ...this.unwrittenComments]).values()];
   }
 
   /** Odd, since the page gives the even ones; rows are never deleted, so no number comes twice. */
   nextCommentNumber(): number {
-    const row = this.file.prepare('select max(id) as last from comment').get() as { last: number | null };
-    return (row.last ?? -1) + 2;
+    this.last ??= this.readLast();
+    this.last.comment += 2;
+    return this.last.comment;
   }
 
   writeComment(record: StoredAnnotation): void {
-    this.commit(() => {
-      this.file
-        .prepare('insert or replace into comment (id, record) values (?, ?)')
-        .run(record.id, JSON.stringify(record));
-    });
+    this.unwrittenComments.set(record.id, record);
+    try {
+      this.write();
+    } catch {
+      // It waits with the samples around it.
+    }
   }
 
   /** Nothing needs samples outside these stretches any more; `tidy` gives their room back. */
@@ -238,13 +286,13 @@ export class FileBlocks {
     return true;
   }
 
-  /** What fails here ends a recording, so the user is told more than that access is denied or the drive has an error. */
+  /** What fails here holds up a recording, so the user is told more than that access is denied or the drive has an error. */
   private commit(work: () => void): void {
     try {
       this.file.transaction(work);
     } catch (error) {
       const { code } = error as ZorbelError;
-      throw /^(EACCES|SQLITE_IOERR)/.test(code) ? new ZorbelError(notWritable(this.file.path), code) : error;
+      throw code === 'EACCES' ? new ZorbelError(notWritable(this.file.path), code) : error;
     }
   }
 
@@ -254,7 +302,7 @@ export class FileBlocks {
       const alike = series.filter((_, place) => block.channels[place]?.samplesPerTick === rate);
       return new NewestSamples(this.file, block.number, alike);
     });
-    const filling = { block, series, newest };
+    const filling: FillingBlock = { block, series, newest, unwrittenSetup: undefined };
     this.filling.set(block.number, filling);
     return filling;
   }

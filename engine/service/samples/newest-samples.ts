@@ -57,6 +57,7 @@ export function readNewest(file: DatabaseFile, block: number, series: number, fr
     }[],
   );
   if (!file.prepare("select 1 from sqlite_master where name = 'newest'").get()) return joinItems(found);
+  let end = from + found.reduce((length, samples) => length + samples.length, 0);
   const rows = file.prepare('select parts, samples from newest where block = ? order by id').all(block) as {
     parts: Uint8Array;
     samples: Uint8Array;
@@ -66,7 +67,11 @@ export function readNewest(file: DatabaseFile, block: number, series: number, fr
     const samples = toFloats(row.samples);
     for (let i = 0, at = 0; i < places.length; i += 3) {
       const [id, first, count] = places.subarray(i, i + 3) as unknown as [number, number, number];
-      if (id === series && first >= from) found.push(samples.subarray(at, at + count));
+      // What a failing drive had taken all the same stands there twice.
+      if (id === series && first + count > end) {
+        found.push(samples.subarray(at + Math.max(0, end - first), at + count));
+        end = first + count;
+      }
       at += count;
     }
   }

@@ -1,4 +1,4 @@
-import { SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
+import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent } from 'engine/protocol/sample-messages';
 import type { UnitValues } from 'engine/protocol/types';
@@ -90,6 +90,21 @@ export class Store implements SamplingStore {
     this.service.send(kDatasetEvent, { store: this.number, type, data });
   }
 
+  /** The user is told beside the recording, whether or not it is being sampled. */
+  warn(message: string): void {
+    this.raise(SysEventType.kOnDeviceEvent, {
+      type: 'device event',
+      flags: TMessageFlags.kMessageDeviceError,
+      severity: TMessageSeverity.kMessageWarn,
+      deviceEvent: DeviceEvent.kNoDeviceEvent,
+      alertFlags: 0,
+      message,
+      deviceName: '',
+      streamInDevice: {},
+      onceOnly: message,
+    });
+  }
+
   tell(type: SysEventType, change: BlockChange): void {
     this.service.send(kDatasetEvent, { store: this.number, type, change });
     if (change.kind === 'grown' || change.kind === 'ended') this.onGrown(change.block);
@@ -167,23 +182,17 @@ class Writer implements BlockWriter {
     if (!this.isRecorded) return;
     const id = this.store.nextCommentNumber();
     const comment = { ...made, id, blockIndex: 0, offsetInBlock: tick, block: this.block.number, tick };
-    try {
-      this.store.blocks?.writeComment(comment);
-    } catch (error) {
-      this.store.onWriteFailure?.((error as Error).message);
-      return;
-    }
+    this.store.blocks?.writeComment(comment);
     const info = deviceInfo && { deviceInfo, sysPrototype: { properties: {} } };
     this.store.tell(SysEventType.kOnAnnotationEvent, { kind: 'commented', block: this.block.number, comment, info });
   }
 
   end(): void {
-    let failure: string | undefined;
     if (this.inFile) {
       try {
         this.store.blocks?.end(this.inFile);
-      } catch (error) {
-        failure = (error as Error).message;
+      } catch {
+        // The samples wait for their file, as before.
       }
     } else {
       for (const one of this.series) one.finish();
@@ -191,7 +200,5 @@ class Writer implements BlockWriter {
       this.block.isFilling = false;
     }
     this.store.ended(this.block, this.isRecorded);
-    // Behind the end of the block, since it ends the run.
-    if (failure !== undefined) this.store.onWriteFailure?.(failure);
   }
 }

@@ -100,8 +100,11 @@ export class FillingSeries implements SampleSource {
 
   /** Part of a transaction; `forget` follows when that has succeeded. */
   store(): void {
-    const insert = this.file.prepare('insert into chunk (series, level, position, items) values (?, ?, ?, ?)');
-    const insertMoments = this.file.prepare('insert into moments (series, position, bins) values (?, ?, ?)');
+    // A drive that fails at the end of a commit may have it all the same: then this is the second time.
+    const insert = this.file.prepare(
+      'insert or replace into chunk (series, level, position, items) values (?, ?, ?, ?)',
+    );
+    const insertMoments = this.file.prepare('insert or replace into moments (series, position, bins) values (?, ?, ?)');
     const insertRows = (level: Level, position: number, items: Float32Array) => {
       const first = position * kRowsPerChunk[level];
       const written = level === 1 ? this.writtenInRows / kItemsPerRow : 0;
@@ -125,10 +128,14 @@ export class FillingSeries implements SampleSource {
     }
   }
 
+  get unwrittenSamples(): number {
+    return this.samples - this.writtenSamples;
+  }
+
   /** Samples that stand in rows of chunks after the next `store`. */
   get samplesInRows(): number {
     if (this.isFinished) return this.samples;
-    const isMuch = this.samples - this.writtenSamples >= kRowsAtOnce * kItemsPerRow;
+    const isMuch = this.unwrittenSamples >= kRowsAtOnce * kItemsPerRow;
     if (isMuch) return this.samples - (this.samples % kItemsPerRow);
     return Math.max(this.writtenInRows, this.samples - (this.samples % kItemsPerChunk[1]));
   }

@@ -1,5 +1,4 @@
 import fs from 'node:fs';
-import path from 'node:path';
 import { simulation } from 'engine/objects/devices/simulation';
 import { ProjectSysImpl } from 'engine/objects/project/project';
 import {
@@ -391,36 +390,27 @@ test('a start needs 100 MB', async () => {
 });
 
 test.each([
-  ['in a block', () => {}, ['6', '8', '2', '12', '14']],
-  ['between two blocks', () => simulation.startNewBlock(run.id), ['2', '8', '12', '14']],
-])('a disk that is full %s ends the run; nothing is lost once there is room', async (_when, meanwhile, events) => {
-  // More than fits on the pages that are there when the end of the block is written.
+  ['in a block', () => {}],
+  ['between two blocks', () => simulation.startNewBlock(run.id)],
+])('a disk that is full %s does not end the run; nothing is missing once there is room', async (_when, meanwhile) => {
   await start(6);
   const { database } = engine.parts.files.get(1);
   const { page_count: pages } = database.prepare('pragma page_count').get() as { page_count: number };
   const limit = (most: number) => database.prepare(`pragma max_page_count = ${most}`).get();
   limit(pages);
   run.events.length = 0;
+  // Until the pages that are free in the file are used up, and the user is told.
+  for (let second = 0; second < 60 && !run.events.includes('9'); second++) await engine.clock.advance(1);
+  expect(last(SysEventType.kOnDeviceEvent)?.message).toContain('Free some space');
   meanwhile();
-  // Until the pages that are free in the file are used up.
-  for (let second = 0; second < 60 && run.events.at(-1) !== '14'; second++) await engine.clock.advance(1);
-  expect(run.events.filter(event => event !== '6' || events.includes('6'))).toEqual(events);
-  expect(last(SysEventType.kOnDeviceManagerError)?.message).toContain('Free some space');
-  const length = run.dataset.getBlockLengthTicks(0);
+  await engine.clock.advance(2);
+  expect(run.events).not.toContain('14');
   limit(1e6);
-  await engine.clock.advance(1);
-  const stored = engine.parts.files.load(1).blocks;
-  expect(stored).toMatchObject([{ ticks: length }]);
-  expect(database.prepare('select finished from block').all()).toEqual([{ finished: 1 }]);
-});
-
-test('a recording whose file is lost ends with a message', async () => {
-  await start();
-  run.events.length = 0;
-  fs.rmSync(path.join(engine.folder, run.id));
-  await engine.clock.advance(1.5);
-  expect(run.events).toEqual(['6', '8', '2', '12', '14']);
-  expect(last(SysEventType.kOnDeviceManagerError)?.message).toContain('was removed');
+  run.sample(false);
+  await engine.clock.advance(10);
+  const lengths = Array.from({ length: run.dataset.numberOfBlocksSys }, (_, i) => run.dataset.getBlockLengthTicks(i));
+  expect(engine.parts.files.load(1).blocks.map(({ ticks }) => ticks)).toEqual(lengths);
+  expect(new Set(database.prepare('select finished from block').pluck().all())).toEqual(new Set([1]));
 });
 
 describe('a device that asks first', () => {

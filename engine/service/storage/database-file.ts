@@ -8,6 +8,8 @@ import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** A moment's work. */
 const kPagesGivenBackAtOnce = 512;
+/** The journal of a step needs as much room on the drive as its pages take, which is what a full one lacks. */
+const kFewestPagesGivenBack = 8;
 /** Room for the upper pages of a day's samples, so that finding a row costs no reading. */
 const kCachedBytes = 16e6;
 /** Of a connection that has read nothing. */
@@ -17,7 +19,11 @@ let lastKey = 0;
 /**
  * A project or recording file: one database, whole after every commit, with nothing beside it but its lock and, while a
  * commit is under way, the journal from which the next opening restores it. The connection changes when the file is
- * renamed or was not used for long, so nobody keeps it or its statements: ask `prepare` each time.
+ * renamed, was not used for long or could not be read or written, so nobody keeps it or its statements: ask `prepare` each
+ * time.
+ *
+ * Nothing here waits for others: what another program holds up fails at once, with the code "BUSY", and can be tried again.
+ * So does a file that is out of reach, until the very same one is back.
  */
 export class DatabaseFile {
   /** Tells it apart from every other file opened in this run, whatever their paths. */
@@ -27,13 +33,20 @@ export class DatabaseFile {
   private wasWritten = false;
   private memory: MemoryBudget | undefined;
   private kept: Kept | undefined;
+  private readonly birth: Birth | undefined;
+  /** Its last use has failed: another file may stand in its place. */
+  private isDoubtful = false;
+  /** Fails while the drive does not answer, since whoever asks it would wait for it. */
+  checkDrive: () => void = () => {};
 
   private constructor(
     private filePath: string,
     private lock: FileLock | undefined,
     private connection: Database.Database | undefined,
     readonly isReadOnly: boolean,
-  ) {}
+  ) {
+    this.birth = birthOf(filePath);
+  }
 
   get path(): string {
     return this.filePath;
@@ -99,10 +112,11 @@ export class DatabaseFile {
   transaction(work: () => void): void {
     if (this.isReadOnly) throw accessDenied(this.filePath);
     try {
-      this.connect().transaction(work).immediate();
+      // From its beginning nobody else reads the file, or the work would be in vain.
+      this.connect().transaction(work).exclusive();
       this.wasWritten = true;
     } catch (error) {
-      throw describe(error, this.filePath);
+      throw this.failed(error);
     }
   }
 
@@ -111,8 +125,17 @@ export class DatabaseFile {
     try {
       return work();
     } catch (error) {
-      throw describe(error, this.filePath);
+      throw this.failed(error);
     }
+  }
+
+  /** A connection to a drive that was away fails for ever, also when the drive is back. */
+  private failed(error: unknown): ZorbelError {
+    if (!this.connection?.inTransaction && isOutOfReach(error)) {
+      this.isDoubtful = true;
+      this.disconnect();
+    }
+    return describe(error, this.filePath);
   }
 
   /**
@@ -129,9 +152,15 @@ export class DatabaseFile {
     const free = () => (this.prepare('pragma freelist_count').get() as { freelist_count: number }).freelist_count;
     const before = free();
     if (before === 0) return false;
-    // A prepared statement would give back one page.
-    this.connect().exec(`pragma incremental_vacuum(${kPagesGivenBackAtOnce})`);
-    return free() < before;
+    for (let pages = kPagesGivenBackAtOnce; ; pages /= 4) {
+      try {
+        // A prepared statement would give back one page.
+        this.connect().exec(`pragma incremental_vacuum(${pages})`);
+        return free() < before;
+      } catch (error) {
+        if (!isFull(error) || pages <= kFewestPagesGivenBack) throw this.failed(error);
+      }
+    }
   }
 
   /** Lets go of the file while `move` runs, since a database does not survive a rename under its feet. */
@@ -158,10 +187,20 @@ export class DatabaseFile {
 
   private connect(): Database.Database {
     if (this.isClosed) throw new ZorbelError('The file is not open.', 'CLOSED');
-    this.connection ??= connect(this.filePath, this.isReadOnly);
+    this.checkDrive();
+    this.connection ??= this.reconnect();
     if (this.kept) this.kept.touch();
     else this.kept = this.memory?.keep(this.mostBytes(), () => this.rest());
     return this.connection;
+  }
+
+  private reconnect(): Database.Database {
+    // Perhaps a copy from last week.
+    if (this.isDoubtful && !isBornLike(birthOf(this.filePath), this.birth)) throw movedOrRemoved(this.filePath);
+    if (this.isDoubtful) this.lock = this.lock?.renew();
+    const connection = connect(this.filePath, this.isReadOnly);
+    this.isDoubtful = false;
+    return connection;
   }
 
   private mostBytes(): number {
@@ -182,6 +221,21 @@ export class DatabaseFile {
     this.connection = undefined;
   }
 }
+
+/** What tells a file from a copy of it, also on drives that number their files anew each time they are connected. */
+interface Birth {
+  inode: number;
+  time: number;
+}
+
+function birthOf(file: string): Birth | undefined {
+  const status = fs.statSync(file, { throwIfNoEntry: false });
+  return status && { inode: status.ino, time: status.birthtimeMs };
+}
+
+/** Not every drive tells when files were made. */
+const isBornLike = (found: Birth | undefined, known: Birth | undefined): boolean =>
+  found !== undefined && (found.time || found.inode) === (known?.time || known?.inode);
 
 /**
  * Renames a file that nobody has open. A journal under the new name is left from a file that was removed after a crash: it
@@ -208,10 +262,11 @@ function connect(file: string, isReadOnly: boolean): Database.Database {
   checkHeader(file);
   let connection: Database.Database | undefined;
   try {
-    connection = new Database(file, { readonly: isReadOnly, fileMustExist: true });
+    connection = new Database(file, { readonly: isReadOnly, fileMustExist: true, timeout: 0 });
     if (!isReadOnly) {
       connection.pragma('journal_mode = delete');
-      connection.pragma('synchronous = full');
+      // A drive that goes away just after a commit must not come back without it: others build on it by then.
+      connection.pragma('synchronous = extra');
     }
     connection.pragma(`cache_size = -${kCachedBytes / 1000}`);
     // Reads the first pages, after an unfinished commit was rolled back.
@@ -254,21 +309,38 @@ function checkHeader(file: string): void {
   }
 }
 
-/** What ends a recording, or keeps it from beginning. */
+const codeOf = (error: unknown): string => String((error as { code?: unknown }).code ?? '');
+
+const isFull = (error: unknown): boolean => /SQLITE_FULL|ENOSPC/.test(codeOf(error));
+
+/** As far as this connection is concerned. The file may be there again, or be writable again, for the next one. */
+const isOutOfReach = (error: unknown): boolean => /SQLITE_(IOERR|CANTOPEN|READONLY|CORRUPT|NOTADB)/.test(codeOf(error));
+
+/** Somebody else has the file for a while. */
+export const isBusy = (error: unknown): boolean => codeOf(error) === 'BUSY';
+
+export const movedOrRemoved = (file: string): ZorbelError =>
+  new ZorbelError(`${file} was moved or removed, or its drive is gone.`, 'ENOENT');
+
+/** What keeps a recording from beginning, or its samples from getting into the file. */
 export const notWritable = (file: string): string =>
   `${file} cannot be written. Check that its drive is connected and the file is not read-only.`;
 
 /** As a sentence for the user. */
 export function describe(error: unknown, file: string): ZorbelError {
   if (error instanceof ZorbelError) return error;
-  const code = (error as { code?: string }).code ?? '';
+  const code = codeOf(error);
+  if (/SQLITE_BUSY/.test(code)) return new ZorbelError(`${file} is in use by another program.`, 'BUSY');
   if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
     return new ZorbelError(`${file} is damaged.`, 'DAMAGED');
   }
-  if (/SQLITE_FULL|ENOSPC/.test(code)) {
+  if (/SQLITE_IOERR|EIO/.test(code)) {
+    return new ZorbelError(`${file} cannot be reached. Check that its drive is connected.`, 'EIO');
+  }
+  if (isFull(error)) {
     return new ZorbelError(`The disk with ${file} is full. Free some space and try again.`, 'ENOSPC');
   }
-  if (code === 'SQLITE_READONLY_DBMOVED') return new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
+  if (code === 'SQLITE_READONLY_DBMOVED') return movedOrRemoved(file);
   if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) return accessDenied(file);
   return new ZorbelError(`${file}: ${error instanceof Error ? error.message : String(error)}`, code || 'FILE');
 }

@@ -2,6 +2,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
+import { identityOf } from './project-paths';
+
+const kEnding = '.lock';
 
 /**
  * Keeps other programs out of a file. The lock is held by the system on a file beside it, so it ends with the process,
@@ -11,21 +14,22 @@ export class FileLock {
   private constructor(
     private readonly connection: Database.Database,
     readonly path: string,
+    private readonly place: string | undefined,
   ) {}
 
   /** Stands still for at most `patience` milliseconds while another process has the lock, and fails then. */
   static take(file: string, patience = 0): FileLock {
-    const lockPath = `${file}.lock`;
+    const lockPath = file + kEnding;
     let connection: Database.Database | undefined;
     try {
       connection = new Database(lockPath, { timeout: patience });
       connection.pragma('journal_mode = memory');
       // A project has hundreds of these.
       connection.pragma('cache_size = 0');
-      const inode = inodeOf(lockPath);
+      const place = identityOf(lockPath);
       connection.exec('begin exclusive');
-      if (inode !== undefined && inodeOf(lockPath) === inode) {
-        return new FileLock(connection, lockPath);
+      if (place !== undefined && identityOf(lockPath) === place) {
+        return new FileLock(connection, lockPath, place);
       }
       // Its former owner has removed it in between, so somebody else could lock a new one.
       connection.close();
@@ -43,6 +47,14 @@ export class FileLock {
     return FileLock.take(file, patience);
   }
 
+  /** The system forgets the locks of a drive that was away. Fails when somebody else has the file by now. */
+  renew(): FileLock {
+    if (identityOf(this.path) === this.place) return this;
+    const lock = FileLock.take(this.path.slice(0, -kEnding.length));
+    this.connection.close();
+    return lock;
+  }
+
   release(): void {
     // Removed first: once the lock is gone, another program may have taken a new one under this name.
     const isRemoved = remove(this.path);
@@ -57,10 +69,6 @@ export const accessDenied = (file: string): ZorbelError =>
     `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
     'EACCES',
   );
-
-function inodeOf(file: string): number | undefined {
-  return fs.statSync(file, { throwIfNoEntry: false })?.ino;
-}
 
 function remove(file: string): boolean {
   try {

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import {
@@ -19,10 +20,11 @@ import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
-import { DatabaseFile, describe, giveName } from './database-file';
+import { DatabaseFile, describe, giveName, isBusy, movedOrRemoved } from './database-file';
+import { Drives } from './drives';
 import { importRecording } from './import-recording';
 import { OpenFile } from './open-file';
-import { freeFileName, identityOf, isSameFile, makeFolderFor, resolveRecording } from './project-paths';
+import { freeFileName, identityOf, isSameFile, isWritable, makeFolderFor, resolveRecording } from './project-paths';
 
 /** A file that was being made, and what stood beside it. */
 const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
@@ -31,23 +33,39 @@ const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
 const kTidyWhileSaving = 50;
 const kTidyWhileClosing = 5000;
 
+/** Seconds for which a file may be held up, as by a backup, before the user hears of it. */
+const kSecondsUntilTold = 3;
+/** The more waits, the longer takes a try. */
+const kMostSecondsBetweenTries = 10;
+/** Of samples of one recording that wait for their file: those of hours, as a rule. */
+const kMostBytesWaiting = os.totalmem() / 8;
+/** Milliseconds at the end of the program for what another one holds up. */
+const kPatienceAtTheEnd = 10_000;
+
 interface Entry {
   file: OpenFile;
   /** Of the file on the disk, under whatever name. */
   identity: string | undefined;
   blocks: FileBlocks;
   store: Store;
-  /** The page has it open; otherwise only a run that outlived its page does. */
+  /** The page has it open; otherwise only a run that outlived its page does, or samples that wait. */
   isWanted: boolean;
+  /** Seconds for which its samples have been waiting by now, and those until the next try. */
+  waitsFor: number;
+  untilNextTry: number;
 }
 
-/** The files in use. Each is open once, whoever uses it; it closes when neither the page nor a sampling run needs it. */
+/**
+ * The files in use. Each is open once, whoever uses it; it closes when neither the page nor a sampling run needs it, and
+ * everything that was recorded is in it. What cannot be written waits in memory, and goes there as soon as that can be.
+ */
 export class Files {
   private readonly entries = new Map<number, Entry>();
   private readonly cache: ChunkCache;
   /** Paths that were asked for in vain: a project has a recording there, whose file may come back. */
   private readonly missing = new Set<string>();
   private lastNumber = 0;
+  private drives: Drives | undefined;
 
   constructor(
     private readonly service: Service,
@@ -55,6 +73,11 @@ export class Files {
     private readonly memory: MemoryBudget,
   ) {
     this.cache = new ChunkCache(memory);
+  }
+
+  /** From now on no silent drive holds up others. Tests do without: there, samples are in the file when the clock has moved on. */
+  watchDrives(): void {
+    this.drives = new Drives();
   }
 
   get(number: number): OpenFile {
@@ -74,9 +97,21 @@ export class Files {
     return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
   }
 
+  /** One whose file may not be changed opens all the same, to be looked at. */
+  openRecording(file: string, how: 'open' | 'create' | 'either' = 'open', isReadOnly = false): OpenedFile {
+    return this.open(file, how, isReadOnly || (fs.existsSync(file) && !isWritable(file)));
+  }
+
   /** The page knows a file by it since a service that died. No other file gets it, also while that one cannot be opened. */
   keepNumber(number: number): void {
     this.lastNumber = Math.max(this.lastNumber, number);
+  }
+
+  /** What the page has changed, and what samples have waited to get into the file since their run is over. */
+  commit(number: number): void {
+    const { file, blocks, store } = this.entry(number);
+    file.commit();
+    if (!store.fillingBlock) blocks.write();
   }
 
   /** The first failure is raised when all are closed. */
@@ -87,11 +122,7 @@ export class Files {
       try {
         const entry = this.entry(number);
         entry.isWanted = false;
-        try {
-          entry.file.commit();
-        } finally {
-          this.closeUnneeded(entry, tidyUntil - performance.now());
-        }
+        this.closeUnneeded(entry, tidyUntil - performance.now());
       } catch (error) {
         failures.push(error);
       }
@@ -104,7 +135,7 @@ export class Files {
     for (const entry of [...this.entries.values()]) {
       entry.file.abandon();
       entry.isWanted = false;
-      this.closeUnneeded(entry);
+      this.tryToClose(entry);
     }
   }
 
@@ -114,24 +145,62 @@ export class Files {
     this.entries.clear();
   }
 
-  /** At the end of the run, when nothing samples any more. */
+  /** At the end of the program, when nothing samples any more and nobody else waits for this thread. */
   closeAll(): void {
     this.leaveAll();
+    const end = performance.now() + kPatienceAtTheEnd;
+    while ([...this.entries.values()].some(entry => isBusy(this.tryToClose(entry))) && performance.now() < end) {
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+    }
     this.drop();
   }
 
-  /** The recorders' own commit; a file that cannot be written ends its run and leaves the others alone. */
+  /** The recorders' own commits, called every second. One that is late or fails holds up nobody else. */
   writeSamples(): void {
-    for (const { file, blocks, store } of this.entries.values()) {
-      if (!blocks.isChanged) continue;
+    for (const entry of this.entries.values()) {
+      // What is open without need could not be closed.
+      const isDue = entry.blocks.isChanged || !(entry.isWanted || entry.store.isHeld);
+      if (!isDue || --entry.untilNextTry >= 0) continue;
+      const { path: file } = entry.file.database;
+      if (this.drives) this.drives.whenReady(driveOf(entry), file, entry, () => this.writeSamplesOf(entry));
+      else this.writeSamplesOf(entry);
       try {
-        // A deleted file could still be written, into nothing.
-        if (!fs.existsSync(file.database.path))
-          throw new Error(`${file.database.path} was removed, or its drive is gone.`);
-        blocks.write();
+        this.drives?.check(driveOf(entry), file);
       } catch (error) {
-        store.onWriteFailure?.((error as Error).message);
+        this.keepWaiting(entry, error as Error);
       }
+    }
+  }
+
+  private writeSamplesOf(entry: Entry): void {
+    const { file, blocks, store } = entry;
+    if (this.entries.get(file.number) !== entry) return;
+    const { path: name } = file.database;
+    try {
+      // A deleted file could still be written, into nothing.
+      if (!fs.existsSync(name)) throw movedOrRemoved(name);
+      blocks.write();
+    } catch (error) {
+      this.keepWaiting(entry, error as Error);
+      return;
+    }
+    if (entry.waitsFor >= kSecondsUntilTold) {
+      store.warn(`${name} can be written again. Everything that was recorded meanwhile is in it.`);
+    }
+    entry.waitsFor = 0;
+    entry.untilNextTry = 0;
+    this.tryToClose(entry);
+  }
+
+  private keepWaiting(entry: Entry, { message }: Error): void {
+    const { store, blocks } = entry;
+    const waitedFor = entry.waitsFor;
+    entry.untilNextTry = Math.min(Math.floor(waitedFor / 10), kMostSecondsBetweenTries - 1);
+    entry.waitsFor += 1 + entry.untilNextTry;
+    if (blocks.unwrittenBytes > kMostBytesWaiting) {
+      store.onWriteFailure?.(message);
+    } else if (waitedFor < kSecondsUntilTold && entry.waitsFor >= kSecondsUntilTold) {
+      store.warn(`${message} What is recorded waits in memory until it can be written. Do not end the program before.`);
     }
   }
 
@@ -190,6 +259,7 @@ export class Files {
       makeFolderFor(target);
       // Between two commits the file is whole.
       this.copyAtOnce(file.database.path, unfinished);
+      fs.chmodSync(unfinished, 0o644); // the file may be read-only
       const copy = DatabaseFile.open(unfinished);
       copy.transaction(() => {
         copy.prepare('delete from stream').run();
@@ -351,9 +421,12 @@ export class Files {
       };
       const store: Store = new Store(number, this.service, this.stores.scratch, database, blocks, shifted, () => {
         const entry = this.entries.get(number);
-        if (entry) this.closeUnneeded(entry);
+        if (entry) this.tryToClose(entry);
       });
-      this.entries.set(number, { file, identity: identityOf(database.path), blocks, store, isWanted: true });
+      const identity = identityOf(database.path);
+      const entry = { file, identity, blocks, store, isWanted: true, waitsFor: 0, untilNextTry: 0 };
+      database.checkDrive = () => this.drives?.check(driveOf(entry), database.path);
+      this.entries.set(number, entry);
       this.stores.add(store);
       return opened(file);
     } catch (error) {
@@ -390,18 +463,32 @@ export class Files {
     }
   }
 
+  /** Answers why it stays open, if it should not. */
+  private tryToClose(entry: Entry): unknown {
+    try {
+      this.closeUnneeded(entry);
+      return undefined;
+    } catch (error) {
+      return error;
+    }
+  }
+
+  /** Fails, and leaves the file open, while something that was recorded is not in it. */
   private closeUnneeded({ file, blocks, store, isWanted }: Entry, tidyFor = kTidyWhileSaving): void {
     if (isWanted || store.isHeld) return;
+    let failure: unknown;
+    try {
+      file.commit();
+    } catch (error) {
+      if (isBusy(error)) throw error;
+      failure = error;
+    }
+    this.tidy(blocks, tidyFor); // on a full drive it makes room for the last samples
+    blocks.write();
     this.entries.delete(file.number);
     this.stores.remove(file.number);
-    try {
-      // The last samples of a run that a full disk has ended.
-      blocks.write();
-      this.tidy(blocks, tidyFor);
-    } catch (error) {
-      this.service.log((error as Error).message);
-    }
     file.database.close();
+    if (failure) throw failure;
   }
 
   /** Renames a file or a folder with all open files in it; on failure everything is as before. */
@@ -454,6 +541,9 @@ export class Files {
   }
 }
 
+/** The part of the identity that all files of a drive share. */
+const driveOf = ({ identity }: Pick<Entry, 'identity'>): string => identity?.split(':')[0] ?? '';
+
 function removeIfPossible(file: string): void {
   try {
     fs.rmSync(file, { force: true });
@@ -463,7 +553,8 @@ function removeIfPossible(file: string): void {
 }
 
 function opened({ number, database }: OpenFile): OpenedFile {
-  return { file: number, path: database.path, inode: fs.statSync(database.path).ino };
+  const { path: file, isReadOnly } = database;
+  return { file: number, path: file, inode: fs.statSync(file).ino, isReadOnly };
 }
 
 /** Neither the page nor a device has written anything. Projects know a recording only when the page has. */

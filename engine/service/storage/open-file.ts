@@ -63,7 +63,7 @@ export class OpenFile {
 
   /** Forgets what was not committed. */
   abandon(): void {
-    this.streams.forget();
+    this.streams.abandon();
     this.structure = undefined;
   }
 }

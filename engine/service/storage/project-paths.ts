@@ -53,6 +53,16 @@ export function identityOf(file: string): string | undefined {
   return status && `${status.dev}:${status.ino}`;
 }
 
+/** The database opens a file that may not be written without a word. */
+export function isWritable(file: string): boolean {
+  try {
+    fs.accessSync(file, fs.constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Follows links as far as the path exists. */
 function realPath(file: string): string {
   try {

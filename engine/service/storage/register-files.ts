@@ -31,13 +31,16 @@ export function registerFiles(service: Service, files: Files): void {
     if (mustBeSame && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
       throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
     }
-    const opened = files.open(folder === undefined ? file : resolveRecording(folder, file), how, isReadOnly, number);
+    const opened =
+      folder === undefined
+        ? files.open(file, how, isReadOnly, number)
+        : files.openRecording(resolveRecording(folder, file), how, isReadOnly);
     return { ...opened, content: files.firstContent(opened.file) };
   });
   service.answer(kOpenRecordings, ({ folder, ids }) =>
     ids.flatMap(id => {
       try {
-        const opened = files.open(resolveRecording(folder, id), 'open', false);
+        const opened = files.openRecording(resolveRecording(folder, id));
         return { ...opened, id, content: files.firstContent(opened.file) };
       } catch {
         return [];
@@ -49,7 +52,7 @@ export function registerFiles(service: Service, files: Files): void {
     return undefined;
   });
   service.answer(kCommitFile, ({ file }) => {
-    files.get(file).commit();
+    files.commit(file);
     return undefined;
   });
 

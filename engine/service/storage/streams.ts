@@ -10,10 +10,12 @@ interface Content {
 
 /**
  * The named streams of a file. Writes are held back in memory until `store` is called inside a commit: the recorder, which
- * commits every second, must never publish half a save.
+ * commits every second, must never publish half a save. They do not need the file, which may be out of reach until then.
  */
 export class Streams {
   private readonly changed = new Map<string, Content>();
+  /** Of all streams in the file, which nobody else writes. */
+  private storedSizes: Map<string, number> | undefined;
 
   constructor(private readonly file: DatabaseFile) {}
 
@@ -22,7 +24,7 @@ export class Streams {
   }
 
   exists(name: string): boolean {
-    return this.changed.has(name) || this.id(name) !== undefined;
+    return this.changed.has(name) || this.stored.has(name);
   }
 
   /** Makes a missing one, which the next commit writes. */
@@ -33,8 +35,7 @@ export class Streams {
 
   /** Of all that there are. */
   sizes(): Record<string, number> {
-    const rows = this.file.read(() => this.file.prepare('select name from stream').all()) as { name: string }[];
-    const names = new Set([...rows.map(({ name }) => name), ...this.changed.keys()]);
+    const names = new Set([...this.stored.keys(), ...this.changed.keys()]);
     return Object.fromEntries([...names].map(name => [name, this.size(name)]));
   }
 
@@ -96,7 +97,8 @@ export class Streams {
     for (const [name, content] of this.changed) {
       this.file.prepare('insert or ignore into stream (name) values (?)').run(name);
       const id = this.id(name) as number;
-      if (content.kept < this.storedSize(name)) this.cutStored(id, content.kept);
+      // What the file has itself: a drive that failed at the end of the last commit may have it all the same.
+      if (content.kept < this.sizeInFile(id)) this.cutStored(id, content.kept);
       if (content.addedLength > 0) {
         this.file
           .prepare('insert into stream_part (stream, start, bytes) values (?, ?, ?)')
@@ -106,7 +108,20 @@ export class Streams {
   }
 
   forget(): void {
+    for (const [name, { kept, addedLength }] of this.changed) this.stored.set(name, kept + addedLength);
     this.changed.clear();
+  }
+
+  abandon(): void {
+    this.changed.clear();
+  }
+
+  private get stored(): Map<string, number> {
+    this.storedSizes ??= this.file.read(() => {
+      const rows = this.file.prepare('select id, name from stream').all() as { id: number; name: string }[];
+      return new Map(rows.map(({ id, name }) => [name, this.sizeInFile(id)]));
+    });
+    return this.storedSizes;
   }
 
   private content(name: string): Content {
@@ -135,21 +150,25 @@ export class Streams {
   }
 
   private isStored(name: string, bytes: Uint8Array): boolean {
-    if (this.id(name) === undefined || this.storedSize(name) !== bytes.length) return false;
+    if (this.stored.get(name) !== bytes.length) return false;
     const stored = new Uint8Array(bytes.length);
-    this.readStored(name, 0, stored);
+    try {
+      this.readStored(name, 0, stored);
+    } catch {
+      return false; // the commit tells
+    }
     return Buffer.compare(stored, bytes) === 0;
   }
 
   private storedSize(name: string): number {
-    const id = this.id(name);
-    if (id === undefined) return 0;
-    const row = this.file.read(() =>
-      this.file
-        .prepare('select start + length(bytes) as size from stream_part where stream = ? order by start desc limit 1')
-        .get(id),
-    );
-    return (row as { size: number } | undefined)?.size ?? 0;
+    return this.stored.get(name) ?? 0;
+  }
+
+  private sizeInFile(id: number): number {
+    const row = this.file
+      .prepare('select start + length(bytes) as size from stream_part where stream = ? order by start desc limit 1')
+      .get(id) as { size: number } | undefined;
+    return row?.size ?? 0;
   }
 
   private readStored(name: string, from: number, into: Uint8Array): void {
