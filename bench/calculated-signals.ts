@@ -129,19 +129,23 @@ function filterPlainly({ b0, b1, a1, a2 }: Record<'b0' | 'b1' | 'a1' | 'a2', num
   }
 }
 
-/** Smooths, takes the slow part away, squares, and looks for peaks above a part of the deviation in the last seconds. */
+/** Looks for peaks in the strength of a signal, above a part of the deviation in the last seconds. */
 function heartRatePlainly(x: Float32Array, y: Float32Array): void {
-  const slow = new Float32Array(x.length);
+  const strength = new Float32Array(x.length);
   meanPlainly(x, y, 10);
-  meanPlainly(x, slow, 50);
-  let [squares, height, lowest, highest, peak, event] = [0, Number.POSITIVE_INFINITY, 0, 0, -1, -1];
+  meanPlainly(x, strength, 60);
+  for (let i = 0; i < x.length; i++) y[i] = (y[i] - strength[i]) ** 2;
+  meanPlainly(y, strength, 50);
+  for (let i = 0; i < x.length; i++) strength[i] = Math.sqrt(strength[i]);
+  meanPlainly(strength, y, 400);
+  let [sum, squares, height, lowest, highest, peak, event] = [0, 0, Number.POSITIVE_INFINITY, 0, 0, -1, -1];
   for (let i = 0; i < x.length; i++) {
-    const difference = y[i] - slow[i];
-    const value = difference * Math.abs(difference);
+    const value = Math.max(0, strength[i] - y[i]);
+    sum += value;
     squares += value * value;
-    if (i % (5 * kRate) === 0) {
-      height = 3 * Math.sqrt(squares / (5 * kRate));
-      squares = 0;
+    if (i % (10 * kRate) === 0) {
+      height = 1.3 * Math.sqrt(squares / (10 * kRate) - (sum / (10 * kRate)) ** 2);
+      [sum, squares] = [0, 0];
     }
     y[i] = Number.NaN;
     if (peak < 0) {

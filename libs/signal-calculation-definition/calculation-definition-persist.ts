@@ -5,7 +5,9 @@ import { z } from 'zod';
 /** Stored in recordings. */
 export enum CalculationDefinitionVersions {
   UseReadWrite = 2,
-  Latest = 2,
+  /** The text has the peak heights of heart beats as they are counted since then. */
+  PresentHeights = 3,
+  Latest = 3,
 }
 
 export const CalculationDefinitionSchema = z.object({

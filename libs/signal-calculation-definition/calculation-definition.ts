@@ -1,3 +1,4 @@
+import { withPresentHeights } from 'engine/functions/scripts/former-texts';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { requireZorbelId, SignalId } from 'libs/chart-dataset/signal-id';
 import type { Deserialize } from 'libs/persistence/load';
@@ -53,7 +54,9 @@ export class CalculationDefinition
     emptyInstance: CalculationDefinition = new CalculationDefinition(),
   ): CalculationDefinition {
     const record = CalculationDefinitionSchema.parse(parsed);
-    emptyInstance.setFunctionJs(record.functionJs);
+    const { functionJs, version } = record;
+    const hasPresentHeights = version >= CalculationDefinitionVersions.PresentHeights;
+    emptyInstance.setFunctionJs(hasPresentHeights ? functionJs : functionJs && withPresentHeights(functionJs));
     emptyInstance.inputParameters = record.inputParameters.map(value => value ?? undefined);
     emptyInstance.autoLayout = record.autoLayout;
     emptyInstance.inputSources = record.inputSources.map(source => (source ? SignalId.read(source) : undefined));
@@ -69,7 +72,7 @@ export class CalculationDefinition
       autoLayout: this.autoLayout,
       inputSources: this.inputSources.map(source => source?.write() ?? null),
       _persisted: writeExtensions(this.persisted, serialize),
-      version: CalculationDefinitionVersions.UseReadWrite,
+      version: CalculationDefinitionVersions.Latest,
     };
   }
 

@@ -22,7 +22,8 @@ test('what recordings hold of calculations never changes its name or number', ()
     SignalCalculationsVersions.UseReadWrite,
     SignalCalculationVersions.Latest,
     CalculationDefinitionVersions.UseReadWrite,
+    CalculationDefinitionVersions.PresentHeights,
     CustomizableVersions.Latest,
     CustomCalculationFunctionVersions.Latest,
-  ]).toEqual([1, 2, 2, 1, 2]);
+  ]).toEqual([1, 2, 2, 3, 1, 2]);
 });

@@ -1,8 +1,21 @@
+import { withPresentHeights } from 'engine/functions/scripts/former-texts';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import type { PersistableVersion } from 'libs/persistence/persistable-class';
 import { VarnCalculationFunction } from 'libs/signal-calculation-functions/calculation-function';
 
+/** Of whatever stores the text of a calculation as `functionJs`. */
+export const kVersionsWithText: readonly PersistableVersion[] = [
+  { version: 1 },
+  {
+    version: 2,
+    upgrade: (holder: Persistable & { functionJs: string }) => {
+      holder.functionJs = withPresentHeights(holder.functionJs);
+    },
+  },
+];
+
 /** A calculation that was saved under a name. Projects store those that their users keep, recordings those that they use. */
-@persistableClass('SavedCalc')
+@persistableClass('SavedCalc', [], kVersionsWithText)
 export class SavedCalc extends Persistable {
   @varnSerializable() accessor name = '';
   @varnSerializable() accessor description = '';

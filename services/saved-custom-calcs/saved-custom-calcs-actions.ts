@@ -2,7 +2,7 @@
 import { list, objectNoRefs } from 'libs/persistence/index';
 import { serializable } from 'libs/serialiser/serializable';
 import { ActionType, ProjectUserAction, persistableUserAction } from 'libs/undohistory/index';
-import type { SavedCalc } from './saved-calc';
+import { kVersionsWithText, type SavedCalc } from './saved-calc';
 import { getSavedCustomCalcsProjectModel } from './saved-custom-calcs-interfaces';
 
 type Calculation = Pick<SavedCalc, 'name' | 'description' | 'functionJs'>;
@@ -23,7 +23,7 @@ abstract class AddToLibraryAction<Inputs extends object> extends ProjectUserActi
   }
 }
 
-@persistableUserAction('AddCustomCalcAction')
+@persistableUserAction('AddCustomCalcAction', [], kVersionsWithText)
 export class AddCustomCalcAction extends AddToLibraryAction<Calculation> {
   @serializable accessor name = '';
   @serializable accessor description = '';

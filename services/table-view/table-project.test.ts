@@ -17,6 +17,7 @@ import { RegionsProjectModel } from 'services/regions-view/regions-project-model
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SetTableCMDetectionAction } from './table/cyclic-measurements-actions';
 import type { TableCyclicMeasurementsSettings } from './table/cyclic-measurements-settings';
 import type { ValueCell } from './table/table-cells';
 import { exportTableDataToFile } from './table-data-export/export-table-data';
@@ -530,7 +531,7 @@ test('cycles are found as the settings of their signal say', async () => {
     await change;
   };
   // The general preset would count the T waves, too.
-  expect([settings.activePreset, settings.value, beats]).toEqual(['Heart - ECG', 3, 11]);
+  expect([settings.activePreset, settings.value, beats]).toEqual(['Heart - ECG', 1.3, 11]);
   await apply(settings.uaUpdatePreset('General - Simple threshold'));
   await apply(settings.uaUpdateValue(100));
   await apply(settings.uaUpdateValue(1000));
@@ -548,6 +549,19 @@ test('cycles are found as the settings of their signal say', async () => {
   const { value } = settings;
   await apply(settings.uaUpdatePreset('Heart - ECG'));
   expect([value, settings.value]).toEqual([findCyclePreset('Heart - Pulse').value, 4]);
+
+  // From before peak heights had the scale of today.
+  await apply(settings.uaUpdateValue(2));
+  const { hasFormerHeights: _, ...record } = writeUserAction(
+    session.history.actions.at(-1)!,
+    new PersistenceContextImpl(),
+  );
+  const former = readUserAction({ ...record, value: 6, original: 3 }) as SetTableCMDetectionAction;
+  former.project = session.project;
+  await apply(former.do());
+  const done = settings.value;
+  await apply(former.undo());
+  expect([done, settings.value]).toEqual([2.6, 1.3]);
 });
 
 test('a recording that gets another name keeps its place in the table', async () => {

@@ -209,11 +209,11 @@ it('keeps its names', () => {
       "General - Simple threshold = 0",
       "General - Peak after threshold = 0",
       "General - Height = 0",
-      "Heart - ECG = 3",
-      "Heart - ECG (small animal) = 3",
+      "Heart - ECG = 1.3",
+      "Heart - ECG (small animal) = 1.3",
       "Heart - Arterial pressure = 1.5",
       "Heart - Arterial pressure (small animal) = 1.5",
-      "Heart - Pulse = 1.5",
+      "Heart - Pulse = 1.4",
       "Breathing - Respiration = 1",
     ]
   `);

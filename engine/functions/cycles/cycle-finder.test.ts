@@ -86,14 +86,40 @@ describe('with the initial values', () => {
   const regular = (perMinute: number, seconds: number) =>
     every(0, 1, Math.floor((seconds * perMinute) / 60) - 2).map(i => 0.4 + (60 * i) / perMinute);
 
-  it.each([45, 60, 90, 150, 210])('finds each of %i heart beats a minute in noise and drift', perMinute => {
-    const beats = regular(perMinute, 60);
-    const clean = ecg(beats, perMinute > 120 ? 0.6 : 1);
-    const signal = record(1000, 60, t => clean(t) + 0.1 * noise() + 2 * Math.sin(t / 5));
-    const events = findEvents(signal, 1000, 'Heart - ECG');
+  const isFourth = (_beat: number, i: number) => i % 4 === 3;
+  it.each<[string, perMinute: number, { sign?: -1; isBroad?: typeof isFourth; pause?: number }]>([
+    ['45 beats a minute', 45, {}],
+    ['60 beats a minute', 60, {}],
+    ['90 beats a minute', 90, {}],
+    ['150 beats a minute', 150, {}],
+    ['210 beats a minute', 210, {}],
+    ['beats that point down', 90, { sign: -1 }],
+    ['broad beats among others', 60, { isBroad: isFourth }],
+    ['broad beats that point down', 60, { isBroad: isFourth, sign: -1 }],
+    ['no beats in a pause', 60, { pause: 4.5 }],
+  ])('finds each heart beat in noise and drift, and nothing else: %s', (_, perMinute, given) => {
+    const { sign = 1, isBroad = () => false, pause = 0 } = given;
+    const size = perMinute > 120 ? 0.6 : 1;
+    const beats = regular(perMinute, 60 - pause).map(beat => (beat < 30 ? beat : beat + pause));
+    const clean = ecg(beats, size);
+    const broad = beats.filter(isBroad);
+    // In place of the narrow R wave.
+    const widen = (t: number) =>
+      broad.reduce((sum, beat) => sum + bell(t - beat, 0.05 * size) - bell(t - beat, 0.01 * size), 0);
+    const signal = record(500, 60, t => sign * (clean(t) + widen(t)) + 0.1 * noise() + 2 * Math.sin(t / 5));
+    const events = findEvents(signal, 500, 'Heart - ECG');
     expect(events).toHaveLength(beats.length);
-    const farthest = Math.max(...events.map((event, i) => Math.abs(event / 1000 - beats[i])));
-    expect(farthest).toBeLessThan(0.01);
+    const farthest = Math.max(...events.map((event, i) => Math.abs(event / 500 - beats[i])));
+    expect(farthest).toBeLessThan(broad.length > 0 ? 0.04 : 0.01);
+  });
+
+  it.each([45, 75, 150])('counts a pulse with a second wave once, at %i a minute', perMinute => {
+    const beats = regular(perMinute, 60);
+    const size = Math.min(1, 75 / perMinute);
+    const pulse = (t: number) =>
+      beats.reduce((sum, b) => sum + bell(t - b, 0.09 * size) + 0.5 * bell(t - b - 0.3 * size, 0.09 * size), 0);
+    const signal = record(200, 60, t => pulse(t) * (1 + 0.2 * Math.sin(1.5 * t)) + 0.05 * noise() + Math.sin(t / 2));
+    expect(findEvents(signal, 200, 'Heart - Pulse')).toHaveLength(beats.length);
   });
 
   it.each([40, 75, 180])('finds %i pulses a minute in arterial pressure', perMinute => {
@@ -147,7 +173,7 @@ describe('cyclic measurements', () => {
   });
 });
 
-it.each(['Heart - ECG', 'General - Peak after threshold', 'Breathing - Respiration'])(
+it.each(['Heart - ECG', 'Heart - Pulse', 'General - Peak after threshold', 'Breathing - Respiration'])(
   'a growing block has at each moment the cycles that it would have if it ended there: %s',
   preset => {
     const beats = every(0, 1, 40).map(i => 0.5 + 0.8 * i);

@@ -1,34 +1,33 @@
 import { addMoments, type Moments, noSamples, summarise } from 'engine/samples/moments';
 import { halfWindow } from '../signals/kernel';
-import { MeanWindow } from '../signals/mean-window';
-import { Samples } from '../signals/samples';
-import { roomFor } from '../signals/sliding-window';
+import type { Samples } from '../signals/samples';
 import { type EventSearch, TurningPoints } from './event-search';
 import type { CyclePreset } from './presets';
+import { LevelAboveOthers, SignalStrength } from './signal-strength';
 
 /** Rounding makes a flat signal waver by less than this part of its values. */
 const kNoise = 1e-9;
+/** Beats that go up and down alike are taken to point up. */
+const kClearlyDown = 1.6;
 
 /**
- * Peaks of a certain number of standard deviations, so that one value fits every gain. Short changes are smoothed away and
- * slow ones subtracted first; squaring lifts sharp peaks above round ones. The deviation at a time is that of the seconds
+ * Peaks of a certain number of standard deviations, so that one value fits every gain. They are sought in the signal, or in its
+ * strength, once short changes are smoothed away and slow ones subtracted. The deviation at a time is that of the seconds
  * before, at the beginning that of the first seconds, which therefore have to pass first.
  */
 export class DeviationSearch implements EventSearch {
-  private readonly short = new MeanWindow();
-  private readonly long = new MeanWindow();
-  private slow = new Float64Array(0);
-  private readonly halfShort: number;
-  /** 0: nothing is subtracted. */
-  private readonly halfLong: number;
+  private readonly strength: SignalStrength | undefined;
+  private readonly level: LevelAboveOthers;
+  /** How far an event may lie from its peak. */
   private readonly reach: number;
   private readonly points = new TurningPoints();
-  /** The signal in which peaks are sought. */
-  private readonly shaped: Samples;
-  private readonly seconds = new Map<number, SecondOfSignal>();
+  /** One after the other. */
+  private readonly seconds: SecondOfSignal[] = [];
   /** What stands behind it belongs to a second that is not over. */
   private noted: number;
   private readonly firstSecond: number;
+  /** The seconds from which on beats point down, then up again, and so on. */
+  private readonly turns: number[] = [];
   candidate = -1;
   /** The event that belongs to the highest point at present. */
   private settled = { peak: -1, event: -1 };
@@ -45,11 +44,12 @@ export class DeviationSearch implements EventSearch {
     private readonly samplesPerSec: number,
     private readonly first: number,
   ) {
-    this.halfShort = halfWindow(preset.shortSeconds, samplesPerSec);
-    const halfLong = halfWindow(preset.longSeconds, samplesPerSec);
-    this.halfLong = halfLong > this.halfShort + 1 ? halfLong : 0;
-    this.reach = Math.floor(preset.shortSeconds * samplesPerSec + 0.5);
-    this.shaped = new Samples(first);
+    const { strength, shortSeconds, longSeconds, isUpperPart } = preset;
+    const halfShort = halfWindow(shortSeconds, samplesPerSec);
+    const halfLong = halfWindow(longSeconds, samplesPerSec);
+    this.strength = strength && new SignalStrength(strength, samplesPerSec, first);
+    this.level = new LevelAboveOthers(halfShort, halfLong > halfShort + 1 ? halfLong : 0, first, isUpperPart);
+    this.reach = Math.floor((strength ? strength.together / 2 : shortSeconds) * samplesPerSec + 0.5);
     this.firstSecond = this.secondOf(first);
     this.next = first;
     this.noted = first;
@@ -62,19 +62,21 @@ export class DeviationSearch implements EventSearch {
   }
 
   get keepFrom(): number {
-    return Math.min(this.shaped.end - Math.max(this.halfShort, this.halfLong), this.openFrom, this.noted);
+    return Math.min((this.strength ?? this.level).keepFrom, this.openFrom, this.noted);
   }
 
   search(samples: Samples, isComplete: boolean, report: (sample: number) => void): void {
-    this.shape(samples, isComplete ? samples.end : samples.end - Math.max(this.halfShort, this.halfLong));
+    const { points, peaks, reach, strength, level } = this;
+    const shaped = level.values;
+    strength?.follow(samples, isComplete, Math.min(level.keepFrom, this.noted));
+    level.follow(strength?.values ?? samples, isComplete, Math.min(this.next, this.noted));
     this.noteSeconds(samples, isComplete);
-    const { points, peaks, reach } = this;
-    while (this.next < this.shaped.end) {
+    while (this.next < shaped.end) {
       const second = this.secondOf(this.next);
       const height = this.heightAt(second, isComplete);
       if (height === undefined) break;
-      const stop = Math.min(this.shaped.end, this.endOfSecond(second));
-      points.search(this.shaped, this.next, stop, height, peak => {
+      const stop = Math.min(shaped.end, this.endOfSecond(second));
+      points.search(shaped, this.next, stop, height, peak => {
         if (!this.isFarEnough(peak)) return;
         this.lastPeak = peak;
         // A peak that was settled before is not looked at again: its samples may be gone.
@@ -84,11 +86,11 @@ export class DeviationSearch implements EventSearch {
       this.next = stop;
     }
     while (peaks.length > 0 && (isComplete || peaks[0] + reach < samples.end)) {
-      this.report(this.largestAround(samples, peaks.shift() as number), report);
+      this.report(this.farthestAround(samples, peaks.shift() as number), report);
     }
     const { peak } = points;
     if (peak >= 0 && peak !== this.settled.peak && peaks.length === 0 && peak + reach < samples.end) {
-      this.settled = { peak, event: this.largestAround(samples, peak) };
+      this.settled = { peak, event: this.farthestAround(samples, peak) };
     }
     const isEvent = peak >= 0 && peak === this.settled.peak && this.isFarEnough(peak);
     this.candidate = isEvent && this.settled.event > this.lastEvent ? this.settled.event : -1;
@@ -115,35 +117,21 @@ export class DeviationSearch implements EventSearch {
     return sample;
   }
 
-  private shape(samples: Samples, end: number): void {
-    const { shaped, short, long, halfShort, halfLong, first } = this;
-    const count = end - shaped.end;
-    if (count <= 0) return;
-    const from = shaped.end;
-    const at = shaped.grow(count, Math.min(this.next, this.noted));
-    const { data } = shaped;
-    if (halfShort > 0) short.write(samples, halfShort, from, end, data, at, first);
-    else data.set(samples.data.subarray(from - samples.first, end - samples.first), at);
-    if (halfLong > 0) {
-      this.slow = roomFor(this.slow, count);
-      const { slow } = this;
-      long.write(samples, halfLong, from, end, slow, 0, first);
-      for (let i = 0; i < count; i++) data[at + i] -= slow[i];
-    }
-    if (this.preset.isSquared) for (let i = at; i < at + count; i++) data[i] *= Math.abs(data[i]);
-    shaped.end = end;
-  }
-
   private noteSeconds(samples: Samples, isComplete: boolean): void {
-    const { shaped } = this;
+    const { strength } = this;
+    const shaped = this.level.values;
     while (this.noted < shaped.end) {
       const number = this.secondOf(this.noted);
       const end = this.endOfSecond(number);
       if (end > shaped.end && !isComplete) return;
       const to = Math.min(end, shaped.end);
-      this.seconds.set(number, {
-        moments: summarise(shaped.data, this.noted - shaped.first, to - shaped.first),
-        largest: largestSize(samples, this.noted, to),
+      const moments = summarise(shaped.data, this.noted - shaped.first, to - shaped.first);
+      this.seconds.push({
+        number,
+        moments,
+        variance: moments.squares / moments.count,
+        level: Math.abs(samples.data[this.noted - samples.first]),
+        swings: strength ? extremesOf(strength.swings, this.noted, to) : kNoSwings,
       });
       this.noted = to;
     }
@@ -152,51 +140,86 @@ export class DeviationSearch implements EventSearch {
   /** undefined: the seconds that it needs are not over yet. */
   private heightAt(second: number, isComplete: boolean): number | undefined {
     if (this.height.second === second) return this.height.value;
-    const { deviationSeconds } = this.preset;
+    const { deviationSeconds, firstSeconds } = this.preset;
     const from = Math.max(this.firstSecond, second - deviationSeconds);
-    const to = from + deviationSeconds;
-    if (!isComplete && this.secondOf(this.shaped.end) < to) return undefined;
-    for (const old of this.seconds.keys()) if (old < from) this.seconds.delete(old);
-    const deviation = this.deviationOf(from, to);
-    this.height = { second, value: this.value * deviation };
+    const to = Math.max(this.firstSecond + firstSeconds, second);
+    if (!isComplete && this.secondOf(this.level.values.end) < to) return undefined;
+    while (this.seconds.length > 0 && this.seconds[0].number < from) this.seconds.shift();
+    const quiet = this.quietSeconds(to);
+    this.noteDirection(second, quiet);
+    this.height = { second, value: this.value * deviationOf(quiet) };
     return this.height.value;
   }
 
-  private deviationOf(from: number, to: number): number {
-    const all = noSamples();
-    let largest = 0;
-    for (let number = from; number < to; number++) {
-      const second = this.seconds.get(number);
-      if (!second) continue;
-      addMoments(all, second.moments);
-      largest = Math.max(largest, second.largest);
-    }
-    const deviation = Math.sqrt(all.squares / all.count);
-    const noise = kNoise * largest;
-    return deviation > (this.preset.isSquared ? noise * noise : noise) ? deviation : 0;
+  /** Those before `to` without the loudest ones, in which there may be an artefact. */
+  private quietSeconds(to: number): SecondOfSignal[] {
+    const known = this.seconds.filter(({ number }) => number < to);
+    const leftOut = Math.floor(known.length * this.preset.loudestPart);
+    return leftOut === 0 ? known : known.sort((a, b) => b.variance - a.variance).slice(leftOut);
   }
 
-  /** The first largest sample near a peak of the shaped signal. */
-  private largestAround({ data, first, end }: Samples, peak: number): number {
+  private noteDirection(second: number, seconds: readonly SecondOfSignal[]): void {
+    let up = 0;
+    let down = 0;
+    for (const { swings } of seconds) {
+      up += swings.max;
+      down -= swings.min;
+    }
+    const isDown = this.turns.length % 2 === 1;
+    if (isDown ? up > down : down > kClearlyDown * up) this.turns.push(second);
+  }
+
+  private pointsDown(peak: number): boolean {
+    const second = this.secondOf(peak);
+    return this.turns.findLastIndex(turn => turn <= second) % 2 === 0;
+  }
+
+  /** The first largest sample near a peak, or the first smallest one where beats point down. */
+  private farthestAround({ data, first, end }: Samples, peak: number): number {
+    const sign = this.pointsDown(peak) ? -1 : 1;
     let best = Math.max(this.first, peak - this.reach);
     for (let k = best + 1; k < Math.min(end, peak + this.reach + 1); k++) {
-      if (data[k - first] > data[best - first]) best = k;
+      if (sign * data[k - first] > sign * data[best - first]) best = k;
     }
     return best;
   }
 }
 
 interface SecondOfSignal {
+  number: number;
   moments: Moments;
-  /** Of the signal as it came, without its sign. */
-  largest: number;
+  variance: number;
+  /** Of its first sample as it came, without its sign: in a flat signal all are so large. */
+  level: number;
+  /** How far the signal goes up and down there. */
+  swings: Extremes;
 }
 
-function largestSize({ data, first }: Samples, from: number, to: number): number {
-  let largest = 0;
-  for (let i = from - first; i < to - first; i++) {
-    const size = Math.abs(data[i]);
-    if (size > largest) largest = size;
+function deviationOf(seconds: readonly SecondOfSignal[]): number {
+  const all = noSamples();
+  let level = 0;
+  for (const second of seconds) {
+    addMoments(all, second.moments);
+    level = Math.max(level, second.level);
   }
-  return largest;
+  const deviation = Math.sqrt(all.squares / all.count);
+  return deviation > kNoise * level ? deviation : 0;
+}
+
+interface Extremes {
+  min: number;
+  max: number;
+}
+
+const kNoSwings: Extremes = { min: 0, max: 0 };
+
+function extremesOf({ data, first }: Samples, from: number, to: number): Extremes {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (let i = from - first; i < to - first; i++) {
+    const value = data[i];
+    if (value < min) min = value;
+    if (value > max) max = value;
+  }
+  return { min, max };
 }

@@ -3,30 +3,111 @@ export interface CyclePreset {
   name: string;
   /** What the detection value means: a threshold in the signal's unit, or a peak height in standard deviations. */
   search: 'rise' | 'peak after rise' | 'height' | 'deviations';
+  /** Peaks are sought in the strength of the signal, not in the signal itself. */
+  strength?: StrengthSeconds;
   /** Means over these seconds are taken, and taken away, before peaks are sought. */
   shortSeconds: number;
   longSeconds: number;
-  isSquared: boolean;
-  /** Seconds over which the deviation is measured. */
+  /** What is below zero after that counts as zero. */
+  isUpperPart: boolean;
+  /** Seconds over which the deviation is measured, and how many must be there for the first time. */
   deviationSeconds: number;
+  firstSeconds: number;
+  /** Of these seconds the loudest ones, which may hold an artefact, are left out: this part of them. */
+  loudestPart: number;
   leastDistance: number;
   /** The detection value of a new calculation, and what "auto" means. */
   value: number;
 }
 
-const kGeneral = { shortSeconds: 0, longSeconds: 0, isSquared: false, deviationSeconds: 10, leastDistance: 0 };
+/** How far the means over two lengths of time differ, and over how long this is taken together. */
+export interface StrengthSeconds {
+  fine: number;
+  coarse: number;
+  together: number;
+}
+
+const kGeneral = {
+  shortSeconds: 0,
+  longSeconds: 0,
+  isUpperPart: false,
+  deviationSeconds: 10,
+  firstSeconds: 10,
+  loudestPart: 0,
+  leastDistance: 0,
+};
+const kSmallAnimal = { deviationSeconds: 2, firstSeconds: 2, leastDistance: 0.05 };
 
 export const kCyclePresets: readonly CyclePreset[] = [
-  { name: 'General - Peaks', search: 'deviations', ...kGeneral, value: 1.5 },
-  { name: 'General - Simple threshold', search: 'rise', ...kGeneral, value: 0 },
-  { name: 'General - Peak after threshold', search: 'peak after rise', ...kGeneral, value: 0 },
-  { name: 'General - Height', search: 'height', ...kGeneral, value: 0 },
-  fitted('Heart - ECG', 0.02, 0.1, 5, 0.2, 3, true),
-  fitted('Heart - ECG (small animal)', 0.003, 0.02, 2, 0.05, 3, true),
-  fitted('Heart - Arterial pressure', 0.04, 1.5, 5, 0.25, 1.5),
-  fitted('Heart - Arterial pressure (small animal)', 0.008, 0.25, 2, 0.05, 1.5),
-  fitted('Heart - Pulse', 0.04, 1.5, 5, 0.25, 1.5),
-  fitted('Breathing - Respiration', 0.3, 10, 20, 0.4, 1),
+  { ...kGeneral, name: 'General - Peaks', search: 'deviations', value: 1.5 },
+  { ...kGeneral, name: 'General - Simple threshold', search: 'rise', value: 0 },
+  { ...kGeneral, name: 'General - Peak after threshold', search: 'peak after rise', value: 0 },
+  { ...kGeneral, name: 'General - Height', search: 'height', value: 0 },
+  {
+    ...kGeneral,
+    name: 'Heart - ECG',
+    search: 'deviations',
+    strength: { fine: 0.02, coarse: 0.12, together: 0.1 },
+    longSeconds: 0.8,
+    isUpperPart: true,
+    firstSeconds: 5,
+    loudestPart: 1 / 5,
+    leastDistance: 0.2,
+    value: 1.3,
+  },
+  {
+    ...kGeneral,
+    ...kSmallAnimal,
+    name: 'Heart - ECG (small animal)',
+    search: 'deviations',
+    strength: { fine: 0.003, coarse: 0.02, together: 0.015 },
+    longSeconds: 0.12,
+    isUpperPart: true,
+    value: 1.3,
+  },
+  {
+    ...kGeneral,
+    name: 'Heart - Arterial pressure',
+    search: 'deviations',
+    shortSeconds: 0.04,
+    longSeconds: 1.5,
+    deviationSeconds: 5,
+    firstSeconds: 5,
+    leastDistance: 0.25,
+    value: 1.5,
+  },
+  {
+    ...kGeneral,
+    ...kSmallAnimal,
+    name: 'Heart - Arterial pressure (small animal)',
+    search: 'deviations',
+    shortSeconds: 0.008,
+    longSeconds: 0.25,
+    value: 1.5,
+  },
+  {
+    ...kGeneral,
+    name: 'Heart - Pulse',
+    search: 'deviations',
+    shortSeconds: 0.08,
+    longSeconds: 0.7,
+    isUpperPart: true,
+    firstSeconds: 5,
+    loudestPart: 1 / 5,
+    leastDistance: 0.25,
+    value: 1.4,
+  },
+  {
+    ...kGeneral,
+    name: 'Breathing - Respiration',
+    search: 'deviations',
+    shortSeconds: 0.3,
+    longSeconds: 10,
+    deviationSeconds: 20,
+    firstSeconds: 20,
+    leastDistance: 0.4,
+    value: 1,
+  },
 ];
 
 export const kDefaultCyclePreset = kCyclePresets[0];
@@ -34,25 +115,4 @@ export const kDefaultCyclePreset = kCyclePresets[0];
 /** A name from a newer version works as the default one. */
 export function findCyclePreset(name: string): CyclePreset {
   return kCyclePresets.find(preset => preset.name === name) ?? kDefaultCyclePreset;
-}
-
-function fitted(
-  name: string,
-  shortSeconds: number,
-  longSeconds: number,
-  deviationSeconds: number,
-  leastDistance: number,
-  value: number,
-  isSquared = false,
-): CyclePreset {
-  return {
-    name,
-    search: 'deviations',
-    shortSeconds,
-    longSeconds,
-    isSquared,
-    deviationSeconds,
-    leastDistance,
-    value,
-  };
 }

@@ -14,7 +14,7 @@ import { TablePanelIds } from '../table-view-interfaces';
 import { ShownPreview, TableDataPreviewModel } from './table-data-preview';
 
 /** Of the detection value, in standard deviations. */
-export const kMinPeakHeightLimits = { min: 0, max: 5 };
+export const kMinPeakHeightLimits = { min: 0.1, max: 6 };
 const kStandardDeviations = 'StdDev';
 
 /** How cycles are found in one signal of the table, with a preview of one region at a time. May be shown again after its disposal. */

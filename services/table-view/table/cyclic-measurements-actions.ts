@@ -1,4 +1,5 @@
 /** Undoable changes of how cycles are found in a signal of the table. */
+import { presentHeight } from 'engine/functions/cycles/former-heights';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory/index';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { z } from 'zod';
@@ -53,10 +54,17 @@ interface DetectionInputs {
 
 @userActionClass('ab07c6e2-51d8-4f3b-8e96-3f7b20d4c9a1', 'Set table detection value')
 export class SetTableCMDetectionAction extends ProjectUserActionV2<FullProject, DetectionInputs> {
-  static schema = z.object({ value: z.number(), original: z.number(), targetDescription: z.string() });
+  static schema = z.object({
+    value: z.number(),
+    original: z.number(),
+    targetDescription: z.string(),
+    hasFormerHeights: z.boolean().default(true),
+  });
   value = 0;
   original = 0;
   targetDescription = '';
+  /** Its peak heights of heart beats are those of a former version. */
+  private hasFormerHeights = false;
 
   getActionType() {
     return ActionType.Table;
@@ -66,14 +74,19 @@ export class SetTableCMDetectionAction extends ProjectUserActionV2<FullProject, 
     return { short: 'Update table calculation detection value', long };
   }
   do() {
-    return findSettings(this.getProject(), this.targetDescription)?.updateValue(this.value);
+    return this.apply(this.value);
   }
   undo() {
-    return findSettings(this.getProject(), this.targetDescription)?.updateValue(this.original);
+    return this.apply(this.original);
+  }
+  private apply(value: number) {
+    const settings = findSettings(this.getProject(), this.targetDescription);
+    return settings?.updateValue(this.hasFormerHeights ? presentHeight(settings.activePreset, value) : value);
   }
   override get collapseRepeatedActions() {
     return {
-      actionCanBeCollapsed: (newer: SetTableCMDetectionAction) => newer.targetDescription === this.targetDescription,
+      actionCanBeCollapsed: (newer: SetTableCMDetectionAction) =>
+        newer.targetDescription === this.targetDescription && newer.hasFormerHeights === this.hasFormerHeights,
       updateToLatestState: (newer: SetTableCMDetectionAction) => {
         this.value = newer.value;
       },

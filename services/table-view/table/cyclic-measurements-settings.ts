@@ -1,3 +1,4 @@
+import { presentHeight } from 'engine/functions/cycles/former-heights';
 import { presetForSignal } from 'engine/functions/cycles/preset-for-signal';
 import { findCyclePreset, kCyclePresets, kDefaultCyclePreset } from 'engine/functions/cycles/presets';
 import type { SelectDropdownOptions } from 'libs/components/select-dropdown';
@@ -47,6 +48,15 @@ class TableCyclicMeasurementsSettingsV1 extends Persistable {
       upgrade: (settings: TableCyclicMeasurementsSettings & TableCyclicMeasurementsSettingsV1) => {
         const { activePreset, hasThreshold, minPeakHeight } = settings;
         if (!hasThreshold && minPeakHeight !== undefined) settings.minPeakHeights = { [activePreset]: minPeakHeight };
+      },
+    },
+    {
+      version: 3,
+      upgrade: (settings: TableCyclicMeasurementsSettings) => {
+        const heights = Object.entries(settings.minPeakHeights);
+        settings.minPeakHeights = Object.fromEntries(
+          heights.map(([name, height]) => [name, presentHeight(name, height)]),
+        );
       },
     },
   ],

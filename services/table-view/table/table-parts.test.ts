@@ -3,6 +3,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { describe, expect, test } from 'vitest';
@@ -91,25 +92,32 @@ test('a subject of the table belongs to a recording, and equals plain ones of it
   expect(others.map(other => rat.equals(other))).toEqual([true, true, false, false]);
 });
 
-test('the peak height of an older project is that of the preset in use', () => {
+test.each([
+  ['of all presets', { version: 1, minPeakHeight: 6 }, [2.6, 1.4, 1.5, 7]],
+  [
+    'by preset',
+    { version: 2, minPeakHeights: { 'Heart - ECG': 3, 'Heart - Pulse': 3, 'General - Peaks': 3 } },
+    [1.3, 2.8, 3, 7],
+  ],
+])('peak heights of an older project find the same cycles: %s', (_, heights, expected) => {
   const stored = {
     _typeId_: 'TableCyclicMeasurementsSettings',
-    version: 1,
     objIdx: 0,
     activePreset: 'Heart - ECG',
     threshold: 7,
+    ...heights,
   };
-  const persistenceContext = new PersistenceContextImpl();
-  const settings = varnDeserialize(
-    TableCyclicMeasurementsSettings,
-    { ...stored, minPeakHeight: 2 },
-    { persistenceContext },
-  );
-  const values = ['Heart - ECG', 'General - Peaks', 'General - Height'].map(activePreset => {
-    settings.activePreset = activePreset;
-    return settings.value;
-  });
-  expect(values).toEqual([2, 1.5, 7]);
+  const read = (record: object) =>
+    varnDeserialize(TableCyclicMeasurementsSettings, record, { persistenceContext: new PersistenceContextImpl() });
+  const settings = read(stored);
+  const again = read(createSerialize(new PersistenceContextImpl())(settings) as object);
+  for (const opened of [settings, again]) {
+    const values = ['Heart - ECG', 'Heart - Pulse', 'General - Peaks', 'General - Height'].map(activePreset => {
+      opened.activePreset = activePreset;
+      return opened.value;
+    });
+    expect(values).toEqual(expected);
+  }
 });
 
 test.each([
