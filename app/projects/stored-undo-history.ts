@@ -6,6 +6,7 @@ import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-a
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
 import {
   isCreateRecordingAction,
+  isDeleteRecordingAction,
   isProjectOrRecordingUserAction,
   isProjectUserAction,
   isRecordingUserAction,
@@ -28,11 +29,11 @@ import {
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
-import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import type { ProjectRecording, RecordedSoFar, RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { settleWithLivingEngine, withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
-import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
+import { findHolderByStorage, findLastDoneAction, getRecordingForAction, giveOtherName } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction } from './same-record';
 
@@ -57,10 +58,17 @@ export enum IncrementStreamsToWrite {
 interface ActionMembers {
   prospective?: boolean;
   storage?: object;
+  /** Of an action on a recording; `recordingHolder` is that of one which brings it into the project, or takes it out. */
+  recording?: ProjectRecording;
   recordingHolder?: RecordingHolder;
+  recordingId?: string;
   setActionSubject?(subject: object): void;
   postExecuteComplete?(restoring: boolean): unknown;
 }
+
+const kNoBlocks: RecordedSoFar = { begun: 0, ended: 0 };
+
+const isSameState = (a: RecordedSoFar, b: RecordedSoFar): boolean => a.begun === b.begun && a.ended === b.ended;
 
 /**
  * The undo history of an open project. Each action, undo and redo is on the disk when the call that did it returns: one
@@ -78,8 +86,8 @@ export class StoredUndoHistory extends UndoHistory {
   private unwritten: AnyUserAction | undefined;
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
-  /** Of the recording of an action, when that was done. Not known of one that was read. */
-  private readonly blocksWhenDone = new WeakMap<AnyUserAction, number>();
+  /** Of the recording of an action, when that was done. Of one that was read it is not known: all blocks are new to it. */
+  private readonly blocksWhenDone = new WeakMap<AnyUserAction, RecordedSoFar>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -135,9 +143,13 @@ export class StoredUndoHistory extends UndoHistory {
     return this.withSubject(super.nextRedoCandidate);
   }
 
-  /** However long ago the earlier action was done, also in another session. */
+  /**
+   * However long ago the earlier action was done, also in another session, but not when a block has begun or ended since: an undo
+   * would go back to before what was recorded with it.
+   */
   override getPreviousCollapsibleAction(action: AnyUserAction): AnyUserAction | undefined {
     const previous = this.nextUndoCandidate;
+    if (previous && !isSameState(this.countBlocks(previous), this.countWhenDone(previous))) return undefined;
     const mayMerge = action.collapseRepeatedActions && previous?.constructor === action.constructor;
     if (!mayMerge || previous === this.unwritten || !isProjectOrRecordingUserAction(previous)) {
       return super.getPreviousCollapsibleAction(action);
@@ -151,6 +163,17 @@ export class StoredUndoHistory extends UndoHistory {
     if (!this.written.has(target)) this.written.set(target, before);
     this.unwritten = target;
     return target;
+  }
+
+  /**
+   * A rename that is undone, or done again, finds the name taken, since the recording that has it stayed for its data. The steps that
+   * know the renamed one by that name learn the other one, so that they are not carried out on the wrong recording.
+   */
+  useOtherName(rename: object, takenId: string, otherId: string): void {
+    const place = this.actions.indexOf(rename as AnyUserAction);
+    const isDone = place <= this.currentPositionIndex;
+    const steps = isDone ? this.actions.slice(0, Math.max(place, 0)).toReversed() : this.actions.slice(place + 1);
+    giveOtherName(steps, takenId, otherId, isDone);
   }
 
   // Around each step
@@ -167,8 +190,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   override postExecute(action: AnyUserAction, force = false): void {
-    const done = this.unwritten ?? action; // it may have merged
-    if (!this.blocksWhenDone.has(done)) this.blocksWhenDone.set(done, this.countBlocks(done));
+    this.noteRecorded(action);
     if (action.collapseRepeatedActions && !force) {
       this.unwritten ??= action;
       this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
@@ -180,9 +202,13 @@ export class StoredUndoHistory extends UndoHistory {
   /** The action is done by now, whatever becomes of this. */
   override postExecuteComplete(action: AnyUserAction): unknown {
     const { postExecuteComplete } = action as ActionMembers;
-    if (!postExecuteComplete) return undefined;
-    const complete = async () => postExecuteComplete.call(action, this.isRestoring(action));
-    return handleErrorAsync(() => withLivingEngine(complete), kHandleUnwrittenChange);
+    const complete = async () => postExecuteComplete?.call(action, this.isRestoring(action));
+    const isBeforeUndone = action.leavesUndone && this.nextUndoCandidate === action && this.nextRedoCandidate;
+    return queueMaybePromises(
+      () => postExecuteComplete && handleErrorAsync(() => withLivingEngine(complete), kHandleUnwrittenChange),
+      // Its line alone would cut off what was undone.
+      () => isBeforeUndone && handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange),
+    );
   }
 
   override preUndo(action: AnyUserAction): void {
@@ -199,7 +225,7 @@ export class StoredUndoHistory extends UndoHistory {
    * undoes it again from the lines, or leaves it out, does not come to the same: the recording is saved as it is.
    */
   override postUndo(action: AnyUserAction): unknown {
-    const hasNewData = this.hasDataSince(action);
+    const hasNewData = this.countBlocks(action).begun > this.countWhenDone(action).begun;
     this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action), !hasNewData);
     return queueMaybePromises(
       () => this.postExecuteComplete(action),
@@ -365,17 +391,20 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   hasDataSince(action: AnyUserAction): boolean {
-    return this.countBlocks(action) > (this.blocksWhenDone.get(action) ?? 0);
+    return this.countBlocks(action).begun > this.countWhenDone(action).ended;
   }
-  private countBlocks(action: AnyUserAction): number {
-    const { storage, recordingHolder } = action as ActionMembers;
-    const ids = isRecordingUserAction(action) ? [action.recordingId] : [];
+  noteRecorded(action: AnyUserAction): void {
+    if (!this.blocksWhenDone.has(action)) this.blocksWhenDone.set(action, this.countBlocks(action));
+  }
+  private countWhenDone(action: AnyUserAction): RecordedSoFar {
+    return this.blocksWhenDone.get(action) ?? kNoBlocks;
+  }
+  private countBlocks(action: AnyUserAction): RecordedSoFar {
+    const { recording, recordingHolder, recordingId = '' } = action as ActionMembers;
+    const isAboutWhole = isCreateRecordingAction(action) || isDeleteRecordingAction(action);
     const holder =
-      recordingHolder ??
-      (storage
-        ? findHolderByStorage(this.project, storage)
-        : ids.map(id => this.project.recordings.getRecordingHolder(this.project.getCurrentRecordingId(id)))[0]);
-    return holder?.recording?.dataset.getNumberOfBlocks() ?? 0;
+      recordingHolder ?? (isAboutWhole ? this.project.recordings.getRecordingHolder(recordingId) : undefined);
+    return (recording ?? holder?.recording)?.dataset.recordedSoFar ?? kNoBlocks;
   }
 
   /** The line is written also when an observer fails. Without `commits` it takes effect with the save that follows. */

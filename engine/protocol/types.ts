@@ -189,6 +189,8 @@ export interface DatasetSys extends EngineObject {
   readonly numberOfBlocksSys: number;
   /** −1 when none */
   readonly samplingBlockIndex: number;
+  /** Ever recorded here, whatever was deleted since; what is only monitored does not count */
+  readonly recordedSoFarSys: { begun: number; ended: number };
   /** Live; 0 for −1 or a missing block */
   getBlockLengthTicks(block: number): number;
   /** Nearest double of the decimal value */

@@ -248,6 +248,12 @@ export class DatasetSubjects {
     );
   }
 
+  /** Does nothing while recorded signals still have the former name. */
+  @action renameOutputSubject(from: SubjectDescriptor, to: SubjectDescriptor): void {
+    if (this.signals.recorded.some(({ subject }) => subject.equals(from))) return;
+    for (const output of this.outputSubjects) if (output.subject.equals(from)) output.subject = to;
+  }
+
   readOutput(record: StoredOutputSubject): OutputSubject {
     return OutputSubject.read(this, record);
   }

@@ -403,6 +403,11 @@ export class Dataset extends DisposableEventSource {
   get blockHeaderTypes(): readonly BlockHeaderType[] {
     return this.blockList.headerTypes;
   }
+  /** How many were ever begun and ended, whatever was deleted since. What is only monitored does not count. */
+  get recordedSoFar(): { begun: number; ended: number } {
+    void this.blockList.filling; // whoever observes it hears of each beginning and end
+    return this.datasetSysSafe?.recordedSoFarSys ?? { begun: 0, ended: 0 };
+  }
   getNumberOfBlocks(): number {
     return this.blocks.length;
   }

@@ -30,12 +30,15 @@ interface SubjectInputs {
   signalId: SignalId;
   subject: SubjectDescriptor;
   originalSubject: SubjectDescriptor;
+  isRename: boolean;
 }
 
 @userActionClass('4c1d7f0a-93c5-4c0c-8f59-0b6f1f4a7d21', 'Set signal subject')
 export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
   subject = new SubjectDescriptor();
   originalSubject = new SubjectDescriptor();
+  /** The outputs of the subject follow with its last signal. When a signal only gets another subject, they do not. */
+  private isRename = false;
   /** The action may take subjects away from outputs. */
   originalOutputSubjects: readonly StoredOutputSubject[] = [];
   private names = new NamesAroundAction();
@@ -46,12 +49,14 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     originalSubject: SubjectDescriptorSchema,
     originalOutputSubjects: z.array(OutputSubjectSchema),
     names: NamesAroundActionSchema.optional(),
+    isRename: z.boolean().optional(),
   });
 
-  override storeInputs({ signalId, subject, originalSubject }: SubjectInputs): void {
+  override storeInputs({ signalId, subject, originalSubject, isRename }: SubjectInputs): void {
     this.signalId = signalId.clone();
     this.subject = SubjectDescriptor.from(subject);
     this.originalSubject = SubjectDescriptor.from(originalSubject);
+    this.isRename = isRename;
     this.originalOutputSubjects = this.dataset.subjects.outputSubjects.map(output => output.write());
   }
 
@@ -62,6 +67,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
       originalSubject: this.originalSubject.write(),
       originalOutputSubjects: this.originalOutputSubjects,
       names: this.names.write(),
+      ...(this.isRename && { isRename: true }),
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
@@ -72,6 +78,7 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
     this.originalSubject = SubjectDescriptor.read(stored.originalSubject);
     this.originalOutputSubjects = stored.originalOutputSubjects;
     this.names = new NamesAroundAction(stored.names);
+    this.isRename = stored.isRename ?? false;
   }
 
   getActionType(): ActionType {
@@ -86,8 +93,10 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
 
   do(): Promise<void> {
     return this.names.do(this.dataset, () => {
+      const { subjects } = this.dataset;
       this.signal.setSubject(this.subject);
-      this.dataset.subjects.syncOutputSubjects();
+      if (this.isRename) subjects.renameOutputSubject(this.originalSubject, this.subject);
+      subjects.syncOutputSubjects();
     });
   }
   undo(): Promise<void> {

@@ -420,8 +420,10 @@ export class Signal {
 
   // Undoable changes
 
-  @userAction uaSetSubject(subjectName: string) {
-    const inputs = { subject: new SubjectDescriptor(subjectName), originalSubject: this.subject, signalId: this.id };
+  /** `isRename`: the subject is called so from now on, and all its signals are told in turn. */
+  @userAction uaSetSubject(subjectName: string, isRename = false) {
+    const subject = new SubjectDescriptor(subjectName);
+    const inputs = { subject, originalSubject: this.subject, signalId: this.id, isRename };
     return new SetSignalSubjectAction({ recording: requireRecordingOfDataset(this.dataset), inputs });
   }
 

@@ -638,10 +638,12 @@ export class DeviceManager
   @userAction uaAddDevices(devicesToAdd: readonly PhysicalDevice[]) {
     return new AddDevicesAction(this.owner, { devicesToAdd, isDefaultDevice: false });
   }
+  /** What the program does by itself when the first device is found. */
   @userAction uaAddAnyDefaultDevices() {
     const device = this.deviceSet.chooseDefault();
     if (!device) throw new Error('No default physical device to add');
-    return new AddDevicesAction(this.owner, { devicesToAdd: [device], isDefaultDevice: true });
+    const action = new AddDevicesAction(this.owner, { devicesToAdd: [device], isDefaultDevice: true });
+    return Object.assign(action, { leavesUndone: true });
   }
   @userAction uaClearAllDevices() {
     return new ClearAllDevicesAction({ recording: this.owner, inputs: {} });

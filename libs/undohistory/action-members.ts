@@ -72,6 +72,8 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
 
     /** Set for the time that it is a step of the history: its data will not be kept, and it leaves the history with them. */
     isPassing = false;
+    /** The program does it by itself: what the user has undone can still be redone. */
+    leavesUndone = false;
     /** It changes only what stands on a block that is not kept. */
     get isOnMonitoredData(): boolean {
       return false;

@@ -177,7 +177,7 @@ export class UndoHistory {
   }
 
   /**
-   * Does an action and keeps it, or merges it into the last one. What was undone can be redone no more.
+   * Does an action and keeps it, or merges it into the last one. What was undone can be redone no more, unless the action leaves it.
    * `restoring` tells the action that it is done again from its record.
    */
   execute(action: AnyUserAction | PromiseLike<AnyUserAction>, restoring = false): MaybePromise {
@@ -307,8 +307,8 @@ export class UndoHistory {
     if (target) target.updateDescriptions();
     else this.actions.splice(this.findPlace(action), 0, action);
     this.currentPositionIndex = this.actions.length - 1;
-    // What passes leaves no trace: the others can still be redone.
-    if (action.isPassing) this.actions.push(...undone.filter(({ isPassing }) => !isPassing));
+    // What passes leaves no trace either.
+    if (action.isPassing || action.leavesUndone) this.actions.push(...undone.filter(({ isPassing }) => !isPassing));
   }
 
   /** An action that was done while this one was being undone stays done: this one leaves the list then. */

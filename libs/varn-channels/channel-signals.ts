@@ -9,6 +9,12 @@ export interface ChannelSignal {
   signal: Signal;
 }
 
+/** Of what a properties view was opened on: an undo may take a signal out of its lane, or the recording. False for anything else. */
+export function hasLeftChannel(metadata: unknown): boolean {
+  const { channelView, signal } = (metadata ?? {}) as Partial<ChannelSignal>;
+  return typeof channelView?.hasSignal === 'function' && signal !== undefined && !channelView.hasSignal(signal.id);
+}
+
 const kSignalPopups: readonly (string | undefined)[] = [
   'signal',
   'edit calculation',

@@ -33,6 +33,8 @@ export interface NewRecordingOptions {
   settingsFile?: Path;
   /** The engine chooses one when absent. */
   name?: string;
+  /** The program makes it by itself: what the user has undone can still be redone. */
+  leavesUndone?: boolean;
 }
 
 /** `ProjectImpl` says more on each member. */

@@ -10,6 +10,12 @@ import type { IdOf } from 'libs/utility/id-of';
 import type { ZorbelRecordingImpl } from 'libs/zorbel';
 import type { DatasetIdMap } from './dataset-id-map';
 
+export interface RecordedSoFar {
+  readonly begun: number;
+  /** Fewer than begun while one is being recorded. */
+  readonly ended: number;
+}
+
 export interface ProjectDataset {
   readonly id: string;
   readonly metadata: { readonly name: string };
@@ -18,7 +24,8 @@ export interface ProjectDataset {
     readonly ids: readonly SignalId[];
     readonly all: readonly { readonly id: SignalId; readonly isCalculated: boolean }[];
   };
-  getNumberOfBlocks(): number;
+  /** How many were ever begun and ended here, whatever was deleted since. */
+  readonly recordedSoFar: RecordedSoFar;
   setUnit(signalId: SignalId, firstBlock: number, lastBlock: number, unit: Unit): void;
   /** Sends the events that were held back while the recording was set up. */
   sendDelayedEvents(options?: { discardSignalsChangedEvents?: boolean }): void;

@@ -59,9 +59,12 @@ export class NewRecordings {
 
   createSessionFromRecordingAsync(
     { id: sourceId }: ProjectRecording,
-    { name }: NewRecordingOptions = {},
+    { name, leavesUndone = false }: NewRecordingOptions = {},
   ): Promise<Result<ProjectRecording>> {
-    const create = () => made(new CreateRecordingAction({ project: this.project, inputs: { sourceId, name } }));
+    const create = () => {
+      const action = new CreateRecordingAction({ project: this.project, inputs: { sourceId, name } });
+      return made(Object.assign(action, { leavesUndone }));
+    };
     return this.whileLoading(() => outcomeOf(create));
   }
 

@@ -170,8 +170,9 @@ test('subjects get names, signals and groups', async () => {
   const subjectsOf = () => [first!.subject.name, recording.dataset.subjects.outputSubjects[0]?.subject.name];
   expect(subjectsOf()).toEqual(['bob', 'bob']);
   await getUndoHistory().undo();
-  await getUndoHistory().undo();
   expect(subjectsOf()).toEqual(['bo', 'bo']);
+  await getUndoHistory().redo();
+  expect(subjectsOf()).toEqual(['bob', 'bob']);
 });
 
 test('the menu samples into the recording that is shown, which then cannot be deleted', async () => {

@@ -50,10 +50,7 @@ export const SubjectBox = observer(function SubjectBox({ dataset, name, options,
   const commit = (text: string) => {
     const newName = text.trim().toLowerCase();
     if (newName === name || (newName && isTaken(newName))) return;
-    const outputs = newName ? dataset.subjects.getOutputsForSubject(name) : [];
-    for (const signal of signals) void signal.uaSetSubject(newName);
-    // They lost the subject with its last signal, and what they mark would belong to everybody.
-    for (const output of outputs) output.uaSetSubject(newName);
+    for (const signal of signals) void signal.uaSetSubject(newName, newName !== '');
     onRenamed(newName);
   };
   return (

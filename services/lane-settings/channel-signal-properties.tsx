@@ -34,14 +34,14 @@ export class ChannelSignalPropertiesModel {
   removeSignalFromChannel(): void {
     const { channelView, signal } = this.channelSignal;
     void channelView.descriptor?.uaRemove(signal.id);
-    this.container?.closeActiveTab(true);
+    this.container?.closeActiveTab(true, this);
   }
   moveSignalToChannel(destination: ChannelDescriptor | undefined): void {
     const { channelView, signal } = this.channelSignal;
     const { descriptor, channelsRef } = channelView;
     const { descriptorsRef } = channelsRef.collection as unknown as { descriptorsRef: MovesSignals };
     if (destination && descriptor) descriptorsRef.uaMoveSignal?.(signal, descriptor, destination);
-    this.container?.closeActiveTab();
+    this.container?.closeActiveTab(false, this);
   }
   autoscale(): void {
     this.channelSignal.channelView.uaAutoScale();

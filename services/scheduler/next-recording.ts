@@ -44,7 +44,7 @@ export async function getNextRecording(
 
 /** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */
 async function createRecording({ project }: Schedule, source: Recording, name: string): Promise<Recording | undefined> {
-  const result = await project?.createSessionFromRecordingAsync(source, { name });
+  const result = await project?.createSessionFromRecordingAsync(source, { name, leavesUndone: true });
   if (result?.isOk) return result.value as Recording;
   report(
     localise('scheduler-sampler.no-new-recording', 'The schedule could not make a new recording'),

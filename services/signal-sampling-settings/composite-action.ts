@@ -1,7 +1,9 @@
+import type { DeviceRecord } from 'engine/devices/settings-tree';
 import type { RecordingOfDevices } from 'libs/device-manager/device-manager-interfaces';
 import { handleResumeSuspend, whyDevicesMustStay } from 'libs/device-manager/device-manager-util';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { DeviceProxyIdSchema } from 'libs/varn-devices/devices-types';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
 
@@ -59,16 +61,27 @@ export class SignalSamplingSettingsCompositeAction extends RecordingUserActionV2
     return this.apply(this.original, this.newSettings);
   }
   undo(): Promise<void> {
-    return this.apply(this.newSettings, this.original);
+    const history = getStoredHistory();
+    // One that had left the zeros was saved with that: no line of it is done again.
+    const keepsZeros = !history.isRestoring?.(this) && history.hasDataSince?.(this);
+    return this.apply(this.newSettings, this.original, keepsZeros);
   }
-  private apply(from: string, to: string): Promise<void> {
+  private apply(from: string, to: string, keepsZeros = false): Promise<void> {
     return handleResumeSuspend(this.getRecording(), async deviceManager => {
       const present = deviceManager.proxySettings(this.deviceId, { path: '' });
-      const settings = present && changeParts(present, JSON.parse(from), JSON.parse(to));
+      const changed = present && changeParts(present, JSON.parse(from), JSON.parse(to));
+      const settings = changed && keepsZeros ? withZerosOf(present, changed) : changed;
       deviceManager.setProxySettings(this.deviceId, settings ? JSON.stringify(settings) : to);
       await deviceManager.completeEffects();
     });
   }
+}
+
+/** The next data go on from the last ones: nothing in the window would show that an input has lost its zero. */
+function withZerosOf(present: object, settings: Parts): Parts {
+  const { streams } = settings as Partial<DeviceRecord>;
+  const { streams: before = [] } = present as Partial<DeviceRecord>;
+  return { ...settings, streams: streams?.map((stream, index) => ({ ...stream, zeros: before[index]?.zeros })) };
 }
 
 type Parts = Readonly<Record<string, unknown>>;

@@ -1,4 +1,5 @@
 import 'libs/varn-recordings/all-recording-parts';
+import type { DeviceRecord } from 'engine/devices/settings-tree';
 import { startEngine } from 'engine/testing/start-engine';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { newRecording } from 'libs/device-manager/testing/recording-with-devices';
@@ -98,4 +99,20 @@ test('what was tried out on a copy is one action of the recording, told from fir
   expect(setSince).not.toBe(JSON.parse(read.original).streams[1].inputSettings.range.value);
   await read.undo();
   expect([range(deviceManager), other()]).toEqual([0.005, setSince]);
+
+  // Zeros too, once data were recorded with them.
+  const present = () => deviceManager.proxySettings(deviceId, { path: '' }) as DeviceRecord;
+  const zeros = { Bridge: { offset: 0.1, zeroing: 'done' as const } };
+  const newSettings = structuredClone(present());
+  newSettings.streams[0]!.zeros = zeros;
+  newSettings.streams[0]!.inputSettings.range.value = 0.001;
+  const inputs = { deviceId, newSettings: JSON.stringify(newSettings), signalName: 'ECG', changesDescription: '' };
+  const zeroed = new SignalSamplingSettingsCompositeAction({ recording, inputs });
+  for (const hasData of [false, true]) {
+    setProjectUndoHistory(Object.assign(new UndoHistory(), { hasDataSince: () => hasData }));
+    await zeroed.do();
+    expect([range(deviceManager), present().streams[0]!.zeros]).toEqual([0.001, zeros]);
+    await zeroed.undo();
+    expect([range(deviceManager), present().streams[0]!.zeros]).toEqual([0.005, hasData ? zeros : undefined]);
+  }
 });

@@ -39,7 +39,7 @@ export class NotesRecording extends Notebook implements ProjectRecording {
       id: this.id,
       metadata: { name: this.id },
       signals: { ids: [], all: [] },
-      getNumberOfBlocks: () => this.numBlocks,
+      recordedSoFar: { begun: this.numBlocks, ended: this.numBlocks - Number(this.isSampling) },
       setUnit: () => {},
       sendDelayedEvents: () => {},
       onZorbelLoadComplete: () => {},

@@ -111,6 +111,13 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return this.core.fillingBlock ? this.core.blocks.blocks.length - 1 : -1;
   }
 
+  get recordedSoFarSys(): { begun: number; ended: number } {
+    const { lastBlock, hidden, fillingBlock } = this.core;
+    const filling = hidden?.number ?? fillingBlock?.source.recorded.number ?? 0;
+    const begun = Math.max(lastBlock, filling);
+    return { begun, ended: filling > 0 ? filling - 1 : begun };
+  }
+
   getBlockLengthTicks(block: number): number {
     return this.core.blocks.blocks[block]?.ticks ?? 0;
   }

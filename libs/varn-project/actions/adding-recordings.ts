@@ -37,7 +37,9 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     // A new recording may get the old name of another one, and after a crash would be taken for it.
     if (!restoring) await getStoredHistory().saveRenames?.(action);
     const holder = await action.makeOrRetrieveRecording(restoring);
+    if (project.recordings.recordingHolders.includes(holder)) return; // it had stayed when the action was undone
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
+    if (!restoring) getStoredHistory().noteRecorded?.(action);
     const storage = requireExists(holder.storage, addition.cannotAdd);
     project.takeBackRecording(holder);
     action.shownBefore = project.shownRecording;
@@ -57,10 +59,12 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   }
 }
 
+/** What was recorded since stays, and the recording with it. */
 export async function undoAddition(action: AddsRecording, addition: Addition): Promise<void> {
   action.recordingHolder ??= action.getProject().recordings.getRecordingHolder(action.recordingId ?? '');
   const recording = await action.recordingHolder?.readRecording();
   if (!action.recordingHolder || !recording) throw new Error(addition.cannotRemove);
+  if (getStoredHistory().hasDataSince?.(action)) return;
   removeRecording(action, action.recordingHolder, recording, addition);
   await addition.completeEffects(recording);
 }

@@ -1,3 +1,4 @@
+import { localise } from 'libs/localisation/localise';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
 import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
@@ -6,6 +7,7 @@ import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
 import { whyRecordingMustStay } from './recording-blocks';
+import { getStoredHistory } from './stored-history';
 
 /** Takes a recording out of the project. Its file stays until the project is saved and closed. */
 @userActionClass('412872e1-7884-4673-98d7-3f1878f2f126', 'Remove recording')
@@ -26,7 +28,17 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     return { short: `Remove recording '${nameFromRecordingId(this.recordingId)}'`, long: '' };
   }
   override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId) ?? this.whyNewDataMustStay;
+  }
+  /** Once it was undone, the recording may have got others. */
+  private get whyNewDataMustStay(): string | undefined {
+    const { project, recordingHolder, recordingId } = this;
+    const isUndone = recordingHolder
+      ? project?.recordings.recordingHolders.includes(recordingHolder)
+      : project?.recordings.getRecordingHolder(recordingId) && !project.findDeletedRecording(recordingId);
+    if (!isUndone || !getStoredHistory().hasDataSince?.(this)) return undefined;
+    const text = '"${0}" has new data. Remove it in the list of recordings if you want to';
+    return localise('project-actions.remove-again.new-data', text, nameFromRecordingId(recordingId));
   }
 
   async do(restoring = false): Promise<void> {
@@ -51,6 +63,7 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     this.recordingHolder ??= project.findDeletedRecording(this.recordingId);
     const holder = requireExists(this.recordingHolder);
     const recording = requireExists(await holder.readRecording());
+    getStoredHistory().noteRecorded?.(this);
     runInAction(() => {
       project.takeBackRecording(holder);
       project.recordings.addRecordingHolder(

@@ -1,5 +1,5 @@
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import { renameSchedulerSourceRecording } from './recording-blocks';
@@ -45,6 +45,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
     else {
       project.freeName(this.recordingId);
+      this.recordingId = this.freeId(this.recordingId, this.originalId);
       this.announce(this.originalId, this.recordingId);
       await holder.renameRecording(this.recordingId, false);
     }
@@ -58,6 +59,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (!holder) throw new Error('cannot undo rename of unknown recording');
     if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
     project.freeName(this.originalId);
+    this.originalId = this.freeId(this.originalId, this.recordingId);
     this.announce(this.recordingId, this.originalId);
     await holder.renameRecording(this.originalId, false);
     renameSchedulerSourceRecording(project, this.recordingId, this.originalId);
@@ -66,6 +68,18 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   /** The project file must name the files as they are called now. */
   override async postExecuteComplete(restoring = false): Promise<void> {
     if (!restoring) await getStoredHistory().saveSnapshots?.();
+  }
+
+  /** A recording may have stayed for its data when the step that made it was undone, and has the name now. */
+  private freeId(id: string, presentId: string): string {
+    const project = this.getProject();
+    const { recordings } = project;
+    const isThere = ({ recordingId }: { recordingId: string }) =>
+      recordingId !== presentId && recordingId.toLowerCase() === id.toLowerCase();
+    if (!recordings.recordingHolders.some(isThere)) return id;
+    const free = freeRecordingId(project.getProjectFolderPath(), recordings, id, presentId);
+    if (free !== id) getStoredHistory().useOtherName?.(this, id, free);
+    return free;
   }
 
   /** In the turn in which the file is renamed: no other line comes between. */

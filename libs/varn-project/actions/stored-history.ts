@@ -10,10 +10,14 @@ interface StoredHistory {
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
   /**
-   * Whether its recording has data that were recorded since the action was done. An undo neither takes these away nor spoils them: an
-   * action whose undo would do so asks, and leaves them as they are.
+   * Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. An
+   * undo neither takes these away nor spoils them: an action whose undo would do so asks, and leaves them as they are.
    */
   hasDataSince?(action: object): boolean;
+  /** What the recording has by now was there before, or came with the action. Else this is called when the action ends. */
+  noteRecorded?(action: object): void;
+  /** For a rename that cannot have the name that it had, before it is undone or done again. */
+  useOtherName?(rename: object, takenId: string, otherId: string): void;
   /** Resolves when the saved project knows the recordings by their present names. Only then does the action really begin. */
   saveRenames?(action: object): Promise<void>;
 }

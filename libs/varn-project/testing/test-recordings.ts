@@ -141,7 +141,7 @@ function makeRecording(id: string, calls: string[]): TestRecording {
       id,
       metadata: { name: id },
       signals: { ids: [], all: [] },
-      getNumberOfBlocks: () => 0,
+      recordedSoFar: { begun: 0, ended: 0 },
       setUnit: () => {},
       sendDelayedEvents: () => {},
       onZorbelLoadComplete: () => {},

@@ -3,6 +3,7 @@ import { setErrorDisplay } from 'libs/varn-errors/error-display';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { observable } from 'mobx';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { closeTabOnDispose } from './close-tab-on-dispose';
 import { HierarchicalPanelAreaModel } from './panel-area-model';
@@ -112,6 +113,18 @@ test('closing goes back, and from the first view closes the popup', () => {
   expect([area.tabTitles, setActivePopup.mock.calls]).toEqual([['A'], []]);
   navigator.closeActiveTab(true);
   expect(setActivePopup.mock.calls).toEqual([[]]);
+});
+
+test('a view of a signal ends with those opened from it when the signal leaves its channel', () => {
+  const { area, go, navigator, setActivePopup } = navigate();
+  const signals = observable.set(['Respiration', 'Respiration1']);
+  const of = (id: string) => ({ signal: { id }, channelView: { hasSignal: (one: string) => signals.has(one) } });
+  go('Channel');
+  for (const id of ['Signal', 'Units']) navigator.navigateTo(of('Respiration1'), id);
+  signals.delete('Respiration');
+  expect(area.tabTitles).toEqual(['Channel', 'Signal', 'Units']);
+  signals.delete('Respiration1');
+  expect([area.tabTitles, setActivePopup.mock.calls]).toEqual([['Channel'], []]);
 });
 
 test('only what was made for a view is disposed with it', () => {

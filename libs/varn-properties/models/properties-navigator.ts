@@ -1,6 +1,7 @@
+import { hasLeftChannel } from 'libs/varn-channels/channel-signals';
 import { LayoutLeafPanel } from 'libs/varn-layout/layout-leaf-panel';
 import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
-import { action } from 'mobx';
+import { action, when } from 'mobx';
 import type { PanelAreaModel } from './panel-area-model';
 import type { PropertiesPanelsContainer } from './panels-container';
 import type { TabPanelModel } from './tab-panel-model';
@@ -40,9 +41,20 @@ export class PropertiesNavigator implements PropertiesPanelsContainer {
     let tab = container.tabs.find(({ tabId }) => tabId === viewModelId);
     if (!tab) {
       tab = this.makeTab(metadata, viewModelId);
-      if (tab) container.add(tab);
+      if (tab) {
+        container.add(tab);
+        this.closeWithSignal(tab, metadata);
+      }
     }
     if (tab) container.selectTabWithTitle(tab.tabTitle);
+  }
+
+  /** A view of a signal of a lane ends, with those that were opened from it, when the signal is there no more. */
+  private closeWithSignal(tab: TabPanelModel, metadata: unknown): void {
+    when(
+      () => !tab.isOpen || hasLeftChannel(metadata),
+      () => tab.isOpen && this.closeActiveTab(true, tab.model),
+    );
   }
 
   makeTab(model: unknown, propertiesViewModelId?: string): TabPanelModel | undefined {

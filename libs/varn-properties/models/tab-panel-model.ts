@@ -11,7 +11,7 @@ export const titleOf = (title: TabTitle): string => (typeof title === 'string' ?
 export class TabPanelModel {
   @observable accessor visible: boolean;
   /** False from the moment on in which it begins to end, whoever asked for that: its view, its popup or the tabs. */
-  isOpen = true;
+  @observable accessor isOpen = true;
 
   constructor(
     /** By which the navigator finds it. */
@@ -41,7 +41,7 @@ export class TabPanelModel {
   }
 
   /** Once. Nobody waits for a disposal that takes its time. */
-  dispose(): void {
+  @action dispose(): void {
     const { model, isOpen } = this;
     this.isOpen = false;
     if (!isOpen || !model || !this.ownsModel) return;

@@ -115,6 +115,24 @@ it('keeps a list from choosing by a letter that is a shortcut', () => {
   expect(press('list', 'p')).toBe(true);
 });
 
+it('ends a held undo where it began', () => {
+  const field = document.getElementById('field') as HTMLInputElement;
+  const type = (text: string) => {
+    field.value = text;
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    canUndo = text !== '';
+  };
+  field.focus();
+  type('Rat');
+  expect(press('field', 'z', ctrl)).toBe(true);
+  type('');
+  const held = { ...ctrl, repeat: true };
+  expect([press('field', 'z', held), press('chart', 'z', held), happened]).toEqual([false, false, []]);
+  expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo']]);
+  type('Rat');
+  expect([press('field', 'z', held), happened]).toEqual([false, ['undo', 'undo']]);
+});
+
 it('leaves a key to the control that takes it, though the browser is kept from it already', () => {
   const chart = document.getElementById('chart');
   let looksTaken: boolean | undefined;

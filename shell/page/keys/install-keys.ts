@@ -23,11 +23,17 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
   const edits = new FieldEdits();
   const stopFollowing = edits.follow(target);
 
+  /** A held key belongs to whoever had its first press, also when that has no use for it any more. */
+  let pressed: { code: string; owner: Owner } | undefined;
+
   const settle = (event: KeyboardEvent) => {
     // Enter may only confirm a character that is being composed: such keys are the input method's, and no control's.
     if (event.isComposing) return event.stopPropagation();
-    const owner = ownerOf(event, system, edits);
-    if (isBrowserKey(event, system) || (owner === 'page' && browserWouldAct(event))) keepFromBrowser(event);
+    const taker = ownerOf(event, system, edits);
+    if (!event.repeat || pressed?.code !== event.code) pressed = { code: event.code, owner: taker };
+    const { owner } = pressed;
+    const isForPage = owner === 'page' || taker === 'page';
+    if (isBrowserKey(event, system) || (isForPage && browserWouldAct(event))) keepFromBrowser(event);
     if (owner === 'field') return;
     const combination = combinationOf(event, system);
     if (!combination || needs.dialogIsOpen()) return;
@@ -79,8 +85,10 @@ function offer(
   else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') menu.openByLetter?.(combination.key);
 }
 
+type Owner = 'field' | 'clipboard' | 'page';
+
 /** Whose key it is before anyone else sees it. */
-function ownerOf(event: KeyboardEvent, system: System, edits: FieldEdits): 'field' | 'clipboard' | 'page' {
+function ownerOf(event: KeyboardEvent, system: System, edits: FieldEdits): Owner {
   if (event.keyCode === 229) return 'field'; // it begins a composition
   const typesCharacter = event.key.length === 1 || event.key === 'Dead';
   if (event.getModifierState('AltGraph') && typesCharacter) return 'field';
