@@ -149,6 +149,15 @@ test('a waveform and a calculation function run once the user has said so, and a
   await app.page.waitForFunction(`${kStage}?.selectedWaveformId === 'Blip'`, patiently);
   await authorize(app, 'Triple');
   await app.page.waitForFunction(has('Triple'), patiently);
+  // Whoever changes a line goes on without another start.
+  await app.press('Escape');
+  put(data, 'Calculations/Triple/Triple.js', `${kTriple} // changed again`);
+  await app.click('Show plugins list', 'button');
+  await authorize(app, 'Triple');
+  await app.click('How to write a plug-in', 'button');
+  await app.seeText('A plug-in adds a calculation, a stimulus waveform or a device');
+  await app.picture('plugins-guide');
+  await app.press('Escape');
   await app.menu('File', 'Exit');
   expect(await app.ended()).toBe(0);
   // What was made with it has waited for it.

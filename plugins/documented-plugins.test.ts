@@ -1,8 +1,10 @@
 /** The examples of docs/plug-ins.md, as they stand there. */
+import { EventEmitter } from 'node:events';
 import fs from 'node:fs';
 import net, { type AddressInfo } from 'node:net';
 import path from 'node:path';
 import vm from 'node:vm';
+import { kCatalogue } from 'engine/functions/catalogue/catalogue';
 import { calculations, expectClose, start } from 'engine/functions/testing/recorded-signals';
 import { addOpenDeviceJSFile } from 'engine/objects/devices/device-functions';
 import { buildPluginThread } from 'engine/testing/build-thread';
@@ -28,6 +30,18 @@ function load(name: string) {
   run(module, module.exports, findPublicPluginLib);
   const result = readPlugin(makePluginDescriptor(`${name}.js`), module.exports);
   return result.type === 'error' ? expect.fail(result.error.message) : result.plugin.features;
+}
+
+interface LiveDevice {
+  getDeviceModels(): unknown;
+  sample(input: number, seconds: number): number;
+}
+interface LampPanel {
+  elements: [
+    field: { latestValueFromHardware?: string; onChange(text: string): Promise<void> },
+    button: { action(): Promise<void> },
+  ];
+  onWillEnterDeviceUI(): Promise<void>;
 }
 
 let engine: TestEngine;
@@ -60,8 +74,23 @@ test('the function and the waveform compute what the page says', () => {
     start(result, { samplesPerSec: 10 }).read(samples);
     return [...samples];
   };
-  expectClose(expect, apply('Blip', 0.2), [1, 1, 0, 0]);
+  expectClose(expect, apply('Blip', 2, 0.2), [2, 2, 0, 0]);
   expectClose(expect, apply('Triple', calculations.Segment(2, 0.2, 'Two'), 3), [6, 6, 0, 0]);
+});
+
+test('the page has every function, with its inputs, defaults and choices', () => {
+  const kNotForPlugins = ['BadResult', 'FToShort', 'CreateVariable'];
+  for (const { name, inputs } of kCatalogue.values()) {
+    if (kNotForPlugins.includes(name)) continue;
+    const row = page.split('\n').find(line => line.startsWith(`| \`${name}(`)) ?? expect.fail(`${name} is missing.`);
+    // Inputs that are numbered through stand there as the first and the last one.
+    const isOneOfMany = (input: string) => /^([B-G]|Segment ([2-9]|1[01]))$/.test(input) && row.includes('…');
+    for (const { name: input, default: value, options = [] } of inputs.filter(one => !isOneOfMany(one.name))) {
+      const text = typeof value === 'string' ? `'${value}'` : value;
+      expect(row).toContain(value === undefined ? input : `${input} = ${text}`);
+      for (const option of options) expect(row).toContain(`'${option.name}'`);
+    }
+  }
 });
 
 test('the shortest device records', async () => {
@@ -123,19 +152,67 @@ test('the live device records what comes from its socket, also after that was aw
   }
 });
 
+test.each([0, 0.001, -0.001])('the live device keeps up for a day with a clock that is %d too fast', tooFast => {
+  const socket = new EventEmitter();
+  const module = { exports: {} as { getDeviceClasses(): LiveDevice[] } };
+  const run = vm.runInThisContext(`(function (module, exports, require) {${textOf('Live')}\n})`);
+  run(module, module.exports, () => ({ connect: () => socket }));
+  const [live = expect.fail('There is no device.')] = module.exports.getDeviceClasses();
+  live.getDeviceModels();
+
+  let sent = 0;
+  let last = Number.NaN;
+  let oddSteps = 0;
+  for (let second = 0; second < 86_400; second++) {
+    // As the engine asks: twenty times a second for all that are due.
+    for (let part = 1; part <= 20; part++) {
+      const isSent = Math.floor((second + part / 20) * 100 * (1 + tooFast));
+      let lines = '';
+      while (sent < isSent) lines += `${sent++}\n`;
+      if (lines) socket.emit('data', lines);
+      for (let i = 0; i < 5; i++) {
+        const seconds = second + (part - 1) / 20 + i / 100;
+        const value = live.sample(0, seconds);
+        if (Number.isNaN(value) && seconds < 0.5) continue;
+        const step = value - last;
+        if (step !== 1 && !Number.isNaN(last)) oddSteps++;
+        if (!(step >= 0 && step <= 2) && !Number.isNaN(last)) expect.fail(`${last} is followed by ${value}`);
+        last = value;
+      }
+    }
+    const lag = (sent - last) / 100;
+    if (second > 0 && !(lag > 0.2 && lag < 0.8)) expect.fail(`It lags behind by ${lag} s after ${second} s.`);
+  }
+  // No more than the clocks have come apart.
+  expect(oddSteps).toBeLessThanOrEqual(Math.abs(tooFast) * 8_640_000);
+});
+
 test('the device with a panel does what its button says', async () => {
-  const { run, valueAt } = await record('Lamp');
+  const settings = path.join(engine.folder, 'home');
+  fs.mkdirSync(settings);
+  const text = textOf('Lamp').replace('os.homedir()', JSON.stringify(settings));
+  const { run, valueAt } = await record('Lamp', text);
   const [proxy] = run.devices.getDeviceProxies();
   const id = proxy?.getDeviceProxyId();
   const panel = load('Lamp').find(feature => isPluginDeviceUI(feature as never)) as never as {
     matchesDevice(classGuid: string, name: string): boolean;
-    describeDeviceSettingsUI(...args: unknown[]): { elements: { action(): Promise<unknown> }[] };
+    describeDeviceSettingsUI(...args: unknown[]): LampPanel;
   };
   expect(panel.matchesDevice(id?.classGuid ?? '', 'Lamp')).toBe(true);
   const callFunction = (name: string, json: string) =>
     new Promise(resolve => proxy?.callFunction(name, json, (error, answer) => resolve(error ?? answer)));
-  const { elements } = panel.describeDeviceSettingsUI({}, id, undefined, { callFunction });
-  expect(await elements[0]?.action()).toBe('true');
+  const open = async () => {
+    const area = panel.describeDeviceSettingsUI({}, id, undefined, { callFunction });
+    await area.onWillEnterDeviceUI();
+    return area.elements;
+  };
+  const [field, button] = await open();
+  expect(field.latestValueFromHardware).toBe('1');
+  await field.onChange('3.5 V');
+  expect([field.latestValueFromHardware, (await open())[0].latestValueFromHardware]).toEqual(['3.5', '3.5']);
   await engine.clock.advance(1);
-  expect([valueAt(500), valueAt(1500)]).toEqual([0, 1]);
+  expect(fs.readFileSync(path.join(settings, 'lamp.json'), 'utf8')).toBe('3.5');
+  await button.action();
+  await engine.clock.advance(1);
+  expect([valueAt(500), valueAt(1500), valueAt(2500)]).toEqual([1, 3.5, 0]);
 });

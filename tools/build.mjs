@@ -14,7 +14,7 @@ const dist = path.join(root, 'dist');
 const current = path.join(dist, 'current');
 const lock = path.join(dist, 'building');
 /** What the program reads as it stands here. */
-const asTheyAre = ['package.json', 'release-notes.md', 'LICENSE', 'plugins', 'workers'];
+const asTheyAre = ['package.json', 'release-notes.md', 'LICENSE', 'docs/plug-ins.md', 'plugins', 'workers'];
 const sources = ['app', 'engine', 'shell', 'libs', 'services', 'modules', ...asTheyAre];
 const settings = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', 'aliases.ts', 'entries.ts'];
 const tools = ['tools/build.mjs', 'tools/copy-packages.mjs', 'tools/main-page-chunks.ts', 'tools/preload-entry.ts'];

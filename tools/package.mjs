@@ -94,7 +94,10 @@ async function makePackage() {
   write(at('usr', 'share', 'applications', 'varnel-tarvix.desktop'), `${entry}MimeType=${types}\n`);
   write(at('usr', 'share', 'mime', 'packages', 'varnel-tarvix.xml'), mimeInfo);
   await writeIcons(root, at('usr', 'share', 'icons', 'hicolor'), findBrowser());
-  write(at('usr', 'share', 'doc', 'varnel-tarvix', 'copyright'), fs.readFileSync(path.join(root, 'LICENSE')));
+  const documents = { copyright: 'LICENSE', 'plug-ins.md': 'docs/plug-ins.md' };
+  for (const [name, file] of Object.entries(documents)) {
+    write(at('usr', 'share', 'doc', 'varnel-tarvix', name), fs.readFileSync(path.join(root, file)));
+  }
 
   const { control, fileName } = describe(program);
   write(at('DEBIAN', 'control'), control);

@@ -1,4 +1,5 @@
 /** Checks of what calculation plug-ins offer, with messages for their authors. */
+import { kCatalogue } from 'engine/functions/catalogue/catalogue';
 
 const kInputTypes = ['number', 'source', 'string', 'source or number'];
 
@@ -35,10 +36,14 @@ export function checkApplyMember(errorPrefix: string, apply: unknown): void {
   }
 }
 
-/** The texts of calculations call functions by their names. */
+/** The texts of calculations call functions by their names, also those of recordings that know nothing of the plug-in. */
 export function checkName(errorPrefix: string, name: string): void {
-  if (/^[\p{ID_Start}$_][\p{ID_Continue}$]*$/u.test(name) && name !== '__proto__') return;
-  throw new Error(
-    `${errorPrefix} has a name that calculations cannot call. Use letters, digits and '_' in 'this.name', and give the name to be shown as 'this.displayName'.`,
-  );
+  if (!/^[\p{ID_Start}$_][\p{ID_Continue}$]*$/u.test(name) || name === '__proto__') {
+    throw new Error(
+      `${errorPrefix} has a name that calculations cannot call. Use letters, digits and '_' in 'this.name', and give the name to be shown as 'this.displayName'.`,
+    );
+  }
+  if (kCatalogue.has(name)) {
+    throw new Error(`${errorPrefix} needs another name: there is a built-in function of this name.`);
+  }
 }

@@ -37,7 +37,6 @@ const kAuthorize = localise('plugin-error.buttonTitle', 'Authorize this plugin')
 
 export function PluginError({ model }: { model: PluginErrorViewModel }) {
   const { descriptor, type, message, stackDetails } = model.view.error;
-  // The hardware is looked for once in a run.
   const isForDevices = /[\\/]Devices[\\/]/.test(descriptor.relPath);
   return (
     <Rows>
@@ -62,8 +61,8 @@ export function PluginError({ model }: { model: PluginErrorViewModel }) {
               messages={
                 isForDevices
                   ? localise(
-                      'plugin-error.authorizationWarning',
-                      'Note: Tarvix will need to be relaunched for this change to take effect.',
+                      'plugin-error.find.devices',
+                      'You can use it at once: choose "Find devices" where you add devices to a recording.',
                     )
                   : localise(
                       'plugin-error.open.recordings',

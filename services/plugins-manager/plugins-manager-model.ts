@@ -7,7 +7,7 @@ import { VarnDeviceFeature, type VarnPlugin } from 'libs/varn-plugins/plugin';
 import type { OnPluginSignWarning } from 'libs/varn-plugins/plugin-integrity';
 import { makePluginError, type PluginError } from 'libs/varn-plugins/plugins-error';
 import { getPluginPreference } from 'libs/varn-plugins/plugins-preferences';
-import type { PluginDescriptor } from 'libs/varn-plugins/plugins-util';
+import { makePluginDescriptor, type PluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { addOpenDeviceJSFile, addWorkerCalculationJSFileAsync } from 'libs/zorbel';
@@ -40,10 +40,10 @@ const kEngineErrorPlugins = 'pluginswithengineerrors';
 @persistableClass('PluginsManagerModel')
 export class PluginsManagerModel extends Persistable implements ProjectModel {
   /** At most one of each name. */
-  @observableRef accessor plugins: readonly VarnPlugin[] = getRegisteredPlugins();
+  @observableRef accessor plugins: readonly VarnPlugin[] = [...getRegisteredPlugins().values()];
   /** Of the last pass. */
   @observableRef private accessor errorsOfPass: readonly PluginError[] = [];
-  /** What the engine has found wrong with device plug-ins, by their names. This window may have them all the same. */
+  /** What the engine has found wrong with device plug-ins, by entry file. This window may have them all the same. */
   private readonly errorsOfEngine = observable.map<string, readonly PluginError[]>({}, { deep: false });
   readonly pluginsPopup = new PluginsPopupModel(this);
   workersInitializedFromPlugins = false;
@@ -71,8 +71,8 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
   }
 
   get pluginsWithErrors(): readonly PluginError[] {
-    const names = new Set(this.errorsOfPass.map(({ descriptor }) => descriptor.name));
-    const ofEngine = [...this.errorsOfEngine].flatMap(([name, errors]) => (names.has(name) ? [] : errors));
+    const files = new Set(this.errorsOfPass.map(({ descriptor }) => descriptor.absolutePath));
+    const ofEngine = [...this.errorsOfEngine].flatMap(([file, errors]) => (files.has(file) ? [] : errors));
     return [...this.errorsOfPass, ...ofEngine];
   }
 
@@ -89,12 +89,16 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
     this.workersInitializedFromPlugins = true;
   }
 
-  /** The engine runs classes of devices itself. It leaves alone what it runs already, and says again what is wrong. */
+  /**
+   * The engine runs classes of devices itself: those of all plug-ins that there are, whatever the list shows. It leaves alone
+   * what it runs already, and says again what is wrong.
+   */
   private runDevicePlugins(): void {
-    for (const { descriptor, features } of this.plugins) {
+    for (const [entryFile, { descriptor, features }] of getRegisteredPlugins()) {
       const classes = features.filter(feature => feature instanceof VarnDeviceFeature);
       if (classes.every(({ name }) => deviceClassDisabled(name))) continue;
-      addOpenDeviceJSFile(descriptor.absolutePath, problems => this.noteEngineErrors(descriptor, problems));
+      const plugin = makePluginDescriptor(entryFile);
+      addOpenDeviceJSFile(descriptor.absolutePath, problems => this.noteEngineErrors(plugin, problems));
     }
   }
 
@@ -104,7 +108,7 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
     refreshFunctions: () => unknown = refreshCalculationFunctions,
   ): void {
     // One that had failed and is now again as it was loaded is in neither list.
-    const all = [...this.plugins, ...getRegisteredPlugins(), ...loaded];
+    const all = [...this.plugins, ...getRegisteredPlugins().values(), ...loaded];
     const byName = new Map(all.map(plugin => [plugin.descriptor.name, plugin]));
     this.plugins = [...byName.values()];
     this.updatePluginsWithErrors(errors);
@@ -123,14 +127,14 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
   }
 
   @action private noteEngineErrors(descriptor: PluginDescriptor, problems: readonly string[]): void {
-    const { name } = descriptor;
+    const { absolutePath: file } = descriptor;
     const errors = problems.map(message => makePluginError(descriptor, 'incomplete device implementation', message));
-    this.errorsOfEngine.set(name, errors);
+    this.errorsOfEngine.set(file, errors);
     const known = (getUserPreferencesStore().getUserPreference(kEngineErrorPlugins) ?? []) as string[];
     const isFaulty = errors.length > 0;
-    if (known.includes(name) === isFaulty) return;
-    const others = known.filter(one => one !== name);
-    getUserPreferencesStore().setUserPreference(kEngineErrorPlugins, isFaulty ? [...others, name] : others);
+    if (known.includes(file) === isFaulty) return;
+    const others = known.filter(one => one !== file);
+    getUserPreferencesStore().setUserPreference(kEngineErrorPlugins, isFaulty ? [...others, file] : others);
     if (isFaulty) this.pluginsPopup.show(true);
   }
 

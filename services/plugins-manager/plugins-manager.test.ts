@@ -44,8 +44,8 @@ const feature = (name: string, more = '') =>
   `{ name: '${name}', type: 'Channel Calculation Function', inputs: [], apply: () => 1, ${more} }`;
 const offering = (...features: string[]) => `exports.features = () => [${features}];`;
 
-function write(name: string, text: string, isTrusted = true): string {
-  const file = path.join(getUserPluginsPath(), 'Calculations', path.parse(name).name, name);
+function write(name: string, text: string, isTrusted = true, kind = 'Calculations'): string {
+  const file = path.join(getUserPluginsPath(), kind, path.parse(name).name, name);
   fs.mkdirSync(path.dirname(file), { recursive: true });
   fs.writeFileSync(file, text);
   if (isTrusted) trustPlugin(makePluginDescriptor(file));
@@ -180,3 +180,34 @@ test('TypeScript is compiled when it has changed, and only then', async () => {
   }
   expect(compile).toHaveBeenCalledTimes(4);
 }, 60_000);
+
+test('no plug-in takes the place of another one or of what is built in', async () => {
+  const builtIn = getCalculationFunctionsCollection().byName('Derivative');
+  write('Slope.js', offering(feature('Derivative')));
+  write('First.js', offering(feature('Peaks')));
+  write('Second.js', offering(feature('Peaks'), feature('Valleys')));
+  const wave = `{ name: 'Ramp', type: 'Stimulator Waveform', inputs: [], apply: () => 1 }`;
+  write('MyRamp.js', offering(wave), true, 'Stimulator Waveforms');
+  // An instrument and its waveform, which waits to be authorized.
+  write('Sine.js', `exports.getDeviceClasses = () => [{ getDeviceClassName: () => 'Sine' }];`, true, 'Devices');
+  write('Sine.js', offering(wave), false, 'Stimulator Waveforms');
+  const model = new PluginsManagerModel();
+  const messages = () =>
+    model.pluginsWithErrors.map(({ descriptor, message }) => `${descriptor.name}: ${message}`).toSorted();
+  await model.loadPlugins();
+  // That the engine complains shows that it was asked to run the device.
+  await vi.waitFor(() => expect(messages()).toHaveLength(5));
+  expect(messages()).toEqual([
+    expect.stringMatching(/^MyRamp: There is already a "Ramp"/),
+    expect.stringMatching(/^Second: There is already a "Peaks"/),
+    expect.stringMatching(/^Sine: .*trusted source/),
+    'Sine: The engine was not told that the user trusts it.',
+    expect.stringMatching(/^Slope: .*there is a built-in function of this name/),
+  ]);
+  expect(getCalculationFunctionsCollection().byName('Derivative')).toBe(builtIn);
+  expect(getFeaturesStore().get('Valleys')).toBeDefined();
+
+  write('First.js', offering(feature('Summits')));
+  await model.loadPlugins();
+  expect(messages().join()).not.toContain('Peaks');
+});

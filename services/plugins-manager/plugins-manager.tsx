@@ -1,6 +1,7 @@
 import { Glyph } from 'libs/components/glyph';
 import { List } from 'libs/components/list/components/list';
 import { ListContainer, ListHeaderRow, ListRow } from 'libs/components/list/components/list-row';
+import { BorderlessButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { kCommonTxtErrors } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -8,6 +9,9 @@ import type { PluginError } from 'libs/varn-plugins/plugins-error';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { PluginErrorView, type PluginsPopupModel } from './plugins-popup-model';
+
+const kHowToWrite = localise('plugins-manager.how.to.write', 'How to write a plug-in');
+const showGuide = async () => (await import('./plugin-guide-dialog')).showPluginGuide();
 
 /** Everything that was found in the plug-in folders. What needs the user stands first. */
 export const PluginsManager = observer(function PluginsManager({ model }: { model: PluginsPopupModel }) {
@@ -28,6 +32,7 @@ export const PluginsManager = observer(function PluginsManager({ model }: { mode
       </Summary>
       {count > 0 && <PluginsErrors model={model} />}
       {plugins.length > 0 && <List model={model.featuresList} />}
+      <BorderlessButton text={kHowToWrite} title={kHowToWrite} onClick={() => void showGuide()} />
     </Column>
   );
 });

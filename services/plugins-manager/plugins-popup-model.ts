@@ -27,8 +27,10 @@ export class PluginsPopupModel implements PropertiesPanel {
   @action show(value: boolean): void {
     this.showing = value;
   }
+  /** What has changed in the folders stands in the list when the user opens it. */
   toggleShowPopup(): void {
     this.show(!this.showing);
+    if (this.showing) this.refresh();
   }
   refresh(): void {
     this.manager.refresh();

@@ -14,7 +14,12 @@ const kTitle = localise('plugins-status-bar-button.title', 'Show plugins list');
 const kHelpContent = (
   <HelpContent
     title="Plugins"
-    content={[{ icon: 'click', content: 'Click to list your plugins, and to authorize those that wait for it.' }]}
+    content={[
+      {
+        icon: 'click',
+        content: 'Click to list your plugins, to authorize those that wait for it, and to read how they are written.',
+      },
+    ]}
   />
 );
 
@@ -38,7 +43,7 @@ export const PluginsStatusBarButton = observer(function PluginsStatusBarButton({
         popupOffsetX={30}
         appearFrom="bottom left"
         show={showing}
-        onOpen={() => model.show(true)}
+        onOpen={() => model.toggleShowPopup()}
         onClose={() => model.show(false)}
       >
         <ThemeProvider theme={() => barTheme}>

@@ -38,10 +38,19 @@ export interface RegistrationResult {
 
 type TrustCheck = (descriptor: PluginDescriptor) => Promise<TrustResult>;
 
-/** What this window has, by entry file, each with the digest of the files that it was loaded from. */
-const registered = new Map<Path, { digest: string; plugin: VarnPlugin }>();
+interface Registered {
+  /** Of the files that it was loaded from. */
+  readonly digest: string;
+  readonly plugin: VarnPlugin;
+  /** Not all that it offers has got its place: the next pass tries again. */
+  readonly isIncomplete: boolean;
+}
 
-export const getRegisteredPlugins = (): VarnPlugin[] => [...registered.values()].map(({ plugin }) => plugin);
+/** What this window has, by entry file: plug-ins may share a name. */
+const registered = new Map<Path, Registered>();
+
+export const getRegisteredPlugins = (): Map<Path, VarnPlugin> =>
+  new Map([...registered].map(([entryFile, { plugin }]) => [entryFile, plugin]));
 
 let lastPass: Promise<unknown> = Promise.resolve();
 
@@ -81,22 +90,22 @@ export async function registerPluginClasses(
   const preparing = entryFiles.filter(file => !isHidden(file)).map(file => prepare(file, io, checkTrust, isInCache));
   for (const preparation of preparing) {
     const { entryFile, digest, toLoad, errors } = await preparation;
-    pluginsWithErrors.push(...errors);
+    // A compiled plug-in, too, is known to its author by the file that he wrote.
+    const descriptor = makePluginDescriptor(entryFile);
+    const report = (error: PluginError) => pluginsWithErrors.push({ ...error, descriptor });
+    errors.forEach(report);
     if (!toLoad) continue;
     const result = loadSafely(toLoad, loader);
     if (result.type === 'error') {
-      pluginsWithErrors.push(result.error);
+      report(result.error);
       continue;
     }
     const { plugin } = result;
     loaded.push(plugin);
     makeRoomFor(entryFile);
-    registered.set(entryFile, { digest, plugin });
-    try {
-      registrar(plugin);
-    } catch (error) {
-      console.error(`Error registering plugin class for ${entryFile}\n${error}`);
-    }
+    const refused = registrar(plugin);
+    registered.set(entryFile, { digest, plugin, isIncomplete: refused.length > 0 });
+    refused.forEach(report);
   }
   return { loaded, pluginsWithErrors };
 }
@@ -160,9 +169,11 @@ async function prepare(
   }
 }
 
-/** True for a plug-in that this window has, as its files are now. */
-export const isPluginInCache = (entryFile: Path, digest: string): boolean =>
-  registered.get(entryFile)?.digest === digest;
+/** True for a plug-in that this window has, as its files are now, with all that it offers. */
+export function isPluginInCache(entryFile: Path, digest: string): boolean {
+  const known = registered.get(entryFile);
+  return known?.digest === digest && !known.isIncomplete;
+}
 
 /** The plug-in has changed: what it offered before goes. */
 function makeRoomFor(entryFile: Path): void {
@@ -170,14 +181,21 @@ function makeRoomFor(entryFile: Path): void {
   for (const feature of features) getFeaturesStore().remove(feature);
 }
 
-/** Classes of devices are the engine's, which loads the file itself. */
-export function registerPlugin({ features }: VarnPlugin): void {
-  for (const feature of features) {
-    if (feature.descriptor.types.includes('Device Class')) continue;
+/**
+ * Answers what could not get its place, since something else has its name: users would take one for the other. Classes of
+ * devices are the engine's, which loads the file itself.
+ */
+export function registerPlugin({ descriptor, features }: VarnPlugin): PluginError[] {
+  return features.flatMap(feature => {
+    if (feature.descriptor.types.includes('Device Class')) return [];
     try {
       getFeaturesStore().add(feature);
+      return [];
     } catch (error) {
       console.warn(error);
+      const [type] = feature.descriptor.types;
+      const message = `There is already a "${feature.name}" (${type}), so this one is left out. Give it another name.`;
+      return makePluginError(descriptor, 'invalid or incomplete feature', message, textOf(error));
     }
-  }
+  });
 }

@@ -28,7 +28,7 @@ import type { Holder } from './holders';
 import type { PhysicalDevice } from './physical-device';
 
 const kNoPlugin =
-  'The plug-in of this device does not run. The list of plug-ins, at the right end of the status bar, says why.';
+  'The plug-in of this device does not run. It is not installed, or the list of plug-ins, at the right end of the status bar, says why.';
 
 /**
  * One device of a recording. A proxy speaks for its id: it follows every change of settings, and answers with the last
