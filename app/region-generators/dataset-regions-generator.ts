@@ -1,4 +1,6 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { LeftOutRegions } from 'libs/chart-dataset/dataset-parts';
+import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
@@ -18,6 +20,7 @@ import {
   TooManyRegionsError,
 } from './generate';
 import { ReadonlyGeneratedRegion } from './generated-region';
+import { followDeletion } from './place-id';
 import type { RegionGenerator } from './region-generator';
 
 /** From so many on, the regions of a recording that goes on are made anew only now and then. */
@@ -112,6 +115,27 @@ export class DatasetRegionsGenerator implements RegionProvider {
   }
   findRegionsAtPosition(position: TickPositionRecord): readonly ReadonlyGeneratedRegion[] {
     return this.allRegions.filter(region => containsPosition(region, position));
+  }
+
+  /** By the names of the generators. */
+  get leftOut(): LeftOutRegions {
+    const idsIn = ({ exclusions }: RegionGenerator) =>
+      exclusions.flatMap(({ recording, id }) => (recording === this.dataset.id ? id : []));
+    return Object.fromEntries(this.generators.map(generator => [generator.name, idsIn(generator)]));
+  }
+  @action restoreLeftOut(leftOut: LeftOutRegions): void {
+    const { id: recording } = this.dataset;
+    for (const [index, { name, exclusions }] of this.generators.entries()) {
+      const ids = leftOut[name];
+      if (!ids) continue;
+      const ofOthers = exclusions.filter(exclusion => exclusion.recording !== recording);
+      currentGenerators.get()?.setExclusions(index, [...ofOthers, ...ids.map(id => ({ recording, id }))]);
+    }
+  }
+  adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void {
+    const follow = (id: string) => followDeletion(id, deleted, blockLengthsBefore) ?? [];
+    const moved = Object.entries(this.leftOut).map(([name, ids]) => [name, ids.flatMap(follow)] as const);
+    this.restoreLeftOut(Object.fromEntries(moved));
   }
 }
 

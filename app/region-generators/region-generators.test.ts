@@ -6,7 +6,11 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { DeleteSelectionUserAction } from 'libs/varn-recordings/delete-selection-action';
+import type { Recording } from 'libs/varn-recordings/recording';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
+import { Selection } from 'libs/varn-selection/selection';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -155,6 +159,41 @@ test('a generated region is removed or made editable, and comes back with its id
   expect(ids()).toEqual(before);
   await history.redo();
   expect(ids()).toEqual([real!.id, ...before.slice(1)]);
+});
+
+/** Half a second each, of which those at 500 in the first block and at 1000 in the second were removed. */
+test.each([
+  {
+    name: 'before both',
+    from: at(0, 0),
+    to: at(0, 500),
+    left: ['0:500-1000', '0:1000-1500', '1:0-500', '1:500-1000', '1:1500-2000'],
+  },
+  {
+    name: 'behind one of them',
+    from: at(0, 1000),
+    to: at(0, 1500),
+    left: ['0:0-500', '1:0-500', '2:0-500', '2:500-1000', '2:1500-2000'],
+  },
+  {
+    name: 'a part of one',
+    from: at(0, 900),
+    to: at(0, 1000),
+    left: ['0:0-500', '1:0-500', '1:500-1000', '2:0-500', '2:500-1000', '2:1500-2000'],
+  },
+  { name: 'the block of one', from: at(0, 0), to: at(0, 2000), left: ['0:0-500', '0:500-1000', '0:1500-2000'] },
+])('what was removed stays so when data are deleted, $name', async ({ from, to, left }) => {
+  const { regions, recording, dataset, history } = chart;
+  list.addGenerator(every(0, 0.5, 0.5));
+  for (const place of [at(0, 500), at(1, 1000)]) {
+    void list.uaDeleteGeneratedRegion(0, regions.findRegionsAtPosition(place)[0] as ReadonlyRegion);
+  }
+  const before = places();
+  const selection = new Selection(dataset, undefined, from, to);
+  await history.execute(new DeleteSelectionUserAction({ recording: recording as Recording, inputs: { selection } }));
+  expect(places()).toEqual(left);
+  await history.undo();
+  expect([places(), before.length]).toEqual([before, 6]);
 });
 
 test('a generator that makes too many regions is switched off, and the user is told', async () => {

@@ -4,6 +4,7 @@ import { localise } from 'libs/localisation/localise';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { z } from 'zod';
 import { DurationInput } from './duration-input';
+import { makePlaceId } from './place-id';
 import { type BlockRange, IRegionGenerator, type LocalRegion } from './region-generator';
 import { type DurationRecord, DurationSchema, secondsToTicks, toSeconds } from './region-time';
 
@@ -48,7 +49,7 @@ export class TimeGenerator {
       const left = Math.round(offset + step * period);
       const right = Math.round(offset + step * period + length);
       if (right > bounds.right) return;
-      yield { left, right, id: `L${index}/${left}R${index}/${right}` };
+      yield { left, right, id: makePlaceId(index, { left, right }) };
     }
   }
 

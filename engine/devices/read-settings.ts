@@ -15,6 +15,7 @@ const setting = z.object({
 });
 export const zeroRecord: z.ZodType<ZeroRecord> = z.object({
   offset: z.number(),
+  lowLimit: z.number().optional(),
   zeroing: z.enum(['needed', 'open circuit done', 'done']),
 });
 const stream = z.object({

@@ -66,7 +66,7 @@ export function plannedInput(
   const zero = zeroOf(device, stream, inputs[stream.streamInDevice]);
   const { perVolt } = measured(stream, model);
   const values = settingValues(stream.inputSettings);
-  const { offset } = conditioningOf(values, zero.offset, perVolt);
+  const { offset } = conditioningOf(values, zero, perVolt);
   return {
     serial: device.hardware.serial,
     input: stream.streamInDevice,

@@ -60,6 +60,8 @@ export interface StreamRecord {
 export interface ZeroRecord {
   /** In volts at the input, before its gain. */
   offset: number;
+  /** In volts: by how much the window in which values are clipped is moved. The values stay. */
+  lowLimit?: number | undefined;
   /** Front ends that must be zeroed refuse to record before the last step. */
   zeroing: 'needed' | 'open circuit done' | 'done';
 }

@@ -18,6 +18,14 @@ test.each<[InputKindName, string, string, string, string | undefined]>([
   expect(inputStatus(kind, zero, status, at)).toBe(text);
 });
 
+test('the lower limit of a Vorrin and its zero leave each other alone', () => {
+  const limited = zeroAfter('vorrin', kUntouched, { type: 'SetLowLimit', value: '20 %', ...at });
+  expect(limited).toMatchObject({ offset: 0, lowLimit: 0.2 });
+  const zeroed = zeroAfter('vorrin', limited, { type: 'BPZero', value: '0', ...at });
+  expect(zeroed).toMatchObject({ offset: -0.125, lowLimit: 0.2 });
+  expect(zeroAfter('vorrin', zeroed, { type: 'SetLowLimit', value: '5 %', ...at }).offset).toBe(-0.125);
+});
+
 test('a Pelmora records after both steps of zeroing, or while its settings are edited', () => {
   const act = (type: string) => {
     zero = zeroAfter('pelmora', zero, { type, value: '', ...at });

@@ -65,20 +65,20 @@ export function actOnHardware(kind: InputKindName, state: InputState, type: stri
 
 /** The zero after the action; the same one when the input does not know it. */
 export function zeroAfter(kind: InputKindName, zero: ZeroRecord, action: StreamAction): ZeroRecord {
-  const zeroed: ZeroRecord = { offset: -action.level, zeroing: 'done' };
+  const zeroed: ZeroRecord = { ...zero, offset: -action.level, zeroing: 'done' };
   if (restores(kind, action.type)) return { ...zero, offset: 0 };
   switch (action.type) {
     case 'BPZero':
       return kHaveZero.includes(kind) ? zeroed : zero;
     case 'GSRHardwareZero':
-      return kind === 'pelmora' ? { offset: 0, zeroing: 'open circuit done' } : zero;
+      return kind === 'pelmora' ? { ...zero, offset: 0, zeroing: 'open circuit done' } : zero;
     case 'GSRSubjectZero':
       // Without the open circuit before it, the second step has nothing to start from.
       return kind === 'pelmora' && zero.zeroing !== 'needed' ? zeroed : zero;
     case 'SetOffset':
       return kHaveOffset.includes(kind) ? { ...zero, offset: partOfRange(action) ?? zero.offset } : zero;
     case 'SetLowLimit':
-      return kind === 'vorrin' ? { ...zero, offset: partOfRange(action) ?? zero.offset } : zero;
+      return kind === 'vorrin' ? { ...zero, lowLimit: partOfRange(action) ?? zero.lowLimit } : zero;
     default:
       return kPodButtons[kind]?.[action.type] === 'zero' ? zeroed : zero;
   }
@@ -95,7 +95,7 @@ export function inputStatus(
     case 'SetOffset':
       return kHaveOffset.includes(kind) ? percentText(zero.offset, range) : undefined;
     case 'SetLowLimit':
-      return kind === 'vorrin' ? percentText(zero.offset, range) : undefined;
+      return kind === 'vorrin' ? percentText(zero.lowLimit ?? 0, range) : undefined;
     case 'BPShowStatus':
       if (kind !== 'pelmora') return undefined;
       return zero.zeroing === 'needed' ? '-1' : String(Number((level * 40).toFixed(2)));

@@ -68,6 +68,19 @@ export class DatasetBlocks {
     return (this.cumulativeLengths[blockIndex - 1] ?? 0) + offsetInBlock;
   }
 
+  /**
+   * Those that have a tick between the positions; a single position has its own. Ends that lie on the line between two blocks
+   * take no part of the block that they only touch.
+   */
+  between(left: TickPositionRecord, right: TickPositionRecord): { first: number; last: number } {
+    let { blockIndex: first } = left;
+    let { blockIndex: last } = right;
+    // Lengths are read, and thereby observed, only where it depends on them.
+    if (first < last && Math.ceil(left.offsetInBlock) >= (this.lengths[first] ?? Number.POSITIVE_INFINITY)) first++;
+    if (first < last && right.offsetInBlock <= 0) last--;
+    return { first, last };
+  }
+
   /** From the first to the last block, both included. */
   haveData(signalId: SignalId, first: number, last: number, onlyFinished: boolean): boolean {
     const blocks = onlyFinished ? this.finished : this.recorded;

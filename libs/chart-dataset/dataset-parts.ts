@@ -42,12 +42,18 @@ export interface Region extends DatasetRegion {
   hasMatching(signalName: string): boolean;
 }
 
+/** Regions that are made anew whenever they are asked for, but for these: the ids of each maker, which tell their places. */
+export type LeftOutRegions = Readonly<Record<string, readonly string[]>>;
+
 export interface DatasetRegions {
   readonly allRegions: readonly Region[];
   write(serialize: Serialize): unknown;
   setDependencies(dataset: Dataset): void;
   cloneTo(dataset: Dataset): void;
   signalsChanged(): void;
+  /** They move with their data. Plain data, for the undo. */
+  readonly leftOut: LeftOutRegions;
+  restoreLeftOut(leftOut: LeftOutRegions): void;
   /** Answers the regions changed as they were, for the undo. */
   adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): readonly object[];
   refreshAndRestoreRegions(regions: readonly object[]): void;
@@ -134,6 +140,7 @@ export const readDeltaStart = (record: unknown): DeltaStart =>
 /** Stands for a part whose library is not there. */
 class UnknownPart implements SignalCalculations, DatasetRegions, DeltaStart {
   readonly allRegions = [];
+  readonly leftOut = {};
   constructor(private readonly record?: unknown) {}
 
   write(): unknown {
@@ -152,6 +159,7 @@ class UnknownPart implements SignalCalculations, DatasetRegions, DeltaStart {
     return [];
   }
   refreshAndRestoreRegions(): void {}
+  restoreLeftOut(): void {}
   restore(): void {}
   dispose(): void {}
 }

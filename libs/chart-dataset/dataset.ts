@@ -54,6 +54,7 @@ import type { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import type { RecordingOfDataset } from './dataset-types';
+import { wholeTicks } from './deleted-range';
 import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
 import { belongsToProject } from './recording-lookup';
@@ -453,6 +454,10 @@ export class Dataset extends DisposableEventSource {
   getCumulativePosition(position: TickPositionRecord): number {
     return this.blockList.placeOf(position);
   }
+  /** The first and the last block of which a selection or region has some data. */
+  blocksBetween(left: TickPositionRecord, right: TickPositionRecord): { first: number; last: number } {
+    return this.blockList.between(left, right);
+  }
   /** May lie outside the block. */
   blockSecondsToQelPosition(blockIndex: number, seconds: number): TickPosition {
     const { kNoLimiting } = BlockSecondsToQelPositionSysFlags;
@@ -758,7 +763,7 @@ export class Dataset extends DisposableEventSource {
   /** Answers the regions that changed, as they were, for the undo. */
   postDeleteData(left: TickPositionRecord, right: TickPositionRecord): readonly object[] {
     const lengthsBefore = [...this.blockLengths];
-    const deleted = { leftTickPos: left, rightTickPos: right };
+    const deleted = wholeTicks(left, right);
     this.updateCachedBlocksAfter(left, { type: 'data deleted', movedFrom: left });
     this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
     this.deltaStart.adjustForDeletedData(deleted, lengthsBefore);

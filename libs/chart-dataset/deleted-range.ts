@@ -9,6 +9,13 @@ export interface DeletedRange {
   rightTickPos: TickPositionRecord;
 }
 
+/** The engine deletes from the first whole tick. */
+export const wholeTicks = (left: TickPositionRecord, right: TickPositionRecord): DeletedRange => {
+  const fromTick = ({ blockIndex, offsetInBlock }: TickPositionRecord) =>
+    makeTickPosition(blockIndex, Math.ceil(Math.max(0, offsetInBlock)));
+  return { leftTickPos: fromTick(left), rightTickPos: fromTick(right) };
+};
+
 /** Where a position behind the deleted data lies afterwards. The lengths are those before. */
 export function shiftTickPosAfterDeletedRange(
   { blockIndex, offsetInBlock }: TickPositionRecord,
@@ -22,15 +29,16 @@ export function shiftTickPosAfterDeletedRange(
   return makeTickPosition(blockIndex - deletedBlocks, offsetInBlock - (isInCutBlock ? right.offsetInBlock : 0));
 }
 
-/** The same for a single point anywhere, which goes with the data that it marks. */
+/** The same for a single point anywhere, which goes with the tick that it marks: at the end of a block, with the last one. */
 export function shiftPoint(
   position: TickPositionRecord,
   blockLengths: readonly number[],
   deleted: DeletedRange,
 ): TickPosition | undefined {
-  if (TickPositionHelpers.isLessThan(position, deleted.leftTickPos)) {
-    return makeTickPosition(position.blockIndex, position.offsetInBlock);
-  }
-  if (TickPositionHelpers.isLessThan(position, deleted.rightTickPos)) return undefined;
+  const { blockIndex, offsetInBlock } = position;
+  const lastTick = Math.max(0, (blockLengths[blockIndex] ?? 0) - 1);
+  const marked = makeTickPosition(blockIndex, Math.min(offsetInBlock, lastTick));
+  if (TickPositionHelpers.isLessThan(marked, deleted.leftTickPos)) return makeTickPosition(blockIndex, offsetInBlock);
+  if (TickPositionHelpers.isLessThan(marked, deleted.rightTickPos)) return undefined;
   return shiftTickPosAfterDeletedRange(position, blockLengths, deleted);
 }

@@ -1,9 +1,17 @@
 import type { UnitPrefix } from 'engine/protocol/enums';
 import type { UnitSys } from 'engine/protocol/types';
+import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { action } from 'mobx';
 import { Unit } from './unit';
 import { applyToUnitSys, setFromUnitSys, type UnitSettings } from './unit-interfaces';
 import { withUnitSettings } from './with-unit-settings';
+
+/** In the unit that the data have where it was taken. */
+export interface MeasuredValue {
+  readonly value: number;
+  readonly prefix: UnitPrefix;
+  readonly unprefixedUnitName: string;
+}
 
 /** Edits an engine unit one setting at a time and shows what the engine makes of it. The unit stays its maker's. */
 export class UnitCreator extends withUnitSettings(Object) {
@@ -35,6 +43,20 @@ export class UnitCreator extends withUnitSettings(Object) {
   setUnitValue2(value: string | number): void {
     this.change({ unitValue2: value });
   }
+  /**
+   * Takes a value out of the data as one of the two base values. When it has another base unit, the conversion is from that one on
+   * for data in it, and the other point is open: what it said was of the former unit.
+   */
+  @action setMeasuredPoint(point: 1 | 2, { value, prefix, unprefixedUnitName }: MeasuredValue): void {
+    const isOfBase = unprefixedUnitName === this.unprefixedBaseUnitName;
+    if (!isOfBase) {
+      const others = point === 1 ? { baseValue2: '', unitValue2: '' } : { baseValue1: '', unitValue1: '' };
+      Object.assign(this, { ...others, unprefixedBaseUnitName: unprefixedUnitName, baseUnitPrefix: prefix });
+    }
+    // 100 mV must not become 0.10000000000000002 V.
+    const scaled = Number((value * (scaleOf(prefix) / scaleOf(this.baseUnitPrefix))).toPrecision(15));
+    this.change(point === 1 ? { baseValue1: scaled } : { baseValue2: scaled });
+  }
   setIsOn(isOn: boolean): void {
     this.change({ isOn });
   }
@@ -65,3 +87,5 @@ export class UnitCreator extends withUnitSettings(Object) {
     this.apply();
   }
 }
+
+const scaleOf = (prefix: UnitPrefix): number => kUnitPrefixes.getPrefixValueForEnum(prefix) ?? 1;

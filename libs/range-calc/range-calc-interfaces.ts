@@ -11,6 +11,8 @@ export interface RangeRegion {
   readonly dataset: Dataset;
   readonly leftTickPos: TickPositionRecord;
   readonly rightTickPos: TickPositionRecord;
+  /** Of which it has some data. */
+  readonly blocks: { first: number };
   getSignalForSubject(signalName: string, subjectName: string): Signal | undefined;
 }
 

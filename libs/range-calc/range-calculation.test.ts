@@ -37,6 +37,7 @@ function makeRegion(id: string, left: number) {
     dataset,
     leftTickPos: at(0, left),
     rightTickPos: at(0, left + 400),
+    blocks: { first: 0 },
     getSignalForSubject: (name: string) => dataset.signals.find(name),
     move: (to: number) => Object.assign(region, { leftTickPos: at(0, to), rightTickPos: at(0, to + 400) }),
   };

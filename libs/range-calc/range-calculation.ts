@@ -169,7 +169,7 @@ export class RangeCalculationImpl {
     if (region.dataset !== this.dataset) return false;
     const signal = region.getSignalForSubject(channelName, this.subjectId);
     if (!signal) return false;
-    const unit = signal.getUnprefixedUnitName(region.leftTickPos.blockIndex);
+    const unit = signal.getUnprefixedUnitName(region.blocks.first);
     if (unit !== this.sourceChannelUnitsName) {
       // While a region is dragged across blocks.
       console.warn(

@@ -86,11 +86,8 @@ export function parseCalcOutputs(
   return Result.ok(records);
 }
 
-/** "ECG", "ECG1"; but the number in "ECG × 2" is a value, and one in "Input 2" the input's own. */
-function policyFor(name: string): NamingPolicy {
-  const lastWord = name.split(' ').at(-1);
-  return Number.isNaN(Number(lastWord)) ? kAppendNumberPolicy : kAppendParenthesesPolicy;
-}
+/** "ECG", "ECG1"; but the number in "ECG × 2" is a value, one in "Input 2" the input's own, and "CO" is another gas than "CO2". */
+const policyFor = (name: string): NamingPolicy => (/\d$/.test(name) ? kAppendParenthesesPolicy : kAppendNumberPolicy);
 
 /** A function's result, or a signal that goes straight through. */
 function defaultNameOf(value: unknown): string | undefined {

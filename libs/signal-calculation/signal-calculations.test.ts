@@ -6,7 +6,10 @@ import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/re
 import { callOnDeserializeCompleteOnNewObjects, createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
-import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import {
+  defineSignalCalculation,
+  editSignalCalculationDefinition,
+} from 'libs/signal-calculation-api/signal-calculation-builder';
 import {
   CustomizableCalculationDefinition,
   customizableExtn,
@@ -232,7 +235,13 @@ test('a signal is never calculated from itself, whatever was taken up already', 
 
 test('a value at the end of a name is no number that tells signals apart', async () => {
   for (let i = 0; i < 2; i++) await settled(define('Multiply', recordedSignal(1), 0.5).build(dataset).commit());
-  expect(names()).toEqual(['Respiration × 0.5', 'Respiration × 0.5 (1)']);
+  const gas = recordedSignal(0);
+  await settled(gas.uaSetSignalName('CO2'));
+  const straight = define('Scale', gas, 2);
+  const { functions } = straight.definition;
+  editSignalCalculationDefinition(straight.definition, { functions }).replaceFunction(0, undefined);
+  await settled(straight.build(dataset).commit());
+  expect(names()).toEqual(['Respiration × 0.5', 'Respiration × 0.5 (1)', 'CO2 (1)']);
 });
 
 test('a calculation that fails says why on its function, and keeps what it had', async () => {

@@ -4,6 +4,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { Unit } from 'libs/chart-dataset/unit';
+import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
@@ -160,6 +161,30 @@ it('fits a lane whose signals differ in their units to values that were computed
   compute();
   await new Promise(resolve => setTimeout(resolve, 300));
   expect(autoScale).toHaveBeenCalledTimes(2);
+});
+
+it('fits a lane once more when its signals have one unit again', async () => {
+  const { dataset, channelDescriptors } = chart;
+  const [, second] = dataset.signals.all as [Signal, Signal];
+  const convertTo = async (name: string) => {
+    const unit = new UnitCreator(second.getUnit(0).unwrap().createUnitSys());
+    unit.setUnprefixedUnitName(name);
+    unit.setIsOn(name !== '');
+    dataset.setUnit(second.id, 0, 0, unit.createUnit());
+    await glide();
+  };
+  const autoScale = vi.spyOn(lane, 'autoScale');
+  channelDescriptors.all[0]?.add(second.id);
+  await convertTo('mmHg');
+  expect(lane.getUnitName(0)).toBe('mixed units');
+  autoScale.mockClear();
+  await convertTo('');
+  expect([lane.getUnitName(0), autoScale.mock.calls.length]).toEqual(['V', 1]);
+
+  await convertTo('mmHg');
+  autoScale.mockClear();
+  channelDescriptors.all[0]?.remove(second.id);
+  expect([lane.getUnitName(0), autoScale.mock.calls.length]).toEqual(['V', 1]);
 });
 
 it('is stored with its lane', () => {

@@ -15,6 +15,7 @@ import type { Selection } from 'libs/varn-selection/selection';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { isSignalsData } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable, observableRef, untracked } from 'mobx';
+import { fitWhenUnitsAgree } from './agreed-units-fit';
 import { AllLanesAutoscale } from './all-lanes-autoscale';
 import type { ChannelDescriptor } from './channel-descriptor';
 import type { ChannelDescriptorList, ChannelDescriptorsEvent } from './channel-descriptors-interfaces';
@@ -192,7 +193,9 @@ class ChannelsModel extends ChannelsPersistable {
     dataset.register(this.onDatasetEvent);
     scrollable?.registerScrollableEvents(this.onEvent);
     if (isEventSource(descriptors)) descriptors.register(this.onChannelsChanged);
+    const stopFollowingUnits = fitWhenUnitsAgree(() => this.lanes);
     this.stopListening = () => {
+      stopFollowingUnits();
       dataset.unregisterSysEventObserver(this.onSysEvent);
       dataset.unregister(this.onDatasetEvent);
       scrollable?.unregisterScrollableEvents(this.onEvent);

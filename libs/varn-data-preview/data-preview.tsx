@@ -88,18 +88,21 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
           <Reason>{noDataReason}</Reason>
         ) : (
           <>
-            <Traces style={headerWidth} {...(options.hasCursorTrackers && followPointer(main))}>
+            <Traces style={headerWidth}>
               {main.options.showRegions && parts && <parts.Regions lanes={main} />}
               {main.data && <LaneDatas lanesData={main.data as object as DrawsOnCanvas} />}
+            </Traces>
+            {main.lanes.map(lane => (
+              <LaneScale key={lane.descriptorId} lane={lane} main={main} />
+            ))}
+            <Traces style={headerWidth} {...(options.hasCursorTrackers && followPointer(main))}>
+              {parts && <parts.BlockHeaders lanes={main} />}
               {hasAnnotations && <parts.Annotations lanes={main} />}
               {parts && <parts.Events lanes={main} />}
               {options.interactive && parts && <parts.Pointer channels={main} />}
               {options.interactive && <LanesSelection lanes={main} />}
               {options.hasCursorTrackers && parts && <parts.Trackers channelsPane={main} />}
             </Traces>
-            {main.lanes.map(lane => (
-              <LaneScale key={lane.descriptorId} lane={lane} main={main} isLive={model.deviceManager !== undefined} />
-            ))}
           </>
         )}
       </Area>
@@ -176,21 +179,14 @@ export const DataPreviewPlaceholder = ({
 interface LaneScaleProps {
   lane: ChannelView;
   main: Channels;
-  /** A device samples into the preview. */
-  isLive: boolean;
 }
 
 /** The unit, and the numbers over the traces. */
-const LaneScale = observer(function LaneScale({ lane, main, isLive }: LaneScaleProps) {
+const LaneScale = observer(function LaneScale({ lane, main }: LaneScaleProps) {
   // With the traces the view moves on in every frame, its first and last block seldom.
   const block = useMemo(
-    () =>
-      computed(() => {
-        const { scrollable, blockPixelMap } = main.blocksView;
-        // A setting that has just been changed begins a block, and it is this one that the user looks at.
-        return isLive ? Math.max(0, blockPixelMap.numberOfBlocks - 1) : (scrollable?.blockContainingUnitsAtLeft ?? 0);
-      }),
-    [main, isLive],
+    () => computed(() => main.blocksView.scrollable?.blockContainingUnitsAtLeft ?? 0),
+    [main],
   ).get();
   const { scale, topPixel, height } = lane;
   const unit = scale.getUnitName(block);
@@ -277,6 +273,8 @@ const Header = styled.div`
   display: flex;
   align-items: center;
   background: ${({ theme }) => theme.backgroundColor(2)};
+  /* Its numbers reach over the traces, but not over the scale of the next block. */
+  isolation: isolate;
 `;
 
 const Scale = styled.div`

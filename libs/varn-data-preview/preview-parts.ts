@@ -13,6 +13,8 @@ export interface PreviewParts {
   Pointer: ComponentType<{ channels: LaidOutChannels }>;
   /** Below the traces. */
   Regions: ComponentType<{ lanes: LaidOutChannels }>;
+  /** Over the traces: lines between blocks, with a new scale where that changes. */
+  BlockHeaders: ComponentType<{ lanes: LaidOutChannels }>;
   /** The heads of annotations above the lanes, and their lines through them. */
   AnnotationBar: ComponentType<{ lanes: LaidOutChannels }>;
   Annotations: ComponentType<{ lanes: LaidOutChannels }>;

@@ -185,6 +185,17 @@ it('moves with its data when others are deleted, goes with its own, and comes ba
   expect([text(), told]).toEqual([undefined, 'none']);
   await chart.history.undo();
   expect([text(), told]).toEqual(['0:500 in 1', [['1'], 0, 500]]);
+
+  const end = chart.dataset.blockLengths[0] as number;
+  delta.setPosition({ blockIndex: 0, offsetInBlock: end }, channel(1));
+  await remove(100, 300);
+  expect(text()).toBe(`1:${end - 300} in 1`);
+  await chart.history.undo();
+  for (const from of [0, end - 10]) {
+    await remove(from, end);
+    expect(text()).toBeUndefined();
+    await chart.history.undo();
+  }
 });
 
 it('is stored with the dataset, and its actions with the history', () => {

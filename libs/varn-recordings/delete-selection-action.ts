@@ -1,5 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import { readRegions } from 'libs/chart-dataset/dataset-parts';
+import { type LeftOutRegions, readRegions } from 'libs/chart-dataset/dataset-parts';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { localise } from 'libs/localisation/localise';
 import { createDeserialize } from 'libs/persistence/load';
@@ -24,6 +24,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     right: TickPositionSchema,
     regionsBefore: z.unknown().optional(),
     deltaBefore: z.unknown().optional(),
+    leftOutBefore: z.record(z.string(), z.array(z.string())).optional(),
   });
   /** By which the engine knows what to bring back. */
   deletionId = '';
@@ -33,6 +34,8 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
   regionsBefore: unknown;
   /** Absent in older records. */
   deltaBefore: unknown;
+  /** Absent in older records. */
+  leftOutBefore: LeftOutRegions | undefined;
   private changedRegions: readonly object[] | undefined;
 
   override storeInputs({ selection }: { selection: Selection }): void {
@@ -62,6 +65,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     const { deletionId, left, right } = this;
     this.regionsBefore = dataset.regions.write(createSerialize(new PersistenceContextImpl()));
     this.deltaBefore = dataset.deltaStart.write();
+    this.leftOutBefore = dataset.regions.leftOut;
     dataset.datasetSys.deleteDataSys(
       deletionId,
       left.blockIndex,
@@ -76,6 +80,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     const { dataset } = this.getRecording();
     dataset.datasetSys.undoDeleteDataSys(this.deletionId);
     this.restoreRegions(dataset);
+    if (this.leftOutBefore) dataset.regions.restoreLeftOut(this.leftOutBefore);
     if (this.deltaBefore !== undefined) dataset.deltaStart.restore(this.deltaBefore);
   }
 

@@ -1,16 +1,11 @@
 import { SysEventType } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { kBlockEndOffset, kLastBlockIndex } from 'libs/chart-dataset/dataset-interfaces';
-import type { DatasetRegions as RegionsOfDataset } from 'libs/chart-dataset/dataset-parts';
+import type { LeftOutRegions, DatasetRegions as RegionsOfDataset } from 'libs/chart-dataset/dataset-parts';
 import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
-import {
-  makeTickPosition,
-  TickPositionHelpers,
-  type TickPositionRecord,
-  type TickRange,
-} from 'libs/chart-dataset/types';
+import { TickPositionHelpers, type TickPositionRecord, type TickRange } from 'libs/chart-dataset/types';
 import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { all } from 'libs/factory';
 import { flattenMetadata, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
@@ -435,16 +430,24 @@ export class DatasetRegions implements RegionsOfDataset {
 
   // Deleted data
 
+  /** Kept by those who make regions anew. Plain data. */
+  get leftOut(): LeftOutRegions {
+    return Object.assign({}, ...this.regionProviders.map(({ leftOut }) => leftOut));
+  }
+  restoreLeftOut(leftOut: LeftOutRegions): void {
+    for (const provider of this.regionProviders) provider.restoreLeftOut?.(leftOut);
+  }
+
   /** After the dataset has taken over its new blocks. Answers copies of all regions that the deletion may have changed. */
   @action adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): readonly Region[] {
-    const range = { leftTickPos: fromTick(deleted.leftTickPos), rightTickPos: fromTick(deleted.rightTickPos) };
-    if (TickPositionHelpers.isEqualTo(range.leftTickPos, range.rightTickPos)) return [];
+    if (TickPositionHelpers.isEqualTo(deleted.leftTickPos, deleted.rightTickPos)) return [];
+    for (const provider of this.regionProviders) provider.adjustForDeletedData?.(deleted, blockLengthsBefore);
     const copies: Region[] = [];
     const gone = new Set<Region>();
     for (const region of this.items) {
-      if (TickPositionHelpers.isLessThan(region.rightTickPos, range.leftTickPos)) continue;
+      if (TickPositionHelpers.isLessThan(region.rightTickPos, deleted.leftTickPos)) continue;
       copies.push(region.clone());
-      const moved = shiftRegion(region, blockLengthsBefore, range);
+      const moved = shiftRegion(region, blockLengthsBefore, deleted);
       if (moved) {
         region.setLeftTickPos(moved.left);
         region.setRightTickPos(moved.right);
@@ -493,7 +496,3 @@ export class DatasetRegions implements RegionsOfDataset {
     return new SetActiveRegionAction(this, regionId);
   }
 }
-
-/** The engine deletes from the first whole tick. */
-const fromTick = ({ blockIndex, offsetInBlock }: TickPositionRecord) =>
-  makeTickPosition(blockIndex, Math.ceil(Math.max(0, offsetInBlock)));

@@ -145,15 +145,16 @@ export class ReadonlyRegion implements RegionOfDataset {
   // Signals
 
   @computedStruct get blocksInRange(): readonly number[] {
-    const { leftTickPos: left, rightTickPos: right } = this;
-    return Array.from(
-      { length: Math.max(0, right.blockIndex - left.blockIndex + 1) },
-      (_, index) => left.blockIndex + index,
-    );
+    const { first, last } = this.blocks;
+    return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index);
+  }
+  /** The first one's unit is the region's. */
+  get blocks(): { first: number; last: number } {
+    return this.dataset.blocksBetween(this.leftTickPos, this.rightTickPos);
   }
   @computed({ equals: holdSameObjects }) get signalsWithData(): readonly Signal[] {
-    const { leftTickPos: left, rightTickPos: right } = this;
-    return this.signalSet.signals.filter(signal => signal.hasDataInRange(left.blockIndex, right.blockIndex));
+    const { first, last } = this.blocks;
+    return this.signalSet.signals.filter(signal => signal.hasDataInRange(first, last));
   }
   /** By the engine's ids of the signals. */
   @computed({ equals: unitsAreEqual }) get units(): UnitsOfSignals {
@@ -169,9 +170,9 @@ export class ReadonlyRegion implements RegionOfDataset {
     return signal && this.unitOf(signal);
   }
   private unitOf(signal: Signal): Unit | undefined {
-    const { leftTickPos: left, rightTickPos: right } = this;
-    if (signal.hasMultipleUnitsInRange(left.blockIndex, right.blockIndex)) return kMultipleUnitsUnit;
-    return signal.getUnitsForRange(left.blockIndex, right.blockIndex)[0];
+    const { first, last } = this.blocks;
+    if (signal.hasMultipleUnitsInRange(first, last)) return kMultipleUnitsUnit;
+    return signal.getUnitsForRange(first, last)[0];
   }
 
   getSignalForSubject(signalName: string, subjectName: string): Signal | undefined {

@@ -1,5 +1,7 @@
 /** Names and types of regions that need nothing of the regions themselves. */
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { LeftOutRegions } from 'libs/chart-dataset/dataset-parts';
+import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { type InterfaceToken, register } from 'libs/factory';
@@ -31,6 +33,11 @@ export interface RegionProvider {
   getRegion(id: string): ReadonlyRegion | undefined;
   findRegionsInRange(left: TickPositionRecord, right: TickPositionRecord): readonly ReadonlyRegion[];
   findRegionsAtPosition(position: TickPositionRecord): readonly ReadonlyRegion[];
+  /** Of its regions in this dataset, those that the user removed or replaced. */
+  readonly leftOut?: LeftOutRegions;
+  restoreLeftOut?(leftOut: LeftOutRegions): void;
+  /** What is left out moves with its data. The lengths are those before. */
+  adjustForDeletedData?(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void;
   dispose?(): void;
 }
 

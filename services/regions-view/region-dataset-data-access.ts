@@ -76,7 +76,8 @@ export class RegionDatasetDataAccess extends DatasetDataAccess {
 
   /** Always of the whole region. */
   override getAutoscaledRangeImpl(signalId: SignalId): Promise<{ max: number; min: number }> {
-    const { leftTickPos: left, rightTickPos: right } = this.regionDataset.region;
+    const { start: left, region } = this.regionDataset;
+    const { rightTickPos: right } = region;
     return this.source.getAutoscaledRangeImpl(
       signalId,
       left.blockIndex,
@@ -129,7 +130,7 @@ export class RegionDatasetDataAccess extends DatasetDataAccess {
   }
   /** In pixels: the region may begin inside the block. */
   private getShift(sourceBlock: number, ticksPerPixel: number): number {
-    const { blockIndex, offsetInBlock } = this.regionDataset.region.leftTickPos;
+    const { blockIndex, offsetInBlock } = this.regionDataset.start;
     return sourceBlock === blockIndex ? offsetInBlock / ticksPerPixel : 0;
   }
   private toSourceChunk(chunk: ChunkDescriptor): ChunkDescriptor {

@@ -15,7 +15,7 @@ class RegionDatasetSys {
     return this.dataset.getRegionBlockIndex(block);
   }
   private get leftOffset(): number {
-    return Math.round(this.dataset.region.leftTickPos.offsetInBlock);
+    return Math.round(this.dataset.start.offsetInBlock);
   }
 
   getIdInProject(): string {

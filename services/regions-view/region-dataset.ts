@@ -8,6 +8,7 @@ import type { DatasetAnnotations } from 'libs/chart-dataset/dataset-parts';
 import type { DatasetSubjects } from 'libs/chart-dataset/dataset-subjects';
 import type { SysEventObserver, SysEventOrder } from 'libs/chart-dataset/recording-device-manager';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
+import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import type { Listener } from 'libs/event-listeners/event-listeners';
 import { type Maybe, None } from 'libs/utility/maybe';
 import { DatasetRegions } from 'libs/varn-regions/dataset-regions';
@@ -41,9 +42,14 @@ export class RegionDataset extends Dataset {
   get origin(): Dataset {
     return this.region.dataset;
   }
+  /** Where its data begin: a region that was begun on the line between two blocks has none of the first. */
+  get start(): TickPositionRecord {
+    const { leftTickPos, blocks } = this.region;
+    return blocks.first === leftTickPos.blockIndex ? leftTickPos : makeTickPosition(blocks.first, 0);
+  }
   /** Chunks that were fetched name the blocks of the source. */
   getRegionBlockIndex(blockIndex: number): number {
-    return blockIndex === 0 ? this.region.leftTickPos.blockIndex : blockIndex;
+    return blockIndex === 0 ? this.start.blockIndex : blockIndex;
   }
 
   override get dataAccess(): RegionDatasetDataAccess {
@@ -76,7 +82,8 @@ export class RegionDataset extends Dataset {
     return block ? [block] : [];
   }
   override get blockLengths(): readonly number[] {
-    const { leftTickPos: left, rightTickPos: right } = this.region;
+    const { start: left } = this;
+    const { rightTickPos: right } = this.region;
     const isInOneBlock = left.blockIndex === right.blockIndex;
     const end = isInOneBlock ? right.offsetInBlock : (this.origin.blockLengths[left.blockIndex] ?? 0);
     return [end - left.offsetInBlock];

@@ -16,7 +16,7 @@ export class RegionLanesData extends LanesDataImpl {
   }
   override drawLanesForBlock(...args: DrawArguments): boolean {
     const [startClientPixel, startVirtualPixel, pixelsToDraw, , pixelOffset, ticksPerPixel, ...rest] = args;
-    const { blockIndex, offsetInBlock } = this.regionDataset.region.leftTickPos;
+    const { blockIndex, offsetInBlock } = this.regionDataset.start;
     const offset = pixelOffset + offsetInBlock / ticksPerPixel;
     return super.drawLanesForBlock(
       startClientPixel,

@@ -19,13 +19,20 @@ export function gatherUniqueDeviceSettingChanges(actions: readonly object[]): st
 }
 
 const kOffsetName = localise('signal-sampling-settings.offset', 'Offset');
+const kLowLimitName = localise('signal-sampling-settings.low-limit', 'Lower limit');
 
 /** One text for each input that was zeroed or shifted. */
 export function describeZeroChanges(before: DeviceRecord | undefined, after: DeviceRecord | undefined): string[] {
   return (after?.streams ?? []).flatMap(({ inputSettings, zeros = {} }, place) => {
     const former = before?.streams[place]?.zeros ?? {};
-    const text = (offset = 0) => `${percentText(offset, Number(inputSettings.range.value))} %`;
+    const text = (volts = 0) => `${percentText(volts, Number(inputSettings.range.value))} %`;
     const changed = Object.entries(zeros).filter(([key, zero]) => JSON.stringify(zero) !== JSON.stringify(former[key]));
-    return changed.map(([key, { offset }]) => `${kOffsetName}: ${text(former[key]?.offset)} => ${text(offset)}`);
+    return changed.flatMap(([key, { offset, lowLimit }]) => {
+      const { offset: offsetBefore, lowLimit: limitBefore } = former[key] ?? {};
+      const limit = `${kLowLimitName}: ${text(limitBefore)} => ${text(lowLimit)}`;
+      if (lowLimit !== limitBefore && offset === (offsetBefore ?? 0)) return limit;
+      const shift = `${kOffsetName}: ${text(offsetBefore)} => ${text(offset)}`;
+      return lowLimit === limitBefore ? shift : [shift, limit];
+    });
   });
 }

@@ -3,7 +3,7 @@ import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { Unit } from 'libs/chart-dataset/unit';
-import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { type MeasuredValue, UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { userAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { ChannelSignal } from 'libs/varn-channels/channel-signals';
@@ -135,7 +135,8 @@ export class UnitPropertiesModel {
   get selectedBlockRangeInChartView(): BlockRange {
     const { selection } = this;
     if (!selection) throw new Error('Unable to obtain block range when there is no selection');
-    return { start: selection.leftTickPos.blockIndex, end: selection.rightTickPos.blockIndex };
+    const { first, last } = this.signal.dataset.blocksBetween(selection.leftTickPos, selection.rightTickPos);
+    return { start: first, end: last };
   }
   get selectionHasMultipleUnits(): boolean {
     if (!this.selection) return false;
@@ -258,16 +259,16 @@ export class UnitPropertiesModel {
     const { dataset, signal } = requireExists(this.displayPreviewOfConversion ? this.converted : this.unconverted);
     this.previewDescriptors = new DatasetChannelDescriptors(dataset, [signal]);
     this.previewDescriptors.onCreate();
-    const setPoint = (point: 'point1' | 'point2', set: (value: number) => void) => (value: number) => {
-      set(value);
-      this.focusCallback?.(point);
+    const setPoint = (point: 1 | 2) => (value: MeasuredValue) => {
+      this.unitCreator.setMeasuredPoint(point, value);
+      this.focusCallback?.(`point${point}`);
     };
     const preview = new UnitPropertiesPreview(dataset, {
       callbacks: this.displayPreviewOfConversion
         ? undefined
         : {
-            onSetPoint1: setPoint('point1', value => this.unitCreator.setBaseValue1(value)),
-            onSetPoint2: setPoint('point2', value => this.unitCreator.setBaseValue2(value)),
+            onSetPoint1: setPoint(1),
+            onSetPoint2: setPoint(2),
           },
       selection: this.isSelectionInChannel && !this.isSingleClickSelection ? this.selection : undefined,
     });

@@ -1,15 +1,17 @@
+import { UnitPrefix } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { TickPosition } from 'libs/chart-dataset/types';
 import type { Unit } from 'libs/chart-dataset/unit';
-import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { type MeasuredValue, UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
 import { Selection } from 'libs/varn-selection/selection';
+import { UnitSysImpl } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApplyUnitsConversionAction } from './apply-units-conversion-action';
 import { DefineUnitPopupModel } from './define-unit-popup-model';
@@ -17,6 +19,7 @@ import { UnitPropertiesModel } from './unit-properties-model';
 import { unitConversionSummary } from './unit-summary';
 import { SelectionUnitConversionPopupModel } from './with-set-units-from-selection';
 
+const { kNoPrefix, kMilli } = UnitPrefix;
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 let engine: TestEngine;
 beforeEach(() => {
@@ -107,7 +110,7 @@ test('each block gets its own unit back, and a later one that of new data', asyn
 
 test('a point is taken from the mean of a selection once that is known', async () => {
   const { main, dataset, channelDescriptors } = await openWithBlocks(1);
-  const points: number[] = [];
+  const points: MeasuredValue[] = [];
   const popup = new SelectionUnitConversionPopupModel(main, {
     onSetPoint1: value => points.push(value),
     onSetPoint2: value => points.push(value),
@@ -123,9 +126,48 @@ test('a point is taken from the mean of a selection once that is known', async (
   popup.onSetPoint2();
   const [point] = points;
   expect(points).toHaveLength(1);
-  expect(point).toBeCloseTo(Number(popup.value), 4);
-  expect(String(point).length).toBeGreaterThan(popup.value.length);
+  expect(point!.value).toBeCloseTo(Number.parseFloat(popup.value), 4);
+  expect(popup.value).toMatch(/^[-\d.]+ V$/);
+  expect(String(point!.value).length).toBeGreaterThan(popup.value.length);
   popup.dispose();
+});
+
+test.each([
+  {
+    name: 'in the prefix of the column',
+    value: -0.5,
+    prefix: kNoPrefix,
+    unit: 'V',
+    points: [0, 0, -0.5, 1],
+    base: 'V',
+  },
+  { name: 'in another prefix', value: -500, prefix: kMilli, unit: 'V', points: [0, 0, -0.5, 1], base: 'V' },
+  { name: 'in another unit', value: 16.3, prefix: kNoPrefix, unit: '%', points: ['', '', 16.3, 1], base: '%' },
+])('a point keeps its meaning, $name', ({ value, prefix, unit: unprefixedUnitName, points, base }) => {
+  const unit = new UnitCreator(new UnitSysImpl());
+  unit.setMeasuredPoint(2, { value, prefix, unprefixedUnitName });
+  const { baseValue1, unitValue1, baseValue2, unitValue2, baseUnitName } = unit;
+  expect([baseValue1, unitValue1, baseValue2, unitValue2].map(text => (text === '' ? text : Number(text)))).toEqual(
+    points,
+  );
+  expect(baseUnitName).toBe(base);
+});
+
+test('a selection that ends on the line between two blocks lies in one of them', async () => {
+  const { dataset, signal, main, channelDescriptors } = await openWithBlocks(3);
+  const project = { zorbelProject: { getAllUnits: () => [], addNewUnit: () => {} } };
+  const model = new UnitPropertiesModel(project, { signal, channelView: main.lanes[0]! });
+  model.setUnitMode('Selected blocks');
+  const length = dataset.blockLengths[0]!;
+  const rangeOf = (left: TickPosition, right: TickPosition) => {
+    main.setSelection(new Selection(dataset, channelDescriptors, left, right, [channelDescriptors.all[0]!]));
+    return model.blockRange;
+  };
+  expect(rangeOf(new TickPosition(0, length), new TickPosition(1, 100))).toEqual({ start: 1, end: 1 });
+  expect(rangeOf(new TickPosition(0, 100), new TickPosition(1, 0))).toEqual({ start: 0, end: 0 });
+  expect(rangeOf(new TickPosition(0, length), new TickPosition(0, length))).toEqual({ start: 0, end: 0 });
+  expect(rangeOf(new TickPosition(0, length - 1), new TickPosition(2, 1))).toEqual({ start: 0, end: 2 });
+  model.dispose();
 });
 
 test('the conversion starts from the unit of the hardware, and is tried in the chosen blocks alone', async () => {

@@ -1,9 +1,11 @@
+import type { MeasuredValue } from 'libs/chart-dataset/unit-creator';
+import { stripUnitsPrefix } from 'libs/range-calc/units-text';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { type HasSelection, SelectionPropertiesModel } from 'services/chart/properties/selection-properties-model';
 
 export interface UnitConversionCallbacks {
-  onSetPoint1(value: number): void;
-  onSetPoint2(value: number): void;
+  onSetPoint1(value: MeasuredValue): void;
+  onSetPoint2(value: MeasuredValue): void;
 }
 
 /** The mean of what is selected, for the two points of a unit conversion. */
@@ -22,22 +24,27 @@ export class SelectionUnitConversionPopupModel {
     const zorbelId = this.properties.activeSelection?.signalSet.ids[0]?.zorbelId;
     return zorbelId === undefined ? undefined : this.properties.signalValues.get(zorbelId);
   }
+  /** With its unit, which may have another prefix than the conversion. */
   get value(): string {
-    return this.calculation?.value ?? '';
+    const { value = '', units = '' } = this.calculation ?? {};
+    return `${value} ${units}`.trim();
   }
   get isCalculating(): boolean {
     return this.calculation?.mIsCalculating ?? true;
   }
-  /** The text is rounded. */
-  private get exactValue(): number | undefined {
-    return this.isCalculating ? undefined : this.calculation?.exactValue;
+  /** Not the text, which is rounded. */
+  private get measured(): MeasuredValue | undefined {
+    const { exactValue: value, absoluteUnits, unitPrefix: prefix } = this.calculation ?? {};
+    if (this.isCalculating || value === undefined || absoluteUnits === undefined || prefix === undefined)
+      return undefined;
+    return { value, prefix, unprefixedUnitName: stripUnitsPrefix(absoluteUnits, prefix) };
   }
 
   onSetPoint1(): void {
-    if (this.exactValue !== undefined) this.callbacks.onSetPoint1(this.exactValue);
+    if (this.measured) this.callbacks.onSetPoint1(this.measured);
   }
   onSetPoint2(): void {
-    if (this.exactValue !== undefined) this.callbacks.onSetPoint2(this.exactValue);
+    if (this.measured) this.callbacks.onSetPoint2(this.measured);
   }
   dispose(): void {
     this.properties.dispose();

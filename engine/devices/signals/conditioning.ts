@@ -1,9 +1,11 @@
 /** What an input's electronics do to its signal, in place and block by block. */
 import { isSwitchedOn } from '../input-settings';
+import type { ZeroRecord } from '../settings-tree';
 
 export interface Conditioning {
-  /** Full scale in volts; samples are clipped to it. */
+  /** Full scale in volts; samples are clipped to it, in a window moved by `lowLimit`. */
   range: number;
+  lowLimit: number;
   gain: number;
   /** Volts added after the filters, before the gain. */
   offset: number;
@@ -20,13 +22,18 @@ const kMains = 50;
 const kRelativeKeys = ['Δ CO2', 'Δ Oxygen', 'Δ Temp'];
 
 /** From the input's settings by key, and what zeroing left behind. */
-export function conditioningOf(values: Record<string, number>, offset: number, perVolt: number): Conditioning {
+export function conditioningOf(
+  values: Record<string, number>,
+  { offset, lowLimit = 0 }: Pick<ZeroRecord, 'offset' | 'lowLimit'>,
+  perVolt: number,
+): Conditioning {
   const isOn = (key: string) => isSwitchedOn(key, values[key]);
   // Pods that can measure relative to a zero do so only while they are told to.
   const isAbsolute = kRelativeKeys.some(key => key in values && !isOn(key));
   const highPass = values.HPFilter ?? values['&High Pass'] ?? (isOn('ACCoupled') ? 0.1 : 0);
   return {
     range: values.range ?? 10,
+    lowLimit,
     gain: isOn('x10 Gain') ? 10 : 1,
     // Direct current does not pass a high-pass filter, whoever added it.
     offset: isAbsolute || highPass > 0 ? 0 : offset,
@@ -74,12 +81,13 @@ export class InputFilters {
 
 /** All that follows the filters. */
 export function amplify(samples: Float32Array, count: number, conditioning: Conditioning): void {
-  const { range, invert, perVolt, offset } = conditioning;
+  const { range, lowLimit, invert, perVolt, offset } = conditioning;
   const gain = conditioning.gain * perVolt * (invert ? -1 : 1);
-  const full = range * perVolt;
+  const lowest = (lowLimit - range) * perVolt;
+  const highest = (lowLimit + range) * perVolt;
   for (let i = 0; i < count; i++) {
     const value = ((samples[i] as number) + offset) * gain;
-    samples[i] = Math.min(full, Math.max(-full, value));
+    samples[i] = Math.min(highest, Math.max(lowest, value));
   }
 }
 

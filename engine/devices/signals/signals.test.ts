@@ -46,7 +46,7 @@ test('the same run gives the same samples, however it is cut', () => {
 
 test('a filter does the same at every sampling rate, however the run is cut', () => {
   const kOwnRate = 4000;
-  const conditioning = conditioningOf({ LPFilter: 50 }, 0, 1);
+  const conditioning = conditioningOf({ LPFilter: 50 }, { offset: 0 }, 1);
   const filtered = (samplesPerSec: number, piece: number) => {
     const filters = new InputFilters(conditioning, kOwnRate);
     const source = new SignalSource('emg', 'Q8-0002', 0, kOwnRate);
@@ -68,7 +68,7 @@ test('a filter does the same at every sampling rate, however the run is cut', ()
 describe('electronics', () => {
   const run = (values: Record<string, number>, offset = 0, hertz = 5): Float32Array => {
     const samples = Float32Array.from({ length: 4000 }, (_, i) => 0.5 + Math.sin((2 * Math.PI * hertz * i) / 1000));
-    const conditioning = conditioningOf({ range: 10, ...values }, offset, 1);
+    const conditioning = conditioningOf({ range: 10, ...values }, { offset }, 1);
     new InputFilters(conditioning, 1000).apply(samples);
     amplify(samples, samples.length, conditioning);
     return samples.subarray(3000);
@@ -91,8 +91,14 @@ describe('electronics', () => {
     expect(height(samples)).toBeCloseTo(expected.height, 1);
   });
 
+  test('a lower limit moves the window of clipping, and no value in it', () => {
+    const samples = Float32Array.from([-3, -0.9, 0.5, 1.1, 3]);
+    amplify(samples, samples.length, conditioningOf({ range: 1 }, { offset: 0, lowLimit: 0.25 }, 100));
+    expect([...samples].map(Math.round)).toEqual([-75, -75, 50, 110, 125]);
+  });
+
   test('filters leave out what is missing and settle anew behind it', () => {
-    const filters = new InputFilters(conditioningOf({ LPFilter: 10, MainsNotch: 1 }, 0, 1), 1000);
+    const filters = new InputFilters(conditioningOf({ LPFilter: 10, MainsNotch: 1 }, { offset: 0 }, 1), 1000);
     const stretches = [[1, Number.NaN, 2, 2], [Number.NaN], [3, 3]].map(stretch => {
       const samples = Float32Array.from(stretch);
       filters.apply(samples);

@@ -132,6 +132,20 @@ test('in a block in which its source was off it has gaps, and its unit', async (
   ).toEqual(['V', 'V']);
 });
 
+test('in a block in which one of its two sources was off it has the unit of elsewhere', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  await recordBlock(engine, dataset, kRamp.slice(0, 1), 100);
+  const quotient = `const a = params[0]; const b = params[1]; const c = Calculations.Divide(a, b); return { Out: c };`;
+  await apply(quotient, ['0', '1']);
+  await apply(scale(2), ['1']);
+  await apply(quotient, ['0', 'c2']);
+  await engine.settle();
+  expect([value('c1', 5, 1), value('c3', 5, 1)]).toEqual([Number.NaN, Number.NaN]);
+  const unitOf = (id: string, block: number) =>
+    dataset.getUnit(id, block).getTwoPointConversionValues().unprefixedBaseUnitName;
+  for (const id of ['c1', 'c3']) expect(unitOf(id, 1)).toBe(unitOf(id, 0));
+});
+
 test('where its source was always off, it has the unit of the device that is found later', async () => {
   const unitsOf = (...ids: string[]) =>
     ids.map(id => dataset.getUnit(id, 0).getTwoPointConversionValues().unprefixedBaseUnitName);

@@ -12,8 +12,14 @@ import { asReader, describeSignal, describeToCome } from './describe-signal';
 
 interface InBlock {
   data: ComputedData | GapData;
-  /** Changes whenever the values do. */
+  /** Changes whenever the values or their look do. */
   origin: string;
+  /** Some source was off, but not all of them. */
+  lacksSource: boolean;
+}
+
+interface ShownLook extends Pick<DescribedSignal, 'unit' | 'prefix'> {
+  range: Range;
 }
 
 /** A calculation that makes a channel: its results in every block of its dataset. */
@@ -54,21 +60,26 @@ export class CalculatedSignal implements CalculatedChannel {
   }
 
   get toCome(): CalculatedChannel['toCome'] {
-    const { channels, secsPerTickToCome: secsPerTick } = this.dataset;
+    const { secsPerTickToCome: secsPerTick } = this.dataset;
     const signals = new Map<string, DescribedSignal>();
     this.lookAtSources(() => {
       for (const id of this.sources) {
-        const source = channels.find(id);
-        const setup = source && channels.setupToCome(source);
-        if (!source || !setup) continue;
-        const range = 'range' in setup ? setup.range : rangeOf(setup.fullScale);
-        const unit = channels.unitToCome(source);
-        const hasEvents = source.calculated?.hasEvents ?? false;
-        signals.set(id, describeToCome(unit, range, setup.samplesPerTick, secsPerTick, hasEvents));
+        const signal = this.sourceToCome(id, secsPerTick);
+        if (signal) signals.set(id, signal);
       }
     });
     const { look, range, samplesPerTick } = this.look(signals, secsPerTick);
     return { samplesPerTick, baseUnit: look.unit, basePrefix: look.prefix, range };
+  }
+
+  private sourceToCome(id: string, secsPerTick: number): DescribedSignal | undefined {
+    const { channels } = this.dataset;
+    const source = channels.find(id);
+    const setup = source && channels.setupToCome(source);
+    if (!source || !setup) return undefined;
+    const range = 'range' in setup ? setup.range : rangeOf(setup.fullScale);
+    const hasEvents = source.calculated?.hasEvents ?? false;
+    return describeToCome(channels.unitToCome(source), range, setup.samplesPerTick, secsPerTick, hasEvents);
   }
 
   get hasFailed(): boolean {
@@ -90,11 +101,12 @@ export class CalculatedSignal implements CalculatedChannel {
     return hasChanged;
   }
 
-  /** What the next data will be like may have changed: answers whether blocks without any value look different now. */
+  /** What the next data will be like may have changed: answers whether blocks that lack a source look different now. */
   followDataToCome(): boolean {
     const before = this.inGaps;
     if (before) this.inGaps = this.toCome;
-    return JSON.stringify(this.inGaps) !== JSON.stringify(before);
+    const lacking = [...this.inBlocks].flatMap(([block, { lacksSource }]) => (lacksSource ? block : []));
+    return this.refresh(lacking) || JSON.stringify(this.inGaps) !== JSON.stringify(before);
   }
 
   /** Other blocks are gone. */
@@ -117,11 +129,20 @@ export class CalculatedSignal implements CalculatedChannel {
     const leads = new Map<SignalReader, ChannelData>();
     const signals = new Map<string, DescribedSignal>();
     const readers = new Map<string, SignalReader>();
+    const absent = new Map<string, DescribedSignal>();
     const isFree = this.lookAtSources(() => {
       for (const id of this.sources) {
         const data = this.dataset.data(block, id);
-        if (!data || data instanceof GapData) continue;
+        if (!data) {
+          const signal = this.sourceToCome(id, block.secsPerTick);
+          if (signal) absent.set(id, signal);
+          continue;
+        }
         const signal = describeSignal(block, data, this.dataset.channels.find(id));
+        if (data instanceof GapData) {
+          absent.set(id, signal);
+          continue;
+        }
         const reader = asReader(signal);
         signals.set(id, signal);
         readers.set(id, reader);
@@ -132,15 +153,19 @@ export class CalculatedSignal implements CalculatedChannel {
     // A calculation that is made from itself has no values.
     if (!isFree) return undefined;
 
-    const origin = originText(this.expression, signals);
+    // Without those that were off, the unit would be another one than elsewhere.
+    const lacksSource = absent.size > 0 && signals.size > 0;
+    const complete = lacksSource ? this.look(new Map([...signals, ...absent]), block.secsPerTick) : undefined;
+    const shown = complete && { unit: complete.look.unit, prefix: complete.look.prefix, range: complete.range };
+    const origin = originText(this.expression, signals, shown);
     const known = this.inBlocks.get(block);
     if (known?.origin === origin && !known.data.hasFailed) {
       if (!this.isOnDemand) known.data.want();
       return known.data;
     }
     known?.data.drop();
-    const data = this.make(block, signals, readers, leads);
-    this.inBlocks.set(block, { data, origin });
+    const data = this.make(block, signals, readers, leads, shown);
+    this.inBlocks.set(block, { data, origin, lacksSource });
     return data;
   }
 
@@ -149,8 +174,10 @@ export class CalculatedSignal implements CalculatedChannel {
     signals: ReadonlyMap<string, DescribedSignal>,
     readers: ReadonlyMap<string, SignalReader>,
     leads: ReadonlyMap<SignalReader, ChannelData>,
+    shown: ShownLook | undefined,
   ): ComputedData | GapData {
-    const { timing, look, range } = this.look(signals, block.secsPerTick, readers);
+    const { timing, look, range: ownRange } = this.look(signals, block.secsPerTick, readers);
+    const { unit: baseUnit, prefix: basePrefix, range } = shown ?? { ...look, range: ownRange };
     const lead = leads.get(timing as SignalReader);
     // Where its sources were off, it looks as it does elsewhere.
     if (!lead) {
@@ -158,7 +185,7 @@ export class CalculatedSignal implements CalculatedChannel {
       return new GapData(block, () => this.lookIn(block, { ...(this.inGaps ?? this.toCome), samplesPerTick: 1 }));
     }
     const { samplesPerTick, sampleAtTickZero } = lead;
-    const own = { samplesPerTick, baseUnit: look.unit, basePrefix: look.prefix, range };
+    const own = { samplesPerTick, baseUnit, basePrefix, range };
     const result: ResultLook = { ...this.lookIn(block, own), sampleAtTickZero };
     const { calculations } = this.dataset;
     return new ComputedData(block, result, lead, this.expression, Object.fromEntries(signals), !this.isOnDemand, {
@@ -208,7 +235,11 @@ export class CalculatedSignal implements CalculatedChannel {
 }
 
 /** Without the ends of the pieces: a block that has ended has the samples that it had. */
-function originText(expression: Expression, signals: ReadonlyMap<string, DescribedSignal>): string {
+function originText(
+  expression: Expression,
+  signals: ReadonlyMap<string, DescribedSignal>,
+  shown: ShownLook | undefined,
+): string {
   const sources = [...signals].map(([id, signal]) => [id, { ...signal, piece: { ...signal.piece, end: 0 } }]);
-  return JSON.stringify([expression, sources]);
+  return JSON.stringify([expression, sources, shown]);
 }

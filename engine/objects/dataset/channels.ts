@@ -20,7 +20,10 @@ export interface KeptChannel {
   precedence: number;
   /** The same for when all have one subject, or for when each has its own: for whichever is not so now. */
   otherPrecedence: number;
-  /** For data to come, by the base unit for which each was made. Only that of the present base unit is in force. */
+  /**
+   * For data to come, by the kind of input and the base unit for which each was made (`conversionKey`). Only that of the present
+   * ones is in force.
+   */
   conversions: Map<string, UnitSysImpl>;
   /** Which input of which device fed it last. Another one that gets its number begins a channel of its own. */
   lastInput: string | undefined;
@@ -262,12 +265,19 @@ export class Channels {
 
   // Units of data to come
 
-  /** Only in force for data that come in the base unit for which it was made. */
+  /** Only in force for data that come from the kind of input, and in the base unit, for which it was made. */
   setConversion(channel: Channel, unit: UnitSys): void {
     const values = unit.getTwoPointConversionValues();
     const { conversions } = channel;
-    conversions.delete(values.unprefixedBaseUnitName);
-    conversions.set(values.unprefixedBaseUnitName, UnitSysImpl.from(values));
+    const baseUnit = values.unprefixedBaseUnitName;
+    // Of the input that is there now, or of the last one that delivered such data.
+    const known = [...this.data.recordedAs(channel.id), this.setupToCome(channel)];
+    const key = conversionKey(
+      baseUnit,
+      known.findLast(setup => setup?.baseUnit === baseUnit),
+    );
+    conversions.delete(key);
+    conversions.set(key, UnitSysImpl.from(values));
   }
 
   conversionToCome(channel: Channel): UnitSysImpl | undefined {
@@ -276,7 +286,9 @@ export class Channels {
     const base = this.setupToCome(channel);
     // Until the devices are there, the last one is the best guess.
     if (!base) return [...conversions.values()].at(-1);
-    return conversions.get(base.baseUnit)?.withBasePrefix(base.basePrefix);
+    const { baseUnit, basePrefix } = base;
+    const conversion = conversions.get(conversionKey(baseUnit, base)) ?? conversions.get(conversionKey(baseUnit));
+    return conversion?.withBasePrefix(basePrefix);
   }
 
   unitToCome(channel: Channel): UnitSysImpl {
@@ -368,6 +380,12 @@ export class Channels {
     }
     this.settleNames();
   }
+}
+
+/** Stored: never change it. Without an input it stands for every kind, as do those of former files. */
+function conversionKey(baseUnit: string, input?: object): string {
+  const settings = input && 'settings' in input ? (input as Pick<ChannelSetup, 'settings'>).settings : undefined;
+  return settings ? `${settings.inputHardware ?? ''} ${baseUnit}` : baseUnit;
 }
 
 function slotOf(id: string): number | undefined {

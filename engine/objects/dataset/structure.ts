@@ -10,6 +10,8 @@ import type { DatasetCore } from './dataset-core';
 
 const unit = z.custom<UnitValues>(value => typeof value === 'object' && value !== null);
 const units = z.record(z.string(), unit);
+/** `madeFor` is its key among those of the channel; absent in former files. */
+const conversion = z.custom<UnitValues & { madeFor?: string }>(value => typeof value === 'object' && value !== null);
 
 const channel = z.object({
   id: z.string(),
@@ -18,9 +20,9 @@ const channel = z.object({
   defaultName: z.string(),
   subject: z.string(),
   /** The conversion in force for data to come, or the one set last. */
-  unit: unit.optional(),
-  /** Those made for other base units. */
-  otherUnits: z.array(unit).optional(),
+  unit: conversion.optional(),
+  /** Those made for other kinds of input and base units. */
+  otherUnits: z.array(conversion).optional(),
   precedence: z.number().optional(),
   otherPrecedence: z.number().optional(),
   lastInput: z.string().optional(),
@@ -136,7 +138,9 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
 
 function writeChannel({ conversions, ...channel }: KeptChannel): StoredChannel {
   const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence, lastInput, isFed, origin } = channel;
-  const [last, ...others] = [...conversions.values()].map(one => one.getTwoPointConversionValues()).reverse();
+  const [last, ...others] = [...conversions]
+    .map(([madeFor, one]) => ({ ...one.getTwoPointConversionValues(), madeFor }))
+    .reverse();
   const units = { unit: last, otherUnits: others.length > 0 ? others : undefined };
   const names = { wantedName, name, defaultName, subject, precedence, otherPrecedence };
   return { id, ...names, ...units, lastInput, isFed, origin };
@@ -154,8 +158,8 @@ function readChannels({ slots, channels, ...structure }: Structure): Channels['k
     precedence: precedenceOf(stored),
     otherPrecedence: stored.otherPrecedence ?? (stored.wantedName ? precedenceOf : originOf)(stored),
     conversions: new Map(
-      [...(stored.otherUnits ?? []), ...(stored.unit ? [stored.unit] : [])].map(values => [
-        values.unprefixedBaseUnitName,
+      [...(stored.otherUnits ?? []), ...(stored.unit ? [stored.unit] : [])].map(({ madeFor, ...values }) => [
+        madeFor ?? values.unprefixedBaseUnitName,
         UnitSysImpl.from(values),
       ]),
     ),

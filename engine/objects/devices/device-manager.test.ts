@@ -1,10 +1,18 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { CloneDevManFlags, InputHWType, QelEnumDevConsts, SysEventType } from 'engine/protocol/enums';
+import {
+  CloneDevManFlags,
+  InputHWType,
+  QelEnumDevConsts,
+  SysEventType,
+  TRecordIndexConsts,
+  UnitPrefix,
+} from 'engine/protocol/enums';
 import type { DeviceProxyId, ReportedPath } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { UnitSysImpl } from '../units/unit';
 import { getAvailableDevices, searchForDevices } from './device-functions';
 import { simulation } from './simulation';
 
@@ -144,6 +152,22 @@ test('a front end that is plugged in changes the settings of its input', async (
   expect(run.data.at(-1)?.data).toEqual({ type: 'signals data', channelIds: ['2'] });
   expect(run.devices.getSetting(`${kSettings}.0.streams.2.inputSettings.range.value`)).toBe('0.005');
   expect(run.dataset.getRecordedChannelDefaultName(2)).toBe('ECG');
+});
+
+test('a conversion for data to come belongs to the kind of input for which it was made', async () => {
+  const pressure = UnitSysImpl.ofBase('V', UnitPrefix.kNoPrefix);
+  pressure.setTwoPointConversionValues(0, 0, 1, 100, 'V', UnitPrefix.kNoPrefix, true, 'mmHg', UnitPrefix.kNoPrefix, 1);
+  const { kPrototypeRecord } = TRecordIndexConsts;
+  const unitToCome = () => UnitSysImpl.from(run.dataset.getUnit('1', kPrototypeRecord).getTwoPointConversionValues());
+  run.dataset.setUnitSys('1', kPrototypeRecord, kPrototypeRecord, pressure);
+  const plug = async (kind: InputHWType) => {
+    simulation.plugFrontEnd('Q4-0001', 1, kind);
+    await engine.settle();
+    return unitToCome().shownName;
+  };
+  expect(unitToCome().shownName).toBe('mmHg');
+  expect(await plug(InputHWType.kPulvane)).toBe('mV');
+  expect(await plug(InputHWType.kInputAmp)).toBe('mmHg');
 });
 
 test('a preview samples a copy, and ends when the recording needs the device', async () => {

@@ -246,6 +246,8 @@ test('texts and errors are results as well, each for its own cell', async () => 
   await recordBlock(engine, dataset, kRamp, 100);
   expect(() => make(kTable, 'Nonsense')).toThrow('Nonsense');
   make(kTable, 'Slope').queueSetRange(0, 50, 1, 50, 'two blocks');
+  make(kTable, 'Slope').queueSetRange(0, 100, 1, 50, 'from the line between them');
+  make(kTable, 'Slope').queueSetRange(0, 50, 1, 0, 'up to the line');
   make(kTable, 'Mean').queueSetRange(0, 50, 0, 50, 'a position');
   make(kTable, 'Mean').queueSetRange(5, 0, 6, 0, 'beyond the end');
   make(kTable, 'Mean', { id: 'c5' }).queueSetRange(0, 0, 0, 10, 'no channel');
@@ -254,6 +256,8 @@ test('texts and errors are results as well, each for its own cell', async () => 
   expect(new Map(answers.map(answer => [answer.at(-1), answer[0]]))).toEqual(
     new Map<unknown, unknown>([
       ['two blocks', 'Discontinuous'],
+      ['from the line between them', expect.any(Number)],
+      ['up to the line', expect.any(Number)],
       ['a position', 50],
       ['beyond the end', ''],
       ['no channel', 'The signal does not exist yet.'],

@@ -76,15 +76,21 @@ export function makeRangeQuestion(
   };
   const lastOf = ({ endBlock }: TickRange) => (endBlock === -1 ? blocks.length - 1 : endBlock);
   const partsOf = (range: TickRange): AskedPart[] => {
-    const parts: AskedPart[] = [];
+    const parts: { block: Block; left: number; right: number }[] = [];
     const last = lastOf(range);
     for (let index = Math.max(0, range.startBlock); index <= last && index < blocks.length; index++) {
       const block = blocks[index] as Block;
       const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
       const right = index === last ? block.tickWithin(range.endOffset) : block.ticks;
-      parts.push({ signal: placeIn(block), left: left * block.secsPerTick, right: right * block.secsPerTick });
+      parts.push({ block, left, right });
     }
-    return parts;
+    // An end on the line between two blocks takes no part of the block that it only touches.
+    const withTicks = parts.filter(({ left, right }) => Math.ceil(left) < Math.ceil(right));
+    return (withTicks.length > 0 ? withTicks : parts.slice(-1)).map(({ block, left, right }) => ({
+      signal: placeIn(block),
+      left: left * block.secsPerTick,
+      right: right * block.secsPerTick,
+    }));
   };
   const commentsOf = (range: TickRange): string[] =>
     commentsInRange(

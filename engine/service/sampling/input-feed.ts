@@ -105,7 +105,7 @@ export class InputFeed {
 }
 
 function conditioningFor({ values, zero, perVolt }: PlannedInput): Conditioning {
-  return conditioningOf(values, zero.offset, perVolt);
+  return conditioningOf(values, zero, perVolt);
 }
 
 function withoutZero({ zero: _, setup: { settings: __, ...setup }, ...planned }: PlannedInput): string {

@@ -13,6 +13,7 @@ import {
 import { LaneAnnotations } from './components/annotations/lane-annotations';
 import { type EventsModel, EventsRenderer } from './components/events/channel-events';
 import { InteractiveLanesElements } from './components/interactive-lanes-elements';
+import { BlockHeaders } from './components/lanes/block-headers';
 import { SizedPaneScrollbar } from './components/pane-scrollbar';
 import { LaneRegions } from './components/regions/lane-regions';
 import { TimeAxisModel } from './components/time-axis/models/index';
@@ -26,6 +27,11 @@ supplyPreviewParts({
   Scrollbar: ({ scrollbar }) => <SizedPaneScrollbar blocksViewScrollbar={scrollbar} narrow />,
   Pointer: ({ channels }) => <FillingPointer channels={channels} interactiveLayout={false} />,
   Regions: LaneRegions,
+  BlockHeaders: ({ lanes }) => (
+    <UntouchedLayer>
+      <BlockHeaders channels={lanes} />
+    </UntouchedLayer>
+  ),
   AnnotationBar: ({ lanes }) => {
     const { annotations, displayConfig } = lanes;
     if (!annotations) return null;
@@ -43,6 +49,13 @@ supplyPreviewParts({
     events?.state ? <EventsRenderer eventsModel={events.state as EventsModel} /> : null,
   Trackers: ChannelTrackers,
 });
+
+const UntouchedLayer = styled.div`
+  position: absolute;
+  inset: 0;
+  overflow: hidden;
+  pointer-events: none;
+`;
 
 const FillingPointer = styled(InteractiveLanesElements)`
   position: absolute;

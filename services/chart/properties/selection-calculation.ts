@@ -1,4 +1,4 @@
-import { QelRangeCalcFlags, RangeCalcCallbackFlags, RangeCalcManagerIndices } from 'engine/protocol/enums';
+import { QelRangeCalcFlags, RangeCalcCallbackFlags, RangeCalcManagerIndices, UnitPrefix } from 'engine/protocol/enums';
 import type { DatasetSys, RangeCalcSys } from 'engine/protocol/types';
 import { TickPositionRange, type TickPositionRecord } from 'libs/chart-dataset/types';
 import type { Unit } from 'libs/chart-dataset/unit';
@@ -32,6 +32,8 @@ export class SelectionCalculation {
   @observable accessor value = '';
   /** Behind the text of a number, which is rounded. */
   @observable accessor exactValue: number | undefined;
+  /** That of `units`. */
+  @observable accessor unitPrefix = UnitPrefix.kNoPrefix;
   /** As the engine gives them: those of a value relative to the delta reference are marked. */
   @observable accessor units = '';
   @observable accessor mIsCalculating = true;
@@ -53,9 +55,9 @@ export class SelectionCalculation {
       this.dataCalc = datasetSys.createRangeCalculation(
         RangeCalcManagerIndices.kSelectionPropertiesRangeCalcs,
         className,
-        (error, result, units, _unitPrefix, flags) => {
+        (error, result, units, unitPrefix, flags) => {
           if (error) console.warn(error);
-          this.onCallback(result, units, flags);
+          this.onCallback(result, units, flags, unitPrefix);
         },
         zorbelSignalId,
         recordedSignalId,
@@ -132,7 +134,7 @@ export class SelectionCalculation {
 
   // Answers
 
-  @action onCallback(result: number | string, units: string, flags: number): void {
+  @action onCallback(result: number | string, units: string, flags: number, unitPrefix = UnitPrefix.kNoPrefix): void {
     if (flags & RangeCalcCallbackFlags.kRangeCalcClearAll) this.mIsCalculating = true;
     if (flags & RangeCalcCallbackFlags.kRangeCalcDirtyFlagsMask && this.dataCalc) {
       const range = this.lastRange;
@@ -142,7 +144,7 @@ export class SelectionCalculation {
     }
     if (flags === RangeCalcCallbackFlags.kRangeCalcCompleted && this.promisesWithResolve.length > 0) {
       this.settle({ result, units, flags });
-    } else this.receivedValue(result, units, flags);
+    } else this.receivedValue(result, units, flags, unitPrefix);
   }
 
   private settle(answer: Pick<SelectionCalculationResult, 'result' | 'units' | 'flags'>): void {
@@ -151,11 +153,17 @@ export class SelectionCalculation {
     for (const { resolve } of waiting) resolve({ id: this.zorbelSignalId, className: this.className, ...answer });
   }
 
-  @action receivedValue(value: number | string, units: string, _flags: number): void {
+  @action receivedValue(
+    value: number | string,
+    units: string,
+    _flags: number,
+    unitPrefix = UnitPrefix.kNoPrefix,
+  ): void {
     this.mIsCalculating = value === kWorking;
     if (this.mIsCalculating) return;
     this.exactValue = typeof value === 'number' ? value : undefined;
     this.value = typeof value === 'string' ? value : numberToNiceString(value, kPrecision);
     this.units = typeof value === 'string' ? '' : units;
+    this.unitPrefix = unitPrefix;
   }
 }

@@ -73,10 +73,8 @@ export class SelectionPropertiesModel {
   getUnits(signal: Signal): string {
     const { activeSelection } = this;
     if (!activeSelection) return '';
-    const { leftTickPos, rightTickPos } = activeSelection;
-    const names = new Set(
-      signal.getUnitsForRange(leftTickPos.blockIndex, rightTickPos.blockIndex).map(({ unitName }) => unitName),
-    );
+    const { first, last } = signal.dataset.blocksBetween(activeSelection.leftTickPos, activeSelection.rightTickPos);
+    const names = new Set(signal.getUnitsForRange(first, last).map(({ unitName }) => unitName));
     const [name] = names;
     return names.size === 1 && name !== undefined ? name : kDifferentUnitsStr;
   }

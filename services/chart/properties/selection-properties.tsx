@@ -93,7 +93,9 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
   const name = signal.getUniqueDisplayName(signals);
   const { zorbelId } = signal.id;
   const calculations = zorbelId === undefined ? undefined : model.getCalcValue(zorbelId);
-  const unit = signal.getUnit(model.selection?.leftTickPos.blockIndex ?? 0).unwrapOrUndefined();
+  const { selection } = model;
+  const firstBlock = selection && signal.dataset.blocksBetween(selection.leftTickPos, selection.rightTickPos).first;
+  const unit = signal.getUnit(firstBlock ?? 0).unwrapOrUndefined();
   return (
     <tr>
       <NameCell title={name}>

@@ -103,11 +103,11 @@ export class RegionTypeInfo {
   }
   /** One that stays as it is keeps its states while others come and go. Most have all signals, and share theirs. */
   private getStates(region: ReadonlyRegion): readonly RegionSignalState[] {
-    const { signalSet, dataset, leftTickPos: left, rightTickPos: right } = region;
-    if (signalSet.isAll) return getStatesOfAll(dataset, left.blockIndex, right.blockIndex);
+    const { signalSet, dataset, blocks } = region;
+    if (signalSet.isAll) return getStatesOfAll(dataset, blocks.first, blocks.last);
     let states = this.states.get(region);
     if (!states) {
-      states = computed(() => statesOf(region.signalsWithData, region.leftTickPos.blockIndex, region.signalSet), {
+      states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
         equals: haveSameStates,
       });
       this.states.set(region, states);

@@ -344,11 +344,11 @@ export class TableDataAccess implements TableContents, TableOfActions {
   }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
     const subjects = this.getSubjectsInGroup(group);
-    return ({ signalSet, leftTickPos }) =>
+    return ({ signalSet, blocks }) =>
       signalSet.signals.some(
         signal =>
           signal.displayName === title &&
-          signal.getUnprefixedUnitName(leftTickPos.blockIndex) === unit &&
+          signal.getUnprefixedUnitName(blocks.first) === unit &&
           subjects.some(subject => subject.equals(signal.subject)),
       );
   }
