@@ -1,6 +1,7 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { LeftOutRegions } from 'libs/chart-dataset/dataset-parts';
 import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
+import { isPreviewDataset } from 'libs/chart-dataset/preview-datasets';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
@@ -59,8 +60,9 @@ export class DatasetRegionsGenerator implements RegionProvider {
     clearTimeout(this.restTimer);
   }
 
+  /** None for a preview: they would lay regions of their own into what it shows. It gets its id when it is there. */
   get generators(): readonly RegionGenerator[] {
-    return currentGenerators.get()?.generators ?? [];
+    return isPreviewDataset(this.dataset) ? [] : (currentGenerators.get()?.generators ?? []);
   }
 
   @computed({ equals: haveSameObjects }) get allRegions(): readonly ReadonlyGeneratedRegion[] {
@@ -179,20 +181,9 @@ export function warnAndDisable(generatorName: string): void {
   });
 }
 
-/** The one block of such a dataset shows a region: generators would lay others into it. */
-const kRegionDatasetPrefix = 'RegionDataset';
-
-const kNoRegions: RegionProvider = {
-  allRegions: [],
-  hasRegions: false,
-  getRegion: () => undefined,
-  findRegionsInRange: () => [],
-  findRegionsAtPosition: () => [],
-};
-
 @is(IRegionProviderFactory)
 export class GeneratedRegionsFactory {
   static createProvider(dataset: Dataset): RegionProvider {
-    return dataset.id.startsWith(kRegionDatasetPrefix) ? kNoRegions : new DatasetRegionsGenerator(dataset);
+    return new DatasetRegionsGenerator(dataset);
   }
 }

@@ -1,7 +1,7 @@
 import './time-generator';
 import './annotation-generator';
 import './dataset-regions-generator';
-import { RecordMode } from 'engine/protocol/enums';
+import { RecordMode, UnitPrefix } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
@@ -13,6 +13,9 @@ import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/t
 import { Selection } from 'libs/varn-selection/selection';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { makeWaveformCalculation } from 'services/stimulator-view/stimulator-calculation';
+import { StimulatorPreviewDataset } from 'services/stimulator-view/stimulator-preview-dataset';
+import { loadShippedWaveformsHere } from 'services/stimulator-view/testing/load-waveforms';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Condition } from './conditions/annotation-conditions';
 import { defaultGenerator, type RegionGenerator } from './region-generator';
@@ -85,6 +88,19 @@ test('regions cover the signals of the names given, where a recording has any', 
   list.addGenerator({ ...every(0, 2, 2), signals: [second!.displayName, 'of another recording'] });
   list.addGenerator({ ...every(0, 2, 2), name: 'Elsewhere', signals: ['of another recording'] });
   expect(chart.regions.allRegions.map(({ signalSet }) => signalSet.signals)).toEqual([[second], [second]]);
+});
+
+test('what a stimulus looks like is shown without regions', async () => {
+  loadShippedWaveformsHere();
+  list.addGenerator(every(0, 0.5, 1));
+  const waveformCalculationFunction = makeWaveformCalculation('Pulse')!;
+  const unit = { unitName: 'V', unitPrefix: UnitPrefix.kNoPrefix };
+  const preview = new StimulatorPreviewDataset({ id: '0', waveformCalculationFunction, ...unit });
+  preview.startSampling(1000);
+  preview.samplingUpdate(3000);
+  await engine.settle();
+  expect([preview.blockLengths, preview.regions.allRegions]).toEqual([[3000], []]);
+  await preview.dispose();
 });
 
 test('regions come while the data does', async () => {

@@ -45,11 +45,18 @@ export interface PlayingOutput {
   startedAt: number;
 }
 
+export interface ShutDownOutput {
+  /** Its stimulus begins anew as soon as the output is enabled again. */
+  waits: boolean;
+}
+
 /** By `outputKey`; an output that does not play is absent. */
 export interface OutputStates {
   /** Rises with every change in a run: a later state may overtake an earlier one. */
   change: number;
   playing: Record<string, PlayingOutput>;
+  /** Those that have shut down, until they are enabled again. */
+  shutDown: Record<string, ShutDownOutput>;
 }
 
 export function outputKey({ serial, outputIndex }: { serial: string; outputIndex: number }): string {

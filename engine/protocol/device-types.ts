@@ -176,6 +176,8 @@ export interface StimOutputState {
   startedAt?: number;
   /** Of what plays: what is written into the annotations of its stimuli. */
   properties?: Record<string, unknown>;
+  /** Of one that has shut down and was not enabled again since. `waits`: its stimulus begins anew when it is. */
+  shutDown?: { waits: boolean } | undefined;
 }
 export interface StimOutputRef {
   deviceProxySys?: DeviceProxySys;

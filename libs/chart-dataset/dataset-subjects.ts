@@ -234,6 +234,15 @@ export class DatasetSubjects {
     return output?.subject ?? new SubjectDescriptor();
   }
 
+  /**
+   * Whom the marks of an output's stimuli belong to. An output may still have the subject of another recording, and nothing here
+   * would show a mark of somebody without signals.
+   */
+  getSubjectForMarksOfOutput(deviceProxyId: DeviceProxyId, outputIndex: number): string {
+    const subject = this.getSubjectForOutput(deviceProxyId, outputIndex);
+    return this.signals.items.some(signal => signal.subject.equals(subject)) ? subject.name : '';
+  }
+
   setOutputSubjects(outputSubjects: readonly OutputSubject[]): void {
     this.outputSubjects = outputSubjects;
   }

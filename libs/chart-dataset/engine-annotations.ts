@@ -77,11 +77,10 @@ export class EngineAnnotations {
     annotation.init(dataset);
     annotation.initSys(annotationSys);
     const { sys } = annotation;
-    if (deviceInfo) {
+    // The engine knows whose the stimuli of an output are; it may have changed since.
+    if (deviceInfo && sys.properties.subject === undefined) {
       const { deviceProxyId, outputIndex } = deviceInfo;
-      const subject = dataset.subjects.getSubjectForOutput(deviceProxyId, outputIndex);
-      // An output may still have that of another recording. Nothing here would show a mark of somebody without signals.
-      sys.properties.subject = dataset.signals.all.some(signal => signal.subject.equals(subject)) ? subject.name : '';
+      sys.properties.subject = dataset.subjects.getSubjectForMarksOfOutput(deviceProxyId, outputIndex);
     }
     if (sysPrototype) sys.properties = { ...sys.properties, ...sysPrototype.properties };
     return annotation;

@@ -47,12 +47,12 @@ export interface ActionDefinition<
   getDescriptions(given: Subject & Inputs & { target: Target }): ActionDescriptions;
   /** For quick series of calls. Only actions on the same target are asked. */
   collapseRepeatedActions?: {
-    actionCanBeCollapsed(newer: Inputs, current: Inputs): boolean;
+    actionCanBeCollapsed(newer: Inputs, current: Inputs, msBetween: number): boolean;
     /** The inputs to take over from the newer action: not those that undo restores. */
     updateToLatestState(newer: Inputs): Partial<Inputs>;
   };
-  /** Why the action can be neither undone nor redone at present. */
-  blockUndoRedo?(given: Subject & Inputs & { target: Target | undefined }): string | undefined;
+  /** Why the action can be neither undone nor redone at present. The action itself is for questions to the history. */
+  blockUndoRedo?(given: Subject & Inputs & { target: Target | undefined }, action: object): string | undefined;
 }
 
 type MethodMarker<Model, Args extends unknown[]> = <Result extends void | Promise<void>>(
@@ -119,7 +119,7 @@ function declareAction<Model, Args extends unknown[], Subject extends object, In
     override get blockUndoRedo(): string | undefined {
       // An action that was read gets its subject only when it is about to be undone or redone.
       if (!blockUndoRedo || !Reflect.get(this, subjectKey)) return undefined;
-      return blockUndoRedo({ ...this.given(), target: this.findTarget() });
+      return blockUndoRedo({ ...this.given(), target: this.findTarget() }, this);
     }
 
     override get collapseRepeatedActions(): CollapseRepeatedActions | undefined {
@@ -128,7 +128,8 @@ function declareAction<Model, Args extends unknown[], Subject extends object, In
         actionCanBeCollapsed: (newer: DeclaredAction) => {
           const target = this.findTarget();
           const isSame = target !== undefined && target === newer.findTarget();
-          return isSame && collapseRepeatedActions.actionCanBeCollapsed(newer.inputs, this.inputs);
+          const msBetween = Date.parse(newer.date) - Date.parse(this.date);
+          return isSame && collapseRepeatedActions.actionCanBeCollapsed(newer.inputs, this.inputs, msBetween);
         },
         updateToLatestState: (newer: DeclaredAction) => {
           this.inputs = { ...this.inputs, ...collapseRepeatedActions.updateToLatestState(newer.inputs) };

@@ -258,6 +258,9 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
 
   // Sampling
 
+  /** Of the latest start: nobody has asked for it, so stimuli that were stopped before stay so. */
+  goesOn = false;
+
   /** Also while the devices have been started and no samples are there yet. */
   get isSampling(): boolean {
     return this.deviceManager.isSampling || this.sessionRecording.isSampling;
@@ -278,10 +281,11 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
 
   /**
    * Never fails, and ends when the devices are started, or when the last samples are on the disk. Each start says for itself
-   * whether what it samples is kept.
+   * whether what it samples is kept, and whether it only goes on with what was interrupted.
    */
-  setSampling(startSampling: boolean, recordMode = RecordMode.kRecord): Promise<void> {
+  setSampling(startSampling: boolean, recordMode = RecordMode.kRecord, goesOn = false): Promise<void> {
     const { sessionRecording } = this;
+    if (startSampling) this.goesOn = goesOn;
     if (this.status !== 'ready') this.resume(); // else it would not hear of the run
     return startSampling && sessionRecording.idle
       ? sessionRecording.startSampling(recordMode)

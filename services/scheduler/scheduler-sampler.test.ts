@@ -270,6 +270,31 @@ test.each<[string, (go: (time: string) => Promise<void>) => Promise<void>, strin
     ['4 09:00-4 09:10', '4 09:20-4 09:30', '4 10:00-4 10:30'],
   ],
   [
+    'a sleep after the user has stopped a block, and the next one',
+    async go => {
+      const stop = async () => {
+        await recordings[0]?.setSampling(false);
+        await vi.advanceTimersByTimeAsync(1);
+        expect(scheduler.sampler.state.samplingState?.phase).toBe(SamplerPhase.ManuallyStopped);
+        sleep();
+        await vi.advanceTimersByTimeAsync(1);
+        wake();
+      };
+      await go('2026-05-04T09:10');
+      await stop();
+      await go('2026-05-04T09:15');
+      expect([recordings[0]?.mode, scheduler.sampler.state.samplingState?.phase]).toEqual([
+        RecordMode.kMonitor,
+        SamplerPhase.ManuallyStopped,
+      ]);
+      await go('2026-05-04T10:10');
+      await stop();
+      await go('2026-05-04T10:20');
+      await scheduler.sampler.onSamplingButtonClicked(false, recordings[0]!);
+    },
+    ['4 09:00-4 09:10', '4 10:00-4 10:10', '4 10:20-4 10:30'],
+  ],
+  [
     'a clock that is set back a second when a block has ended',
     async go => {
       await go('2026-05-04T09:30');

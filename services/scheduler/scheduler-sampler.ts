@@ -51,6 +51,8 @@ class RunState {
   /** Whose recording was started. One that goes on after an interruption counts once. */
   @observable accessor blocksCompleted = 0;
   private lastBlock = 0;
+  /** The user has ended its recording, and has not resumed it since. */
+  stoppedBlock: number | undefined;
   @observableRef accessor samplingState: SamplingState | undefined;
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
@@ -90,6 +92,8 @@ export class SchedulerSampler implements BusyActivity {
   /** How long it took to choose or make the recording of the present block. */
   @observableRef accessor recordingCreationTime: Duration = Duration.fromMillis(0);
 
+  /** Into which the latest block was recorded. Who starts it again in the same block goes on with it. */
+  private begun: { recording: Recording; block: number } | undefined;
   /** Ends the waits of the present block. */
   private cancellation = new AbortController();
   /** From the moment the computer falls asleep until it has woken. */
@@ -282,22 +286,30 @@ export class SchedulerSampler implements BusyActivity {
     isOver.catch(() => {}); // heard of where it is awaited
     const until = (isDone: () => boolean) => when(() => realTime() >= end || isDone(), { signal });
     const patience = realTime().plus(kPatienceMs);
+    const isStoppedByHand = () => this.state.stoppedBlock === +start;
     let retryMs = kRetryMs;
-    let hasRecorded = false;
+    let hasRecorded = isStoppedByHand();
     let isReported = false;
+    if (isStoppedByHand()) {
+      // Before the computer has slept. That holds until the block ends, or the user resumes it.
+      this.updateSamplingState({ phase: SamplerPhase.ManuallyStopped });
+      await this.startMonitoring();
+      await until(() => recording.isRecording);
+    }
     while (realTime() < end) {
       if (recording.isRecording) {
         hasRecorded = true;
-        this.onBlockRecorded(start, end);
+        this.onBlockRecorded(recording, start, end);
         await until(() => !recording.isRecording);
         const stopped = realTime();
         if (stopped >= end) break;
-        const failure = this.isManuallyStopped ? undefined : recording.sessionRecording.failure;
-        this.updateSamplingState({ phase: failure ? SamplerPhase.Starting : SamplerPhase.ManuallyStopped });
+        const failure = isStoppedByHand() ? undefined : recording.sessionRecording.failure;
         if (!failure) {
+          this.onStoppedByHand(start);
           await until(() => recording.isRecording);
           continue;
         }
+        this.updateSamplingState({ phase: SamplerPhase.Starting });
         await Promise.race([waitFor(stopped.plus(retryMs), signal), isOver]); // a unit that is gone ends the schedule
         retryMs = Math.min(2 * retryMs, kLongestRetryMs);
         if (!isReported) reportInterruption(recording, stopped, failure);
@@ -307,7 +319,8 @@ export class SchedulerSampler implements BusyActivity {
       await this.stopMonitoring(recording); // begun anew by a panel that was closed
       // The answer may take as long as a question to the user is open.
       const isAsked = canStart(recording);
-      if (isAsked) await Promise.race([recording.setSampling(true), isOver]);
+      const goesOn = this.begun?.recording === recording && this.begun.block === +start;
+      if (isAsked) await Promise.race([recording.setSampling(true, RecordMode.kRecord, goesOn), isOver]);
       if (recording.isRecording) continue;
       if (!isReported && recording.idle && realTime() > patience) {
         isReported = true;
@@ -319,12 +332,18 @@ export class SchedulerSampler implements BusyActivity {
     if (!hasRecorded && !isReported) reportNotRecording(recording, start);
     await isOver;
   }
-  @action private onBlockRecorded(start: DateTime, end: DateTime): void {
+  @action private onBlockRecorded(recording: Recording, start: DateTime, end: DateTime): void {
+    this.begun = { recording, block: +start };
     this.state.countBlock(start);
-    this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time: start, duration: end.diff(start) });
+    this.onResumed(start, end.diff(start));
   }
-  private get isManuallyStopped(): boolean {
-    return this.state.samplingState?.phase === SamplerPhase.ManuallyStopped;
+  private onStoppedByHand(start: DateTime): void {
+    this.state.stoppedBlock = +start;
+    this.updateSamplingState({ phase: SamplerPhase.ManuallyStopped });
+  }
+  private onResumed(time: DateTime, duration: Duration): void {
+    this.state.stoppedBlock = undefined;
+    this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time, duration });
   }
 
   // Recordings
@@ -438,11 +457,8 @@ export class SchedulerSampler implements BusyActivity {
     const goesOn = await (isRecording ? presentStopRecordingWarning() : presentAutoRecordingWarning());
     // The block may have ended before the answer.
     if (goesOn && block.contains(realTime())) {
-      this.updateSamplingState(
-        isRecording
-          ? { phase: SamplerPhase.ManuallyStopped }
-          : { phase: SamplerPhase.WaitingToStop, time: block.start, duration: block.toDuration() },
-      );
+      if (isRecording) this.onStoppedByHand(block.start);
+      else this.onResumed(block.start, block.toDuration());
     }
     return goesOn;
   }

@@ -1,6 +1,6 @@
 /** What happens to hardware, disks and engines while a schedule runs. */
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
-import { AlertTypes } from 'engine/protocol/enums';
+import { AlertTypes, RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getProject } from 'libs/varn-project/project-access';
@@ -97,6 +97,18 @@ test.each<[string, () => void, SamplerPhase, number[], string[]]>([
   expect(scheduler.sampler.state.blocksCompleted).toBe(1);
   await pass(6);
   expect([secondsOfBlocks(), reports(), scheduler.sampler.state.enabled]).toEqual([seconds, titles, false]);
+});
+
+test('a block that was interrupted goes on, and the next one begins anew', async () => {
+  const { state } = scheduler.recurringInterval;
+  Object.assign(state.repeat, { number: 2, duration: Duration.fromObject({ seconds: 15 }) });
+  const start = vi.spyOn(recording, 'setSampling');
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  engine.service.die();
+  await pass(18);
+  const recorded = start.mock.calls.filter(([isOn, mode]) => isOn && mode === RecordMode.kRecord);
+  expect(recorded.map(([, , goesOn]) => goesOn)).toEqual([false, true, false]);
 });
 
 test('a unit that is unplugged for a second ends the schedule, and the popup offers to enable it again', async () => {

@@ -40,6 +40,8 @@ export class OutputProxy implements OutputProxyInfo {
   readonly internalIsoStim: boolean;
   /** It has what its protocol wants; before that, it may have what another protocol wanted. */
   isPrepared = false;
+  /** Since it was started nobody has stopped it, though it may have come to its end. An interrupted recording goes on with it. */
+  isStarted = false;
 
   constructor(
     info: OutputProxyInfo,
@@ -152,6 +154,10 @@ export class OutputProxy implements OutputProxyInfo {
   /** Also of one that is not active any more: it plays on until it is stopped. */
   get isStimulating(): boolean {
     return this.isEnabled() && this.outputManager.isOutputStimulating(this);
+  }
+  /** It has shut down, and its stimulus begins anew when it is enabled again. */
+  get isWaiting(): boolean {
+    return this.outputManager.getOutputState(this).shutDown?.waits === true;
   }
   /** Milliseconds since 1970. */
   get playingSince(): number | undefined {

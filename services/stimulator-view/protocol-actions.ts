@@ -27,7 +27,7 @@ import {
 } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
-import { stimulatorAction, stimulatorActionAsync } from './util/stimulator-action';
+import { stimulatorAction, stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kAddAnnotationsText, kDisabledWhileSampling } from './util/stimulator-types-and-utilities';
 
@@ -55,6 +55,10 @@ const whileSampling = ({ recording }: OnProtocol): string | undefined =>
 /** The range and mode of outputs: another recording that samples with the unit keeps them, too. */
 const whileOutputsInUse = ({ recording }: OnProtocol): string | undefined =>
   recording.isSampling || recording.deviceManager.anyDeviceInUseByAnotherRecording ? kDisabledWhileSampling : undefined;
+
+/** An enabled protocol without outputs gets some back. */
+const whileOutputsAreUnseen = (given: OnProtocol & { target: StimulatorProtocol | undefined }, action: object) =>
+  given.target?.isEnabled ? whileNextStimulusIsUnseen(given, action) : undefined;
 
 // Texts of outputs
 
@@ -241,8 +245,8 @@ export const setCurrentLimitAction = stimulatorAction({
     };
   },
   collapseRepeatedActions: {
-    actionCanBeCollapsed: (newer, current) =>
-      newer.limit.type === newer.previousLimit.type && isOfSameStimulation(newer, current),
+    actionCanBeCollapsed: (newer, current, msBetween) =>
+      newer.limit.type === newer.previousLimit.type && isOfSameStimulation(newer, current, msBetween),
     updateToLatestState: ({ limit }) => ({ limit }),
   },
 });
@@ -333,8 +337,8 @@ export const enableAction = stimulatorActionAsync({
     short: localise('protocol.enable-protocol-action.short-description', 'Enable protocol'),
     long: target.name,
   }),
-  blockUndoRedo: ({ target, recording, resolutionStrategy, outputsChanged }) => {
-    if (!recording.isSampling) return undefined;
+  blockUndoRedo: ({ target, recording, resolutionStrategy, outputsChanged }, action) => {
+    if (!recording.isSampling) return whileNextStimulusIsUnseen({ recording }, action);
     if (!target || cannotBeEnabled(target)) return kDisabledWhileSampling;
     const isBlocked = outputsChanged.some(({ output, activeProtocolId }) => {
       const other = getStimulatorModel(recording).getProtocol(activeProtocolId);
@@ -367,6 +371,7 @@ export const disableAction = stimulatorActionAsync({
     short: localise('protocol.disable-protocol-action.short-description', 'Disable protocol'),
     long: target.name,
   }),
+  blockUndoRedo: whileNextStimulusIsUnseen,
 });
 
 // Outputs
@@ -405,7 +410,7 @@ export const tieOutputAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: whileSampling,
+  blockUndoRedo: (given, action) => whileSampling(given) ?? whileOutputsAreUnseen(given, action),
 });
 
 export const untieOutputAction = stimulatorActionAsync({
@@ -430,7 +435,7 @@ export const untieOutputAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: whileSampling,
+  blockUndoRedo: (given, action) => whileSampling(given) ?? whileOutputsAreUnseen(given, action),
 });
 
 export const untieOutputsAction = stimulatorActionAsync({
@@ -457,6 +462,7 @@ export const untieOutputsAction = stimulatorActionAsync({
       target.name,
     ),
   }),
+  blockUndoRedo: whileOutputsAreUnseen,
 });
 
 export const reconnectOutputsAction = stimulatorActionAsync({
@@ -491,6 +497,7 @@ export const reconnectOutputsAction = stimulatorActionAsync({
       target.name,
     ),
   }),
+  blockUndoRedo: whileOutputsAreUnseen,
 });
 
 /** The output as the hardware that is there now has it. */

@@ -9,13 +9,29 @@ import type { StimulatorProtocol } from './stimulator-protocol';
 import { kRepeatInfiniteValue } from './util/stimulator-types-and-utilities';
 import type { WaveformParameter } from './waveform-parameter';
 
+/** As the engine takes it. */
+export interface StimulusMetadata {
+  properties: Record<string, unknown>;
+}
+
+type Played = Pick<StimulatorProtocol, 'waveformCalculationFunction'>;
+
+/** Not what the user has typed when that is out of range. */
+function playedValue({ waveformCalculationFunction }: Played, parameter: WaveformParameter): number {
+  const played = waveformCalculationFunction.getValue(parameter.name);
+  return typeof played === 'number' ? parameter.convertRawToDisplay(played) : parameter.displayValue;
+}
+
+/** What is played in place of values that the outputs cannot play. */
+export const describeReplacedValues = (protocol: StimulatorProtocol): string =>
+  [...(protocol.activeStage.activeWaveformSettings?.values() ?? [])]
+    .filter(({ error }) => error)
+    .map(one => [one.description ?? one.name, playedValue(protocol, one), one.displayPrefixedUnit].join(' ').trim())
+    .join(', ');
+
 /** What the engine writes into annotations. */
-export function describeStimulus({ name, activeStage, waveformCalculationFunction }: StimulatorProtocol): object {
-  // What is played, which is not what the user has typed when that is out of range.
-  const playedValue = (parameter: WaveformParameter): number => {
-    const played = waveformCalculationFunction.getValue(parameter.name);
-    return typeof played === 'number' ? parameter.convertRawToDisplay(played) : parameter.displayValue;
-  };
+export function describeStimulus(protocol: StimulatorProtocol): StimulusMetadata {
+  const { name, activeStage, waveformCalculationFunction } = protocol;
   const entries: Record<string, object> = {
     'Protocol name': { prefixedValue: name },
     'Protocol stage': { prefixedValue: activeStage.name },
@@ -23,7 +39,8 @@ export function describeStimulus({ name, activeStage, waveformCalculationFunctio
   };
   for (const parameter of activeStage.activeWaveformSettings?.values() ?? []) {
     const { description, controlledByCode } = parameter;
-    if (description && !controlledByCode) entries[description] = describeValue(parameter, playedValue(parameter));
+    if (description && !controlledByCode)
+      entries[description] = describeValue(parameter, playedValue(protocol, parameter));
   }
   const metadata = { [kMetadataCategoryStimulator]: entries };
   return { properties: { metadata, colorIndex: kDefaultStimAnnotationColor, source: 'stimulator' } };

@@ -318,7 +318,7 @@ export class StimulatorProtocolOutputs {
 
   @action setIsEnabled(isEnabled: boolean): void {
     this.isEnabled = isEnabled;
-    for (const output of this.outputs) output.isPrepared = false;
+    for (const output of this.outputs) Object.assign(output, { isPrepared: false, isStarted: false });
   }
 
   get outputsInConflict(): OutputInUse[] {

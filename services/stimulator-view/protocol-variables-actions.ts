@@ -93,7 +93,7 @@ export const setVariableValueAction = stimulatorAction({
     ),
   }),
   collapseRepeatedActions: {
-    actionCanBeCollapsed: (newer, current) => isOfSameStimulation(newer, current),
+    actionCanBeCollapsed: (newer, current, msBetween) => isOfSameStimulation(newer, current, msBetween),
     updateToLatestState: ({ newValue }) => ({ newValue }),
   },
 });

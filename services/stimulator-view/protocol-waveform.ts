@@ -1,6 +1,7 @@
 import { TStimAction } from 'engine/protocol/enums';
 import { observableRef, runInAction, untracked } from 'mobx';
 import type { OutputProxy } from './output-proxy';
+import type { StimulusMetadata } from './protocol-descriptions';
 import type { StimulatorProtocolOutputs } from './protocol-outputs';
 import type { WaveformChangeCallbacks, WaveformInfo, WaveformProvider } from './protocol-stage';
 import {
@@ -53,7 +54,7 @@ export class StimulatorProtocolWaveform {
     private readonly fireStimAction: Stimulator & { syncMetadata(): void },
     private readonly protocolOutputs: StimulatorProtocolOutputs,
     private readonly outputManager: StimulatorDevices,
-    private readonly getProtocolMetadata: () => object,
+    private readonly getProtocolMetadata: () => StimulusMetadata,
   ) {
     this.calculation = new CalculationInUse(() => makeZeroWaveformCalc(fireStimAction));
   }
@@ -71,7 +72,7 @@ export class StimulatorProtocolWaveform {
   get isMuted(): boolean {
     return this.protocolOutputs.isMuted;
   }
-  get metadata(): object {
+  get metadata(): StimulusMetadata {
     return this.getProtocolMetadata();
   }
   /** On all outputs of the protocol. */

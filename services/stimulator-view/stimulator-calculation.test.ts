@@ -81,6 +81,7 @@ test('a waveform that fails plays nothing and says why', () => {
     features: () => [
       make('TwoScalings', (_, functions) => ({ Waveform: (functions as Functions).Segment!(1, 1, '') })),
       make('Refused', () => ({ descriptor: {}, type: 'error', message: 'Out of order' })),
+      make('Forgetful', () => undefined),
     ],
   });
   const two = makeWaveformCalculation('TwoScalings')!;
@@ -94,6 +95,7 @@ test('a waveform that fails plays nothing and says why', () => {
     refused.calcDefinition.functions.byName('BadResult'),
     refused.resultFromApply,
   ]);
+  expect(makeWaveformCalculation('Forgetful')?.getLastError()?.message).toContain('no waveform');
   expect(makeWaveformCalculation('None')).toBeUndefined();
 });
 

@@ -85,6 +85,10 @@ export class StimulatorCalculationFunctionModel {
     }
   }
 
+  /** Outputs that have it stay at 0. */
+  get hasFailed(): boolean {
+    return this.resultFromApply === this.badResult;
+  }
   get waveformName(): string {
     return this.waveform.displayName;
   }
@@ -172,7 +176,10 @@ export class StimulatorCalculationFunctionModel {
     try {
       this.calculationFunction = evaluated.value;
       const result = this.calculationFunction.apply(this.params, this.functions[kCallableFunctions]);
-      this.resultFromApply = throwPluginError(result) ?? this.badResult;
+      if (!firstOutput(throwPluginError(result))) {
+        throw new Error(localise('stimulator-calculation.no-waveform', 'Its "apply" has returned no waveform.'));
+      }
+      this.resultFromApply = result;
       runInAction(() => {
         this.lastApplyError = undefined;
       });
@@ -188,7 +195,7 @@ export class StimulatorCalculationFunctionModel {
   setPreviewCalculation(): void {
     const { outputScaling, outputRange } = this;
     let preview = this.resultFromApply;
-    const isBad = preview === this.badResult;
+    const isBad = this.hasFailed;
     if (outputScaling && !isBad) preview = this.derive('Multiply', 'scale', preview, outputScaling);
     if (outputRange && !isBad) preview = this.derive('Clip', 'clip', preview, outputRange.min, outputRange.max);
     runInAction(() => {

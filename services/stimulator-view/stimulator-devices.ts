@@ -29,6 +29,7 @@ import { action, createAtom, observable, reaction } from 'mobx';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
+import type { StimulusMetadata } from './protocol-descriptions';
 import type { StimulatorProtocolWaveform } from './protocol-waveform';
 import { setStartModeAction } from './stimulator-devices-actions';
 import { AddAnnotationsType } from './stimulator-enums';
@@ -48,6 +49,9 @@ interface ReadbackSettings {
   rangeOptions: readonly { display: string; value: number }[];
   updateRange(value: number): void;
 }
+
+/** What an action takes beside its outputs. */
+type ActionFields = Record<string, unknown> & { metadata?: StimulusMetadata };
 
 export const kStimulatorError = {
   type: 'notify and log',
@@ -73,7 +77,7 @@ export class StimulatorDevices {
   private applyWaveformSuppressed = false;
   private readonly waveformChanges = new WaveformChanges();
   private readonly endFollowingClear: () => void;
-  private endFollowingDevices = () => {};
+  private endFollowing = () => {};
 
   constructor(
     readonly recording: Recording,
@@ -104,7 +108,10 @@ export class StimulatorDevices {
     const { deviceManager, dataset } = this.recording;
     deviceManager.register(this.onDeviceManagerEvent);
     dataset.registerSysEventObserver(this.onSysEvent);
-    this.endFollowingDevices = this.followDevices();
+    const ends = [this.followDevices(), this.followSubjects()];
+    this.endFollowing = () => {
+      for (const end of ends) end();
+    };
     void this.synchroniseWithDevices();
   }
   /** It leaves its outputs at rest. */
@@ -112,7 +119,7 @@ export class StimulatorDevices {
     this.endFollowingClear();
     if (this.isInUse) {
       if (this.anyProtocolsAreStimulating) this.stopStimulus();
-      this.endFollowingDevices();
+      this.endFollowing();
       this.recording.deviceManager.unregister(this.onDeviceManagerEvent);
       this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
     }
@@ -137,6 +144,9 @@ export class StimulatorDevices {
   get activeProtocols(): StimulatorProtocol[] {
     return this.enabledProtocols.filter(({ isActive, isStimulating }) => isActive || isStimulating);
   }
+  private get allOutputs(): OutputProxy[] {
+    return this.protocols.flatMap(({ allOutputProxies }) => allOutputProxies);
+  }
   get deviceProxies(): readonly DeviceProxy[] {
     return this.recording.deviceManager.deviceProxies;
   }
@@ -151,6 +161,9 @@ export class StimulatorDevices {
   get otherSamplingRecording(): { name: string } | undefined {
     const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
     return recordings.find(other => other.id !== this.recording.id && other.isSampling);
+  }
+  get aDifferentRecordingIsSampling(): boolean {
+    return this.otherSamplingRecording !== undefined;
   }
   /** Its outputs stay as they are set up until the other recording ends. */
   get unitSamplesElsewhere(): boolean {
@@ -233,11 +246,31 @@ export class StimulatorDevices {
   // What the engine is told
 
   /** False when nothing was done: there was no output, or the engine has refused. */
-  stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: object = {}): boolean {
-    const list = toEntries(outputs, fields);
+  stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: ActionFields = {}): boolean {
+    const list = this.toEntries(outputs, fields);
     if (list.length === 0 || !this.isInUse) return false;
     const { sys } = this.recording.deviceManager;
     return handleError(() => sys.stimulatorAction(kind, list), kStimulatorError) ?? false;
+  }
+  /** What is written about stimuli differs between the outputs of a protocol in one thing: whom they belong to. */
+  private toEntries(outputs: readonly OutputProxy[], fields: ActionFields): StimOutputEntry[] {
+    const { metadata } = fields;
+    return outputs.map(output => {
+      const entry = { ...fields, output: toEngineOutput(output) };
+      if (!metadata) return entry;
+      return { ...entry, metadata: { properties: { ...metadata.properties, subject: this.subjectOf(output) } } };
+    });
+  }
+  private subjectOf({ deviceProxyId, outputIndex }: OutputProxy): string {
+    return this.recording.dataset.subjects.getSubjectForMarksOfOutput(deviceProxyId, outputIndex);
+  }
+  private followSubjects(): () => void {
+    return reaction(
+      () => JSON.stringify(this.allOutputs.map(output => this.subjectOf(output))),
+      () => {
+        for (const protocol of this.enabledProtocols) protocol.syncMetadata();
+      },
+    );
   }
   reportError(text: string): void {
     handleError(() => {
@@ -257,22 +290,29 @@ export class StimulatorDevices {
   }
 
   startStimulus(outputs: readonly OutputProxy[] = this.outputsToStart()): void {
-    this.stimulatorAction(TStimAction.kStart, this.waveformChanges.start(outputs));
+    this.stimulatorAction(TStimAction.kStart, this.noteStart(outputs));
+  }
+  /** Answers those that can start at once. */
+  private noteStart(outputs: readonly OutputProxy[]): OutputProxy[] {
+    for (const output of outputs) output.isStarted = true;
+    return this.waveformChanges.start(outputs);
   }
   /** Of protocols that can be played as they are shown. */
   private outputsToStart(protocols = this.activeProtocols): OutputProxy[] {
     return activeOutputsOf(protocols.filter(protocol => protocol.canStart()));
   }
+  /** They stay silent until somebody starts them, or another recording. */
   stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
+    for (const output of outputs) output.isStarted = false;
+    this.endStimulus(outputs);
+  }
+  private endStimulus(outputs: readonly OutputProxy[]): void {
     this.waveformChanges.stop(outputs);
     this.stimulatorAction(TStimAction.kStop, outputs);
   }
   restartStimulus(outputs?: readonly OutputProxy[]): void {
     const stimulating = this.activeProtocols.filter(({ isStimulating }) => isStimulating);
-    this.stimulatorAction(
-      TStimAction.kRestart,
-      this.waveformChanges.start(outputs ?? this.outputsToStart(stimulating)),
-    );
+    this.stimulatorAction(TStimAction.kRestart, this.noteStart(outputs ?? this.outputsToStart(stimulating)));
   }
   /** Those that play begin anew, the others begin. */
   stimulateAll(): void {
@@ -310,15 +350,17 @@ export class StimulatorDevices {
     const outputsOf = (some: readonly StimulatorProtocolWaveform[]) =>
       some.flatMap(({ activeOutputs }) => activeOutputs);
     const outputs = outputsOf(waveforms);
-    const playing = outputs.filter(output => this.isOutputStimulating(output));
+    // Stopping alone would leave the samples that the hardware has taken in advance. The engine answers with what plays at this
+    // moment: some may have come to their end since this window last heard of them, and must not begin anew.
+    const muted = outputs.filter(output => this.isOutputStimulating(output));
+    this.stimulatorAction(TStimAction.kMute, muted);
+    const playing = muted.filter(output => this.isOutputStimulating(output));
     const change = this.waveformChanges.begin(outputs, playing);
-    // Stopping alone would leave the samples that the hardware has taken in advance.
-    this.stimulatorAction(TStimAction.kMute, playing);
     this.stimulatorAction(TStimAction.kStop, playing);
     const list = waveforms
       .filter(({ activeOutputs }) => activeOutputs.length > 0)
       .flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
-        toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
+        this.toEntries(activeOutputs, { calcSymbol: waveformCalculationFunction.resultFromApply, metadata }),
       );
     const isSet = await this.stimulatorAsyncAction(TStimAction.kSetWaveform, list);
     for (const waveform of waveforms) {
@@ -330,13 +372,12 @@ export class StimulatorDevices {
     const playable = outputsOf(waveforms.filter(({ canBePlayed }) => isSet && canBePlayed));
     const goingOn = this.waveformChanges.end(change).filter(output => playable.includes(output));
     // Those that have shut down begin anew when they are enabled again, and must not do so with the former waveform.
-    this.stimulatorAction(
-      TStimAction.kStop,
-      outputs.filter(output => !playable.includes(output)),
-    );
+    const refused = outputs.filter(output => !playable.includes(output));
+    for (const output of refused) output.isStarted &&= this.waveformChanges.willPlay(output);
+    this.stimulatorAction(TStimAction.kStop, refused);
     this.stimulatorAction(
       TStimAction.kUnmute,
-      playing.filter(output => heard.includes(output)),
+      muted.filter(output => heard.includes(output)),
     );
     this.stimulatorAction(TStimAction.kStart, goingOn);
     return isSet;
@@ -365,6 +406,10 @@ export class StimulatorDevices {
   get anyProtocolsAreStimulating(): boolean {
     return this.enabledProtocols.some(({ isStimulating }) => isStimulating);
   }
+  /** Whoever observes what plays looks again. */
+  updateAnyProtocolsAreStimulating(): void {
+    this.whatPlays.reportChanged();
+  }
 
   // Sampling
 
@@ -391,16 +436,24 @@ export class StimulatorDevices {
   }
 
   private readonly onSysEvent = (_error: Error | null, type: SysEventType): void => {
-    if (type === SysEventType.kOnOutputsChanged) this.whatPlays.reportChanged();
-    if (type === SysEventType.kOnSamplingStopped) this.stopStimulus();
+    if (type === SysEventType.kOnOutputsChanged) this.updateAnyProtocolsAreStimulating();
+    if (type === SysEventType.kOnSamplingStopped) {
+      // Nobody has enabled it again: an interrupted recording goes on without it.
+      for (const output of this.allOutputs) output.isStarted &&= !this.getOutputState(output).shutDown;
+      this.endStimulus(reachableOutputsOf(this.protocols));
+    }
     const isBefore = type === SysEventType.kOnPrepareForSampling;
     if (isBefore || type === SysEventType.kOnCleanupAfterSampling) {
       for (const { protocolOutputs } of this.enabledProtocols) protocolOutputs.retrySettings();
     }
     if (!isBefore) return;
-    this.prepareOutputsForSampling(this.startMode);
     const isRecording = this.recording.deviceManager.recordMode === RecordMode.kRecord;
-    if (isRecording && this.startMode === StimulatorStartMode.WhenSamplingStarts) this.startStimulus();
+    this.prepareOutputsForSampling(this.startMode);
+    if (!isRecording) return;
+    const startsAll = this.startMode === StimulatorStartMode.WhenSamplingStarts;
+    const { goesOn } = this.recording;
+    for (const output of this.allOutputs) output.isStarted &&= startsAll && goesOn;
+    if (startsAll) this.startStimulus(this.outputsToStart().filter(({ isStarted }) => isStarted || !goesOn));
   };
 
   private readonly onDeviceManagerEvent = async ({ type }: DeviceManagerEvent): Promise<void> => {
@@ -454,6 +507,3 @@ const toEngineOutput = ({ potentialDeviceProxyToReconnectTo: device, outputIndex
   deviceProxySys: device?.sys,
   outputIndex,
 });
-
-const toEntries = (outputs: readonly OutputProxy[], fields: object): StimOutputEntry[] =>
-  outputs.map(output => ({ ...fields, output: toEngineOutput(output) }));

@@ -4,7 +4,7 @@ import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { StimulatorModel } from './stimulator-model';
-import { stimulatorActionAsync } from './util/stimulator-action';
+import { stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { areStageNamesEqual } from './util/stimulator-types-and-utilities';
 
@@ -100,6 +100,7 @@ export const deleteProtocolAction = stimulatorActionAsync({
     short: localise('stimulator-model.delete-protocol-action.short-description', 'Delete protocol'),
     long: `'${protocol.name}'`,
   }),
+  blockUndoRedo: (given, action) => (given.protocol.isEnabled ? whileNextStimulusIsUnseen(given, action) : undefined),
 });
 
 export const duplicateProtocolAction = stimulatorActionAsync({

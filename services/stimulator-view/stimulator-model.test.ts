@@ -3,7 +3,9 @@ import { InhibitFlags, TStimAction } from 'engine/protocol/enums';
 import { getUserActionReadWrite } from 'libs/undohistory/user-action-registry';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findClash, getOutputButtonProps } from './components/device-configuration-texts';
 import { outputRangeToInputRangeText, outputRangeToString } from './output-range-text';
 import {
   AddAnnotationsType,
@@ -378,4 +380,23 @@ test('the names of stored actions stay', () => {
     'd4f5e9b7-3c0e-4d4c-9a8e-6b3a2f7c1e85',
   ];
   expect(ids.filter(id => !getUserActionReadWrite(id))).toEqual([]);
+});
+
+test('an output and its isolated stimulator are two choices, of which a protocol has one', async () => {
+  await here.dispose();
+  here = await openStimulator('T4-0001');
+  const [plain, isolated] = here.outputs as [OutputProxyInfo, OutputProxyInfo];
+  for (const [chosen, other] of [
+    [plain, isolated],
+    [isolated, plain],
+  ] as const) {
+    const protocol = await addProtocol();
+    await protocol.uaTieOutput(chosen);
+    const look = (output: OutputProxyInfo) =>
+      getOutputButtonProps(output, protocol, false, findClash(output, protocol));
+    expect([look(chosen), look(other)]).toEqual([
+      { disabled: false, title: expect.stringContaining('Remove output 1') },
+      { disabled: true, title: expect.stringContaining('cannot be added') },
+    ]);
+  }
 });

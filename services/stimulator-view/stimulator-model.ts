@@ -96,6 +96,10 @@ export class StimulatorModel implements ProtocolNameValidator {
     };
   }
 
+  get changesWithoutActions(): readonly object[] {
+    return this.protocols.filter(({ isMuted }) => isMuted).map(({ id }) => ({ id }));
+  }
+
   // Protocols
 
   get protocols(): StimulatorProtocol[] {

@@ -38,6 +38,8 @@ export const StimulatorProtocolSchema = z.object({
   addAnnotations: AddAnnotationsSchema,
   /** Stored before the new recording had its devices, whose outputs it gets by itself. */
   awaitsDevices: z.boolean().optional(),
+  /** Absent when it is heard. */
+  isMuted: z.boolean().optional(),
 });
 export type StoredStimulatorProtocol = z.input<typeof StimulatorProtocolSchema>;
 

@@ -14,7 +14,12 @@ import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { OutputProxySchema, readInfo } from './output-proxy-record';
 import * as actions from './protocol-actions';
-import { describeStimulus, describeUnplayableStages } from './protocol-descriptions';
+import {
+  describeReplacedValues,
+  describeStimulus,
+  describeUnplayableStages,
+  type StimulusMetadata,
+} from './protocol-descriptions';
 import { type OutputChangeCallbacks, type ProtocolOfOutputs, StimulatorProtocolOutputs } from './protocol-outputs';
 import { ProtocolStage, type StageLinks } from './protocol-stage';
 import { ProtocolVariables } from './protocol-variables';
@@ -160,6 +165,7 @@ export class StimulatorProtocol implements Stimulator {
     later.value = protocol;
     runInAction(() => {
       protocol.setPanelTileExpanded(stored.panelTileIsExpanded);
+      outputs.setIsMuted(stored.isMuted === true);
       // Before the stages: values have the unit that it gives them.
       outputs.chooseMode(stored.selectedOutputMode ?? outputs.defaultOutputMode);
       protocol.stages = stored.stages.map(stage => protocol.readStage(stage));
@@ -190,6 +196,7 @@ export class StimulatorProtocol implements Stimulator {
       variables: this.variables.write(),
       addAnnotations: this.addAnnotations,
       ...(protocolOutputs.awaitsDevices && { awaitsDevices: true }),
+      ...(this.isMuted && { isMuted: true }),
     };
   }
 
@@ -359,7 +366,7 @@ export class StimulatorProtocol implements Stimulator {
     this.actionFirer.stimulatorAction(TStimAction.kSetMetadata, this.protocolOutputs.liveOutputProxies, { metadata });
   }
 
-  get metadata(): object {
+  get metadata(): StimulusMetadata {
     return describeStimulus(this);
   }
   private waveformWarning(stages: readonly ProtocolStage[]): string | undefined {
@@ -467,6 +474,10 @@ export class StimulatorProtocol implements Stimulator {
   get isStimulating(): boolean {
     return this.protocolOutputs.isStimulating;
   }
+  /** Also while an output that has shut down waits to be enabled again. */
+  get canBeStopped(): boolean {
+    return this.isStimulating || this.protocolOutputs.reachableOutputProxies.some(({ isWaiting }) => isWaiting);
+  }
   /** Milliseconds since 1970. */
   get playingSince(): number | undefined {
     return this.allOutputProxies.find(({ isStimulating }) => isStimulating)?.playingSince;
@@ -495,9 +506,16 @@ export class StimulatorProtocol implements Stimulator {
       this.actionFirer.reportError(
         localise('protocol.waveform-missing', text, this.activeStage.selectedWaveformId, name),
       );
+    } else if (waveform.waveformCalculationFunction.hasFailed) {
+      const message = waveform.waveformCalculationFunction.getLastError()?.message;
+      const text = 'The waveform "${0}" of "${1}" cannot be computed: its outputs stay at 0. ${2}';
+      this.actionFirer.reportError(
+        localise('protocol.waveform-failed', text, waveform.waveformCalculationFunction.waveformName, name, message),
+      );
     } else if (this.activeStage.containsError) {
-      const text = 'Values of "${0}" cannot be played. Check those that are marked in its editor.';
-      this.actionFirer.reportError(localise('protocol.values-refused', text, name));
+      const text =
+        'Some values of "${0}" cannot be played. Until you correct them in its editor, these are played instead: ${1}.';
+      this.actionFirer.reportError(localise('protocol.values-refused', text, name, describeReplacedValues(this)));
     } else if (this.hasStoppedOutput) {
       const text =
         'An output of "${0}" has stopped by itself and stays at 0. Click the warning sign of the protocol to see why and to re-enable it.';
@@ -571,9 +589,9 @@ export class StimulatorProtocol implements Stimulator {
     if (found.length === 0) return;
     const shown = describedAs(this.metadata);
     const states = found.map(output => this.outputManager.getOutputState(output));
-    if (states.every(({ properties }) => describedAs({ properties }) === shown)) {
+    if (states.every(state => describedAs(state) === shown)) {
       this.protocolOutputs.setIsMuted(states.every(({ inhibited }) => inhibited === InhibitFlags.kMuted));
-      for (const output of found) output.isPrepared = true;
+      for (const output of found) Object.assign(output, { isPrepared: true, isStarted: true });
       return;
     }
     this.stopStimulus();
@@ -660,8 +678,9 @@ export class StimulatorProtocol implements Stimulator {
   async uaReconnectOutputs(_outputs: readonly OutputProxy[]): Promise<void> {}
 }
 
-/** Names may have got other capitals since. */
-const describedAs = (metadata: object): string => JSON.stringify(metadata).toLowerCase();
+/** Names may have got other capitals since, and who gets it is not what is played. */
+const describedAs = ({ properties }: { properties?: Record<string, unknown> | undefined }): string =>
+  JSON.stringify({ ...properties, subject: undefined }).toLowerCase();
 
 function onOutputs(later: Later<StimulatorProtocol>): OutputChangeCallbacks {
   return {

@@ -1,14 +1,20 @@
 /** What a subject gets: nothing after a stop, and never more than the protocol shows. */
 import { simulation } from 'engine/objects/devices/simulation';
+import { Stimulator } from 'engine/objects/devices/stimulator';
+import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { AlertTypes, InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
 import { getDevices } from 'libs/varn-devices/devices';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
+import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
+import { runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { OutputMode } from './stimulator-enums';
+import { getStopButtonDisabledState } from './components/disabled-states';
+import { AddAnnotationsType, OutputMode } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
+import { addWaveforms } from './testing/load-waveforms';
 import { openStimulator, type TestStimulator } from './testing/protocols';
 import { describeMissingPause } from './waveform-timing';
 
@@ -70,6 +76,20 @@ test.each<[string, () => unknown]>([
   await stop();
   await Promise.all([change, another]);
   expect([plays(), protocol.isStimulating]).toEqual([false, false]);
+});
+
+test('a waveform that is chosen when a stimulus has just ended is not given, though the window has not heard of the end', async () => {
+  await playLevel();
+  parameter('duration').uaSetValue(0.05);
+  const late = vi.spyOn(Stimulator.prototype, 'take').mockImplementation(() => {});
+  await sample();
+  expect([given(), protocol.isStimulating]).toEqual([0, true]);
+  await protocol.activeStage.uaSetWaveformCalculation('Sine');
+  late.mockRestore();
+  await here.engine.clock.advance(0.1);
+  expect([given(), plays(), protocol.isStimulating]).toEqual([0, false, false]);
+  protocol.startStimulus();
+  expect(plays()).toBe(true);
 });
 
 test('a start waits for the waveform that is on its way, and a mute holds', async () => {
@@ -149,6 +169,43 @@ test('undo of a change to what plays leads back to what has played, not to what 
   expect(amplitude.displayValue).toBe(0.1);
   await here.history.undo();
   expect(amplitude.displayValue).toBe(5);
+});
+
+test('undo of a change to what plays leads back to what somebody has felt for a while', async () => {
+  const amplitude = parameter('amplitude');
+  await sample();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const volts of [0.3, 0.2, 0.1]) {
+    amplitude.uaSetValue(volts + 0.01);
+    vi.setSystemTime(Date.now() + 1000);
+    amplitude.uaSetValue(volts);
+    vi.setSystemTime(Date.now() + 2000);
+  }
+  vi.useRealTimers();
+  for (const volts of [0.2, 0.3, 5]) {
+    await here.history.undo();
+    expect(amplitude.displayValue).toBe(volts);
+  }
+});
+
+test('the engine writes marks with the subject of their output, so that they need no window', async () => {
+  const { dataset } = here.recording;
+  const [{ deviceProxyId: deviceId, outputIndex }] = here.outputs as [OutputProxyInfo];
+  const giveTo = (name: string) => {
+    dataset.subjects.setAllChannelsSubject(name);
+    const output = dataset.subjects.readOutput({ deviceId, outputIndex, subject: { name, version: 4 } });
+    runInAction(() => dataset.subjects.setOutputSubjects([output]));
+  };
+  giveTo('ada');
+  protocol.uaAddAnnotations(AddAnnotationsType.WithEachStimulus);
+  parameter('commonRepeats').uaSetValue(1e9);
+  parameter('frequency').uaSetValue(10);
+  await sample();
+  giveTo('ben');
+  await here.engine.clock.advance(0.1);
+  const store = sampledDatasetOf(dataset.datasetSys)?.store ?? 0;
+  const marks = here.engine.parts.stores.get(store).blocks?.comments() ?? [];
+  expect([...new Set(marks.map(({ properties }) => properties.subject))]).toEqual(['ada', 'ben']);
 });
 
 test('undo does not lead to a default that has come with other outputs since', async () => {
@@ -400,6 +457,21 @@ test('a start tells of a value that the outputs cannot play', async () => {
   expect([given(), notifications.at(-1)?.options.details]).toEqual([0, expect.stringMatching('cannot be played')]);
 });
 
+test('a start tells of a waveform whose plug-in fails', async () => {
+  const apply = () => {
+    throw new Error('Out of order');
+  };
+  const waveform = { type: 'Stimulator Waveform', name: 'Broken', inputs: [], outputs: [{ name: 'Waveform' }], apply };
+  addWaveforms({ features: () => [waveform] });
+  await protocol.activeStage.uaSetWaveformCalculation('Broken');
+  await sample();
+  const { notifications } = getNotificationsStore();
+  expect([given(), notifications.at(-1)?.options.details]).toEqual([
+    0,
+    expect.stringMatching('stay at 0.*Out of order'),
+  ]);
+});
+
 test('what plays though no enabled protocol has its output is stopped, and told', async () => {
   await protocol.activeStage.uaSetWaveformCalculation('Constant');
   await sample();
@@ -479,6 +551,21 @@ test('an output that has shut down is not enabled again with a waveform that is 
   expect([plays(), given()]).toEqual([false, 0]);
 });
 
+test('a stimulus that waits for its output to be enabled again can be stopped', async () => {
+  const { deviceProxies } = here.recording.deviceManager;
+  await playLevel();
+  await sample();
+  simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown, 0);
+  await here.engine.settle();
+  const look = () => [protocol.isStimulating, getStopButtonDisabledState(protocol, here.model.devices).disabled];
+  expect(look()).toEqual([false, false]);
+  protocol.stopStimulus();
+  expect(look()).toEqual([false, true]);
+  deviceProxies[0]!.sys.reEnableStoppedOutput(0);
+  await here.engine.clock.advance(0.1);
+  expect([plays(), given()]).toEqual([false, 0]);
+});
+
 test('a start tells of an output that has shut down', async () => {
   await sample();
   simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent, 0);
@@ -510,6 +597,24 @@ test('undo changes no stimulus that is not shown', async () => {
     ]);
   }
   view.viewVisible = true;
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(3);
+
+  // Nor that of the next recording, when the step is older than the last one.
+  await here.recording.setSampling(false);
+  view.viewVisible = false;
+  await protocol.uaDisable();
+  Object.assign(here.history, { hasDataSince: () => true });
+  await here.history.undo();
+  expect([protocol.isEnabled, here.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
+    false,
+    expect.stringContaining('will stimulate. Open'),
+  ]);
+  await protocol.protocolOutputs.enable();
+  amplitude.uaSetValue(1);
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(1);
+  await protocol.protocolOutputs.disable();
   await here.history.undo();
   expect(amplitude.displayValue).toBe(3);
 });

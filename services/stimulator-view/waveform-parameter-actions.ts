@@ -119,7 +119,7 @@ export const setParameterValueAction = stimulatorAction({
     ),
   }),
   collapseRepeatedActions: {
-    actionCanBeCollapsed: (newer, current) => isOfSameStimulation(newer, current),
+    actionCanBeCollapsed: (newer, current, msBetween) => isOfSameStimulation(newer, current, msBetween),
     updateToLatestState: ({ newValue, newUserValue, newUnits }) =>
       newUserValue === undefined ? {} : { newValue, newUserValue, newUnits },
   },

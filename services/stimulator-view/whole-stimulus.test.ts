@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import { UnitPrefix } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { makeOutputProxyInfos } from 'libs/zorbel-sys/zorbel-types';
 import { openStudy } from 'services/device-recording/testing/open-study';
@@ -11,7 +12,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
-import { getStimulatorModel } from './util/stimulator-model-access';
+import { getStimulatorModel, getStimulatorViewAccess } from './util/stimulator-model-access';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 let engine: TestEngine;
@@ -23,6 +24,8 @@ beforeAll(async () => {
 afterAll(() => engine.stop());
 
 const open = (folder: string, isNew: boolean) => openStudy(mainWindow, engine, folder, isNew);
+const showStimulator = (project: FullProject) =>
+  vi.spyOn(getStimulatorViewAccess(project)!, 'viewVisible', 'get').mockReturnValue(true);
 
 /** Of what the first output gave out in a new block: levels with the milliseconds for which they lasted. */
 async function record(recording: Recording, during: () => unknown = () => {}): Promise<string> {
@@ -50,7 +53,7 @@ const parameter = ({ activeStage }: StimulatorProtocol, name: string) => activeS
 test('a protocol plays its stages while its recording samples, and comes back with the project', async () => {
   const folder = `${getHost().facts.documents}/Study`;
   getHost().makeFolder(folder, 'make');
-  const { workspace, recording, history } = await open(folder, true);
+  const { workspace, project, recording, history } = await open(folder, true);
   const { deviceManager } = recording;
   await deviceManager.uaClearAllDevices();
   await deviceManager.uaAddDevices(
@@ -83,6 +86,13 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   await protocol.uaSelectActiveStage(0);
   const pulses = '3V 5, 0V 15, 3V 5, 0V 15, 3V 5, 0V 155';
   expect(await record(recording)).toBe(pulses);
+  // Nothing would show that the next recording gives something else.
+  await history.undo();
+  expect([protocol.activeStage.name, history.nextUndoCandidate?.blockUndoRedo]).toEqual([
+    'Stage',
+    expect.stringContaining('will stimulate'),
+  ]);
+  showStimulator(project);
   await history.undo();
   expect(await record(recording)).toBe('3V 30, 0V 170');
   await history.redo();
@@ -121,6 +131,7 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   const recovered = await open(`${folder} 2`, false);
   recovered.recording.resume();
   await recovered.recording.completeEffects();
+  showStimulator(recovered.project);
   const [kept] = getStimulatorModel(recovered.recording).protocols;
   const look = () => [
     kept!.stages.map(({ name }) => name),

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { uptime } from 'node:os';
 
 type Tell = (what: 'suspend' | 'resume') => void;
 
@@ -38,11 +39,13 @@ function readSignals(monitor: ChildProcess, tell: Tell): void {
   });
 }
 
+/** By the time since the computer was started, which goes on during sleep, and which nobody can set. */
 export function watchClock(tell: Tell): () => void {
-  let last = Date.now();
+  const now = () => 1000 * uptime();
+  let last = now();
   const timer = setInterval(() => {
-    const late = Date.now() - last - tickLength;
-    last = Date.now();
+    const late = now() - last - tickLength;
+    last = now();
     if (late <= longestDelay) return;
     tell('suspend');
     tell('resume');

@@ -1,4 +1,5 @@
 import { followOutputRange } from 'engine/devices/build-settings';
+import { kFindRun } from 'engine/devices/messages';
 import { outputCapabilities } from 'engine/devices/output-capabilities';
 import type { OutputRecord } from 'engine/devices/settings-tree';
 import {
@@ -26,7 +27,7 @@ interface Stimulus {
   properties: Record<string, unknown>;
 }
 const kNone: Stimulus = { waveform: undefined, scaling: 1, comments: 'none', properties: {} };
-const kIdle: OutputStates = { change: 0, playing: {} };
+const kIdle: OutputStates = { change: 0, playing: {}, shutDown: {} };
 
 /** What outputs were told, and what they do. */
 export interface KnownOutputs {
@@ -53,11 +54,13 @@ export class Stimulator {
    */
   private readonly told = new Map<string, PlannedOutput>();
   private known = kIdle;
+  private hasLookedForRun = false;
 
   constructor(private readonly manager: DeviceManagerCore) {}
 
   /** For all outputs or, with an error or when one of them cannot follow, for none. */
   act(action: TStimAction, list: readonly StimOutputEntry[]): boolean {
+    this.lookForRun();
     const chosen: Chosen[] = [];
     for (const { output, ...fields } of list) {
       const id = output.deviceProxySys?.getDeviceProxyId();
@@ -74,6 +77,7 @@ export class Stimulator {
 
   /** For outputs of one device, with the stimuli that they have. */
   tell(action: Stimulation['action'], holder: Holder, outputs: readonly OutputRecord[]): void {
+    this.lookForRun();
     const chosen = outputs.map(({ outputIndex }) => {
       const key = keyOf(holder.id, outputIndex);
       return { key, holder, outputIndex, stimulus: this.stimuli.get(key) ?? kNone };
@@ -82,9 +86,11 @@ export class Stimulator {
   }
 
   state({ deviceProxySys, outputIndex }: StimOutputRef): StimOutputState {
+    this.lookForRun();
     const key = this.keyInRun({ deviceProxySys, outputIndex });
-    const playing = key === undefined ? undefined : this.known.playing[key];
-    if (!key || !playing) return { inhibited: InhibitFlags.kInhibited };
+    if (key === undefined) return { inhibited: InhibitFlags.kInhibited };
+    const playing = this.known.playing[key];
+    if (!playing) return { inhibited: InhibitFlags.kInhibited, shutDown: this.known.shutDown[key] };
     const { isMuted, startedAt } = playing;
     const { properties } = this.told.get(key) ?? {};
     return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
@@ -92,6 +98,7 @@ export class Stimulator {
 
   /** Whatever plays at another output, also one of a unit that the recording has no more. Answers what was stopped. */
   stopOthers(outputs: readonly StimOutputRef[]): number[] {
+    this.lookForRun();
     const wanted = outputs.map(output => this.keyInRun(output));
     const others = Object.keys(this.known.playing).filter(key => !wanted.includes(key));
     const planned = others.flatMap(key => this.told.get(key) ?? []);
@@ -122,8 +129,23 @@ export class Stimulator {
     if (states.change >= this.known.change) this.know(states);
   }
 
+  /** Before anybody changes what plays, or is told that nothing does, though the page that began it has gone. */
+  private lookForRun(): void {
+    const { store, hardware } = this.manager;
+    if (this.hasLookedForRun || store === undefined) return;
+    try {
+      const run = hardware.connection.ask(kFindRun, { store });
+      if (run) this.takeOver(run);
+      this.hasLookedForRun = true;
+    } catch {
+      // Without a service nothing plays.
+    }
+  }
+
   /** A run has outlived the page that began it: this one goes on from what the outputs play. */
   takeOver({ outputs, planned }: KnownOutputs): void {
+    if (this.hasLookedForRun) return;
+    this.hasLookedForRun = true;
     for (const output of planned) {
       const { deviceProxyId, outputIndex, waveform, scaling, comments, properties } = output;
       this.stimuli.set(keyOf(deviceProxyId, outputIndex), { waveform, scaling, comments, properties });
@@ -152,14 +174,16 @@ export class Stimulator {
     }
   }
 
-  /** The run has ended, and all outputs with it. */
+  /** The run has ended, and all outputs with it. Which have shut down is known until the next one. */
   ended(): void {
     this.told.clear();
-    this.know(kIdle);
+    const shutDown = Object.keys(this.known.shutDown).map(key => [key, { waits: false }]);
+    this.know({ ...kIdle, shutDown: Object.fromEntries(shutDown) });
   }
 
   private know(states: OutputStates): void {
-    const hasChanged = JSON.stringify(states.playing) !== JSON.stringify(this.known.playing);
+    const describe = ({ playing, shutDown }: OutputStates) => JSON.stringify([playing, shutDown]);
+    const hasChanged = describe(states) !== describe(this.known);
     this.known = states;
     if (hasChanged) this.manager.connected?.raise(SysEventType.kOnOutputsChanged);
   }
@@ -179,7 +203,7 @@ export class Stimulator {
     } catch (error) {
       // Without a service nothing plays, and what was set is kept here.
       if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
-      this.know(kIdle);
+      this.ended();
     }
   }
 
@@ -188,7 +212,11 @@ export class Stimulator {
     const { store, hardware } = this.manager;
     const states = hardware.connection.ask(kStimulate, { store, action, outputs });
     // Without a run nothing has changed there.
-    if (states.change > 0) for (const output of outputs) this.told.set(outputKey(output), output);
+    if (states.change === 0) {
+      this.ended();
+      return;
+    }
+    for (const output of outputs) this.told.set(outputKey(output), output);
     this.know(states);
   }
 

@@ -44,7 +44,7 @@ export interface DeviceComment {
   name: string;
   flags: number;
   properties: AnnotationRecord['properties'];
-  /** The stimulator output that caused it; the page adds that output's subject. */
+  /** The stimulator output that caused it. */
   deviceInfo?: { deviceProxyId: DeviceProxyId; outputIndex?: number };
 }
 

@@ -183,7 +183,7 @@ class Writer implements BlockWriter {
     const id = this.store.nextCommentNumber();
     const comment = { ...made, id, blockIndex: 0, offsetInBlock: tick, block: this.block.number, tick };
     this.store.blocks?.writeComment(comment);
-    const info = deviceInfo && { deviceInfo, sysPrototype: { properties: {} } };
+    const info = deviceInfo && { deviceInfo };
     this.store.tell(SysEventType.kOnAnnotationEvent, { kind: 'commented', block: this.block.number, comment, info });
   }
 

@@ -102,6 +102,17 @@ test('settings made while preparing are in force at the first sample', async () 
   expect(run.dataset.getBlockChannelSys(0, '0')).toBeUndefined();
   expect(run.dataset.getBlockChannelSys(0, '1')?.numberOfSamples()).toBe(1000);
 });
+test('a recording whose inputs have all gone while it began fails, and says so', async () => {
+  run.onEvent = type => {
+    if (type !== SysEventType.kOnPrepareForSampling) return;
+    for (const input of [0, 1, 2, 3]) {
+      run.devices.setSetting(kFirstInput.replace(/0$/, `${input}.enabled.value`), 'false');
+    }
+  };
+  await start();
+  expect(last(SysEventType.kOnDeviceManagerError)?.message).toContain('nothing can be recorded');
+  expect(run.events.slice(-2)).toEqual(['12', '14']);
+});
 const kFirstInput = '.deviceClasses.QuellanClass.devices.0.streams.0';
 
 test('switching to monitoring and back loses no sample and keeps nothing of what was monitored', async () => {

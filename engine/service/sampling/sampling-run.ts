@@ -23,6 +23,8 @@ const kUpdateEvery = 50;
 /** For a page that has much to set, on a computer that has much to do. One that dies ends the run at once. */
 const kSecondsToPrepare = 30;
 const kMostSecondsAtOnce = 1;
+const kNothingToRecord =
+  'The devices of the recording were changed while it began, so nothing can be recorded. Start again.';
 /** The page ends a scheduled block itself, unless it is gone. */
 const kPageGoesFirst = 1000;
 
@@ -262,6 +264,7 @@ export class SamplingRun {
   private update(): void {
     try {
       if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
+      else if (this.feeds.length === 0 && this.isRecorded) this.fail(kNothingToRecord);
       else this.sample(kMostSecondsAtOnce);
     } catch (error) {
       // Nobody must take it for a recording that goes on.

@@ -45,10 +45,12 @@ export class RunOutputs {
 
   get states(): OutputStates {
     const playing: OutputStates['playing'] = {};
+    const shutDown: OutputStates['shutDown'] = {};
     for (const [key, { output }] of this.outputs) {
       if (output.isPlaying) playing[key] = { isMuted: output.isMuted, startedAt: output.startedAt };
+      if (output.hasShutDown) shutDown[key] = { waits: output.isStarted };
     }
-    return { change: this.changes, playing };
+    return { change: this.changes, playing, shutDown };
   }
 
   get isPlaying(): boolean {

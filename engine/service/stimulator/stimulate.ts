@@ -21,7 +21,7 @@ export function stimulate(rack: UnitRack, sampler: Sampler, stimulation: Stimula
       );
     }
   }
-  const states = run?.stimulate(stimulation) ?? { change: 0, playing: {} };
+  const states = run?.stimulate(stimulation) ?? { change: 0, playing: {}, shutDown: {} };
   for (const { serial, outputIndex } of outputs) {
     if (action === kAdopt || action === kReEnable) break;
     rack.find(serial)?.logStimulation({ action, outputIndex, tick: run?.tick ?? 0 });

@@ -3,25 +3,23 @@
 import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import { type DatasetDataAccess, getBlockRanges } from 'libs/chart-dataset/data-access';
 import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
+import { isPreviewDataset } from 'libs/chart-dataset/preview-datasets';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { getProject } from 'libs/varn-project/project-access';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { ChannelDescriptor } from '../channel-descriptor';
-
-/** Previews have datasets of their own, which belong to no recording that could be open. */
-const kPreviewDatasets = ['RegionDataset', 'StimulatorPreviewDataset'];
 
 /** Of a project with an open recording, only what that one shows: the others are not loaded before somebody looks at them. */
 export function getChannelIdsForChunksToFetch(channels: readonly ChannelDescriptor[]): SignalId[] {
   const activeId = getShownRecording(getProject())?.id;
   return channels.flatMap(({ descriptors, signalIds }) => {
     if (!descriptors) return [];
-    const { id, regions } = descriptors.dataset;
+    const { dataset } = descriptors;
     const isWanted =
       activeId === undefined ||
-      id === activeId ||
-      kPreviewDatasets.some(start => id.startsWith(start)) ||
-      regions.allRegions.length > 0;
+      dataset.id === activeId ||
+      isPreviewDataset(dataset) ||
+      dataset.regions.allRegions.length > 0;
     return isWanted ? signalIds.filter(({ zorbelId }) => zorbelId !== undefined) : [];
   });
 }

@@ -55,6 +55,7 @@ export async function openChartWithRegions(
       openedRecordings: [recording],
       recordingHolders: [],
     },
+    getActiveRecording: () => recording,
     getProjectModelById,
     views: { addHost: () => {} },
     searches: new SearchesModel(),

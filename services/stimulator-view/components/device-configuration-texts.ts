@@ -50,6 +50,11 @@ export function getDeviceConfigurationProps(
 export const isSameOutput = (a: OutputProxyInfo, b: OutputProxyInfo): boolean =>
   outputIdsAreEqual(a, b) && a.internalIsoStim === b.internalIsoStim;
 
+export const hasConnected = ({ connectedOutputProxies }: StimulatorProtocol, output: OutputProxyInfo): boolean =>
+  connectedOutputProxies.some(own => isSameOutput(own, output));
+export const hasDisconnected = ({ disconnectedOutputProxies }: StimulatorProtocol, output: OutputProxyInfo): boolean =>
+  disconnectedOutputProxies.some(own => isSameOutput(own, output));
+
 export const getOutputDescription = ({ outputIndex, internalIsoStim }: OutputProxyInfo): string =>
   localise(
     `${kKey}.getOutputDescription.description`,
@@ -113,14 +118,14 @@ export function getOutputButtonProps(
 ): { disabled: boolean; title: string } {
   const name = getOutputDescription(output);
   const text = (key: string, words: string) => localise(`${kKey}.OutputButton.${key}`, words, name);
-  if (protocol.hasDisconnectedOutput(output)) {
+  if (hasDisconnected(protocol, output)) {
     return {
       disabled: true,
       title: text('reconnection-warning', 'Could not automatically reconnect output ${0}'),
     };
   }
   // One that is connected can always be taken away, or the protocol would be stuck with it.
-  if (incompatibleMessage && !protocol.hasConnectedOutput(output)) {
+  if (incompatibleMessage && !hasConnected(protocol, output)) {
     const title = localise(
       `${kKey}.OutputButton.incompatible`,
       'Output ${0} cannot be added: ${1}',
@@ -135,9 +140,7 @@ export function getOutputButtonProps(
   }
   return {
     disabled: false,
-    title: protocol.hasConnectedOutput(output)
-      ? text('remove', 'Remove output ${0}')
-      : text('select', 'Select output ${0}'),
+    title: hasConnected(protocol, output) ? text('remove', 'Remove output ${0}') : text('select', 'Select output ${0}'),
   };
 }
 
@@ -154,10 +157,10 @@ export function getOutputIndicatorTitle(
   if (issueEnabling && issueEnabling !== EnableProtocolIssue.Unknown) {
     return text('mode-warning', 'The device is not configured to use output ${0}');
   }
-  if (protocol.hasDisconnectedOutput(output)) {
+  if (hasDisconnected(protocol, output)) {
     return text('reconnection-warning', 'Could not automatically reconnect output ${0}');
   }
-  return protocol.hasConnectedOutput(output)
+  return hasConnected(protocol, output)
     ? text('attached', 'Output ${0}: attached')
     : text('not-attached', 'Output ${0}: not attached');
 }

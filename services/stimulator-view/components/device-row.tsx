@@ -25,6 +25,8 @@ import {
   getOutputDescription,
   getOutputIndicatorTitle,
   getOutputsToReconnect,
+  hasConnected,
+  hasDisconnected,
   isSameOutput,
   kKey,
   kProblemQueryingOutputsError,
@@ -70,8 +72,7 @@ export const DeviceRow = observer(function DeviceRow({ deviceProxy, protocol, ui
   const toReconnect = getOutputsToReconnect(deviceProxy, protocol);
   const isSelectable = uiState.state === 'Output selection';
   // What was chosen before another device became the primary one must not stay for ever.
-  const isRemovable = (output: OutputProxyInfo) =>
-    uiState.state === 'Non-primary' && protocol.hasConnectedOutput(output);
+  const isRemovable = (output: OutputProxyInfo) => uiState.state === 'Non-primary' && hasConnected(protocol, output);
   const areOutputsDisabled = errors.length > 0 || toReconnect.outputs.length > 0;
   const { deviceName, deviceDetails } = getDeviceDescription(deviceProxy);
   const { modelName, serial, numAnalogOutputs } = deviceProxy.lastUsedPhysicalDeviceInfo;
@@ -154,7 +155,7 @@ interface OutputButtonProps {
 
 const OutputButton = observer(function OutputButton(props: OutputButtonProps) {
   const { output, protocol, deviceProxy, hasNumber, isBesidePrevious, issueEnabling, selection } = props;
-  const isConnected = protocol.hasConnectedOutput(output);
+  const isConnected = hasConnected(protocol, output);
   const clash = findClash(output, protocol);
   const tie = protocol.canTieOutput(output);
   let status: AssignmentStatus = tie.possible ? 'unassigned' : 'otherProtocol';
@@ -182,7 +183,7 @@ const OutputButton = observer(function OutputButton(props: OutputButtonProps) {
         deviceProxy={deviceProxy}
         assignmentStatus={status}
         showBorder
-        showWarning={issueEnabling !== undefined || protocol.hasDisconnectedOutput(output)}
+        showWarning={issueEnabling !== undefined || hasDisconnected(protocol, output)}
         showIndexIfPossible={hasNumber}
         title={title}
       />

@@ -10,7 +10,7 @@ export interface DisabledState {
 
 export const kDisabledReasonProtocolInactive = localise(
   'stimulator-controls.disabled.protocol-inactive',
-  'the protocol is not enabled, or has no output that is connected',
+  'the protocol is not enabled, has no output that is connected, or waits for you to reconnect its output',
 );
 const isSamplingElsewhere = (recording: string) =>
   localise(
@@ -49,9 +49,9 @@ function whileSilent({ otherSamplingRecording: other }: StimulatorDevices): Disa
   return disabledBecause(other ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
 }
 
-/** What plays can always be stopped. */
+/** What plays can always be stopped, and what would begin anew when its output is enabled again. */
 export function getStopButtonDisabledState(protocol: StimulatorProtocol, devices: StimulatorDevices): DisabledState {
-  if (protocol.isStimulating) return { disabled: false };
+  if (protocol.canBeStopped) return { disabled: false };
   return protocol.isActive ? whileSilent(devices) : disabledBecause(kDisabledReasonProtocolInactive);
 }
 
@@ -62,5 +62,5 @@ export const getSamplingDisabledState = (devices: StimulatorDevices): DisabledSt
 /** For what stops all enabled protocols. */
 export function getStimulatingDisabledState(devices: StimulatorDevices): DisabledState {
   if (devices.activeProtocols.length === 0) return disabledBecause(kDisabledReasonNoProtocols);
-  return devices.anyProtocolsAreStimulating ? { disabled: false } : whileSilent(devices);
+  return devices.enabledProtocols.some(({ canBeStopped }) => canBeStopped) ? { disabled: false } : whileSilent(devices);
 }

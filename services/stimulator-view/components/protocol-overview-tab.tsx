@@ -36,7 +36,7 @@ export const ProtocolOverviewTab = observer(function ProtocolOverviewTab({
 }) {
   const [{ width = Number.POSITIVE_INFINITY }, setElement] = useResizeObserver();
   const protocols = sortProtocols(model.protocols);
-  const needed = kWidthOfOneLine + (getPluginPreference('showStimulatorMute') ? kWidthOfMuteSwitch : 0);
+  const needed = kWidthOfOneLine + (protocols.some(hasMuteSwitch) ? kWidthOfMuteSwitch : 0);
   if (protocols.length === 0) {
     const message = localise('protocol-overview-tab.empty', 'Click "New protocol" to put a stimulus together');
     return <EmptyStimulatorPlaceholder message={message} />;
@@ -84,7 +84,7 @@ export const StimulatorProtocolTile = observer(function StimulatorProtocolTile({
         </Outputs>
         <Group>
           <StimulusControls protocol={protocol} devices={devices} useCompactButtons />
-          {getPluginPreference('showStimulatorMute') && <MuteSwitch protocol={protocol} />}
+          {hasMuteSwitch(protocol) && <MuteSwitch protocol={protocol} />}
         </Group>
         <Group>
           <EditButton protocol={protocol} />
@@ -102,6 +102,10 @@ const kMuteHelp = clickHelp(
     'A muted protocol goes on, but nothing comes out of its outputs.',
   ),
 );
+
+/** A muted one can always be heard again, also where the project was opened since. */
+const hasMuteSwitch = ({ isMuted }: StimulatorProtocol): boolean =>
+  isMuted || getPluginPreference('showStimulatorMute');
 
 const MuteSwitch = observer(function MuteSwitch({ protocol }: { protocol: StimulatorProtocol }) {
   const { isActive, isMuted } = protocol;

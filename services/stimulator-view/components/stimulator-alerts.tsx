@@ -2,14 +2,39 @@ import { InlineTip } from 'libs/components/inline-tip';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { type DeviceOutputAlertMessage, getAlertMessagesForOutputs } from 'libs/device-manager/device-output-alerts';
-import { kReEnableStoppedOutputs } from 'libs/localisation/common-text-constants';
+import { kReEnableStoppedOutputs, kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { observer } from 'mobx-react-lite';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 
-/** What the protocol's outputs complain of. */
-export const getAlerts = ({ activeDeviceProxies }: StimulatorProtocol): DeviceOutputAlertMessage[] =>
-  activeDeviceProxies.flatMap(({ device, outputIndices }) => getAlertMessagesForOutputs(device, outputIndices) ?? []);
+type OutputAlert = Pick<DeviceOutputAlertMessage, 'level' | 'message' | 'executeCommand'>;
+
+/** What the protocol's outputs complain of, and what keeps an enabled one from stimulating until the user says so. */
+export const getAlerts = (protocol: StimulatorProtocol): OutputAlert[] => [
+  ...protocol.activeDeviceProxies.flatMap(
+    ({ device, outputIndices }) => getAlertMessagesForOutputs(device, outputIndices) ?? [],
+  ),
+  ...(protocol.isEnabled ? describeSilence(protocol) : []).map(message => ({
+    level: 'warn' as const,
+    message,
+    executeCommand: () => {},
+  })),
+];
+
+function describeSilence({ name, isMuted, disconnectedOutputProxies }: StimulatorProtocol): string[] {
+  const messages = disconnectedOutputProxies.flatMap(({ outputIndex, reconnectionStatus }) => {
+    if (reconnectionStatus.status !== 'User confirmation required') return [];
+    const text =
+      'Output ${0} of "${1}" gives no stimulus: ${2} Open the outputs of the protocol in the ${3} to reconnect it.';
+    const why = reconnectionStatus.warningMessages.join(' ');
+    return localise('stimulator-alerts.unconfirmed', text, outputIndex + 1, name, why, kStimulatorViewTitle);
+  });
+  if (isMuted) {
+    const text = '"${0}" is muted: nothing comes out of its outputs. It can be heard again in the ${1}.';
+    messages.push(localise('stimulator-alerts.muted', text, name, kStimulatorViewTitle));
+  }
+  return messages;
+}
 
 export const StimulatorAlerts = observer(function StimulatorAlerts({ protocol }: { protocol: StimulatorProtocol }) {
   const alerts = getAlerts(protocol);
@@ -25,7 +50,7 @@ export const StimulatorAlerts = observer(function StimulatorAlerts({ protocol }:
   );
 });
 
-export const AlertsContent = ({ alerts }: { alerts: readonly DeviceOutputAlertMessage[] }) => (
+export const AlertsContent = ({ alerts }: { alerts: readonly OutputAlert[] }) => (
   <>
     {alerts.map(({ message }) => (
       <Text key={message} lineHeightInEm={1.4}>

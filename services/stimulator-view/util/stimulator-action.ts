@@ -1,9 +1,11 @@
 /**
- * The actions of the stimulator. Their undo changes what a running output gives, so it waits until that can be seen: the history is that
- * of the whole project, and the last step may be one of a recording, or of a view, that is not shown any more.
+ * The actions of the stimulator. Their undo changes what a running output gives, or what it gives in the next recording, so it waits
+ * until that can be seen: the history is that of the whole project, and the last step may be one of a recording, or of a view, that is
+ * not shown any more.
  */
 import { localise } from 'libs/localisation/localise';
 import { recordingAction, recordingActionAsync } from 'libs/undohistory/index';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
@@ -21,29 +23,59 @@ const isStimulatorShown = (project: FullProject): boolean => {
   return getSamplingControlWindow(project)?.isOpen === true && !isHidden;
 };
 
-function whileUnseen(subject: object): string | undefined {
-  const recording = subject as Recording;
+/** What cannot be seen now. */
+function findUnseen(recording: Recording): 'recording' | 'stimulator' | undefined {
   const project = getProject() as FullProject | undefined;
-  if (!project || !findStimulatorModel(recording)?.devices.anyProtocolsAreStimulating) return undefined;
+  if (!project) return undefined;
   const shown = getActiveRecording(project);
-  if (shown && shown !== recording) {
-    const text = '"${0}" stimulates. Select that recording first, to see what changes';
-    return localise('stimulator-action.other-recording', text, recording.name);
-  }
-  if (isStimulatorShown(project)) return undefined;
-  const text =
-    '"${0}" stimulates. Open the Stimulator Control in the Sampling Control window first, to see what changes';
-  return localise('stimulator-action.unseen', text, recording.name);
+  if (shown && shown !== recording) return 'recording';
+  return isStimulatorShown(project) ? undefined : 'stimulator';
+}
+
+const kWhileStimulating = {
+  recording: ['other-recording', '"${0}" stimulates. Select that recording first, to see what changes'],
+  stimulator: [
+    'unseen',
+    '"${0}" stimulates. Open the Stimulator Control in the Sampling Control window first, to see what changes',
+  ],
+} as const;
+const kBeforeStimulation = {
+  recording: ['other-recording-later', '"${0}" will stimulate. Select that recording first, to see what changes'],
+  stimulator: [
+    'unseen-later',
+    '"${0}" will stimulate. Open the Stimulator Control in the Sampling Control window first, to see what changes',
+  ],
+} as const;
+
+function whileUnseen(recording: Recording, texts: typeof kWhileStimulating | typeof kBeforeStimulation) {
+  const unseen = findUnseen(recording);
+  if (!unseen) return undefined;
+  const [key, text] = texts[unseen];
+  return localise(`stimulator-action.${key}`, text, recording.name);
+}
+
+/** Who has recorded since the action was done takes what was given then for what will be given. */
+export const whileNextStimulusIsUnseen = ({ recording }: { recording: object }, action: object): string | undefined =>
+  getStoredHistory().hasDataSince?.(action) ? whileUnseen(recording as Recording, kBeforeStimulation) : undefined;
+
+/** Without the id of a protocol it concerns all of them. */
+function whileStimulusIsUnseen(given: { recording: object; protocolId?: string }, action: object): string | undefined {
+  const model = findStimulatorModel(given.recording);
+  if (model?.devices.anyProtocolsAreStimulating) return whileUnseen(given.recording as Recording, kWhileStimulating);
+  const concerned = model?.enabledProtocols.filter(({ id }) => id === (given.protocolId ?? id));
+  return concerned?.some(({ allOutputProxies }) => allOutputProxies.length > 0)
+    ? whileNextStimulusIsUnseen(given, action)
+    : undefined;
 }
 
 export const stimulatorAction: typeof recordingAction = definition =>
   recordingAction({
     ...definition,
-    blockUndoRedo: given => whileUnseen(given.recording) ?? definition.blockUndoRedo?.(given),
+    blockUndoRedo: (given, action) => whileStimulusIsUnseen(given, action) ?? definition.blockUndoRedo?.(given, action),
   });
 
 export const stimulatorActionAsync: typeof recordingActionAsync = definition =>
   recordingActionAsync({
     ...definition,
-    blockUndoRedo: given => whileUnseen(given.recording) ?? definition.blockUndoRedo?.(given),
+    blockUndoRedo: (given, action) => whileStimulusIsUnseen(given, action) ?? definition.blockUndoRedo?.(given, action),
   });
