@@ -1,4 +1,5 @@
 /** Reads settings documents, which come from project files and undo actions. */
+import { kMostSlots } from 'engine/protocol/records';
 import { z } from 'zod';
 import type { DeviceRecord, SettingsTree, ZeroRecord } from './settings-tree';
 
@@ -22,7 +23,7 @@ const stream = z.object({
   streamName: z.string(),
   streamInDevice: z.number().int().nonnegative(),
   /** −1 asks for the next free channel. */
-  recordedSignal: z.number().int().default(-1),
+  recordedSignal: z.number().int().lt(kMostSlots).default(-1),
   enabled: setting,
   samplesPerSec: setting,
   inputSettings: z

@@ -3,8 +3,9 @@ export class ZorbelError extends Error {
   constructor(
     message: string,
     readonly code: string = 'ENGINE',
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
     this.name = 'ZorbelError';
   }
 
@@ -13,3 +14,7 @@ export class ZorbelError extends Error {
     return this;
   }
 }
+
+/** Something in the file cannot be as the program wrote it. */
+export const damaged = (file: string, cause?: unknown): ZorbelError =>
+  new ZorbelError(`${file} is damaged.`, 'DAMAGED', { cause });

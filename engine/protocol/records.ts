@@ -1,6 +1,9 @@
 /** What both halves know of recorded blocks. These records are stored in files as they stand here: add, never change. */
 import type { AnnotationRecord, UnitValues } from './types';
 
+/** More inputs than can be connected. There is a channel for each number up to the highest that a file names. */
+export const kMostSlots = 1000;
+
 /** One input of a device in one block, or in the blocks to come. */
 export interface ChannelSetup {
   /** The engine's channel id: the text of the slot's number for a recorded channel. */

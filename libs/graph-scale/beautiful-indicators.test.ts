@@ -46,6 +46,7 @@ it.each<[...Parameters<typeof marks>, expected: string]>([
   [100, 1, 1, 10, ''],
   [100, 0, 1, 10, ''],
   [0, 1, 0, 10, ''],
+  [200, 1e-300, -1e-300, 10, '1e-300@0 5e-301@50 0@100 -5e-301@150 -1e-300@200'],
 ])('a scale of %d pixels from %d to %d with room %d has the marks %j', (size, high, low, room, expected) => {
   expect(marks(size, high, low, room)).toBe(expected);
 });

@@ -13,9 +13,7 @@ import {
   kTimeNiceDeltas,
   MAJOR_INDICATOR_BUFFER_RATIO,
   MAX_MAJOR_INDICATORS,
-  MAX_PRECISION,
   MIN_NUMBER_OF_LABELS,
-  MIN_PRECISION,
 } from './graph-scale-constants';
 
 /** Plain numbers, seconds since 1970 shown as a time of day, or seconds shown as a clock counts them. */
@@ -42,6 +40,8 @@ type SpacingTransform = 'current' | 'bigger' | 'smaller';
 const kRoomPerLabel = 2.01;
 /** Shorter times are counted like numbers. */
 const kLeastTimeInBase60 = 10;
+/** More than any scale has room for. */
+const kMostMarks = 1000;
 /** By how many steps of the round values the marks of each kind lie from a given one. */
 const kShifts: Record<SpacingTransform, readonly [major: number, minor: number]> = {
   current: [0, -2],
@@ -120,26 +120,17 @@ export function getIndicatorDeltaUnits(
   return { major, minor: 0 };
 }
 
-/** The fewest decimals that write the value exactly. */
-function getNumberPrecision(value: number): number {
-  if (!Number.isFinite(value)) return MIN_PRECISION;
-  let power = 1;
-  for (let places = MIN_PRECISION; places <= MAX_PRECISION; places++) {
-    if (Math.round(value * power) / power === value) return places;
-    power *= 10;
-  }
-  return MAX_PRECISION;
-}
-
-/** The multiples of the step from the high value down to the low one, without the errors that adding them up would gather. */
+/** The multiples of the step from the high value down to the low one. */
 function* roundValues(highValue: number, lowValue: number, step: number): Generator<number> {
-  const power = 10 ** getNumberPrecision(step);
-  let value = Math.floor(highValue / step) * step;
-  while (value >= lowValue) {
-    const rounded = Math.round(value * power) / power;
-    yield rounded;
-    value = rounded - step;
-    if (value >= rounded) return; // the step is lost beside so large a value
+  const highest = Math.floor(highValue / step);
+  let former: number | undefined;
+  for (let count = 0; count < kMostMarks; count++) {
+    // Without the last digits, which multiplying gets wrong.
+    const value = Number(((highest - count) * step).toPrecision(15));
+    const isLost = value === former; // the step, beside so large a value
+    if (isLost || !(value >= lowValue)) return;
+    yield value;
+    former = value;
   }
 }
 

@@ -15,7 +15,3 @@ export const kMaxTimeDecimalPlaces = 3;
 /** The round steps of a scale, which repeat at every power of the base. */
 export const kBase10NiceDeltas: readonly number[] = [2, 5, 10];
 export const kTimeNiceDeltas: readonly number[] = [5, 10, 15, 30, 60];
-
-/** Decimals to which values are rounded. */
-export const MAX_PRECISION = 20;
-export const MIN_PRECISION = 0;

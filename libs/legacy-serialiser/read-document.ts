@@ -24,9 +24,15 @@ export function readLegacyDocument<T>(
   }
 }
 
-/** Of a class that is not declared: holds what its record did, and gives it back. */
+/**
+ * Of a class that is not declared: holds what its record did, and gives it back. Like the signals, groups and region types of
+ * former versions it says what it is called, for actions that speak of it.
+ */
 class UndeclaredRecord extends Persistable {
   override onBeforeDeserialize({ objIdx, _typeId_, version, ...members }: JsonObject): void {
+    for (const name of ['displayName', 'name', 'type']) {
+      if (!(name in members)) Object.defineProperty(this, name, { get: () => findName(this, name) });
+    }
     this.serializeInfo = {
       factory: () => this,
       extends: getDefaultModelSchema(Persistable) ?? undefined,
@@ -34,6 +40,15 @@ class UndeclaredRecord extends Persistable {
     };
   }
 }
+
+/** Most records keep their members in a state, signals their names in an id. */
+function findName(holder: Persistable, name: string): string | undefined {
+  const { state, id } = holder as Persistable & { state?: Partial<Names>; id?: Partial<Names> };
+  const names =
+    name === 'type' ? [state?.type] : [state?.displayName, state?.name, id?._userName, id?._calcName, id?.id];
+  return names.find(one => typeof one === 'string' && one !== '');
+}
+type Names = Record<'displayName' | 'name' | 'type' | '_userName' | '_calcName' | 'id', string>;
 
 const record = objectNoRefs();
 

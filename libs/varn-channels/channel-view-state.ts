@@ -3,11 +3,21 @@ import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { map, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { observable, observableRef, runInAction } from 'mobx';
 
+/** In pixels. */
+const kHighestScreen = 10_000;
+
 @persistableClass('ChannelViewState')
 export class ChannelViewState extends Persistable {
   /** Pixels. Absent until the lanes are laid out. */
   @varnSerializable() @observable accessor height: number | undefined;
   @varnSerializable() @observable accessor descriptorId = '';
+
+  /** Nobody can drag a lane beyond the window. One that was stored so is laid out anew. */
+  override onDeserializeComplete(): void {
+    const { height } = this;
+    const isPossible = typeof height === 'number' && height > 0 && height <= kHighestScreen;
+    if (!isPossible) this.height = undefined;
+  }
 }
 
 @persistableClass('ChannelViewYState')

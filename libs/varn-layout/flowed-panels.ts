@@ -14,7 +14,8 @@ const kRegionsViewViewId = 'Regions View';
 
 /**
  * Lays its children out one after the other, along its longer side. Children of a fixed size get it, the stretched ones
- * share the rest by weight. It lays them out again whenever its size or its children change.
+ * share the rest by weight; none of these gets more than the stack has, whatever sizes were stored, since views ask for memory
+ * by their size. It lays them out again whenever its size or its children change.
  */
 @persistableClass('StackedPanels')
 export class FlowedPanels extends ResizablePanelBase implements SplitStack {
@@ -91,7 +92,7 @@ export class FlowedPanels extends ResizablePanelBase implements SplitStack {
       const weights = stretched.reduce((sum, { flexRatio }) => sum + flexRatio, 0);
       for (const panel of stretched) {
         const share = weights > 0 ? panel.flexRatio / weights : 1 / stretched.length;
-        give(panel, remaining * share - shareOfGaps);
+        give(panel, Math.min(room, remaining * share - shareOfGaps));
       }
     }
     this.positionChildren();
@@ -148,7 +149,7 @@ export class FlowedPanels extends ResizablePanelBase implements SplitStack {
     return this.isHorizontal ? 'w' : 'h';
   }
   private inset(axis: Axis): number {
-    return axis === 'w' ? this.insetW : this.insetH;
+    return Math.max(0, axis === 'w' ? this.insetW : this.insetH);
   }
   private gap(axis: Axis): number {
     return axis === 'w' ? this.childPadW : this.childPadH;

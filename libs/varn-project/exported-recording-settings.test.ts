@@ -49,7 +49,9 @@ test('files of earlier versions are brought to the current form; others are refu
   const settings = await ExportedRecordingSettings.read(JSON.stringify(old));
   expect(settings.recording).toMatchObject({ _persisted: { 'chart view': { _typeId_: 'LegacyChartViewImpl' } } });
   expect(settings.allSignalPrototypeBlockUnits).toEqual([undefined]);
-  for (const text of ['{', '{}', 'null', '{"recording": {}, "version": 3}']) {
+  const damagedUnit = { ...volts.getTwoPointConversionValues(), baseValue2: true };
+  const damaged = JSON.stringify({ recording: {}, allSignalPrototypeBlockUnits: [damagedUnit], version: 3 });
+  for (const text of ['{', '{}', 'null', '{"recording": {}, "version": 3}', damaged]) {
     await expect(ExportedRecordingSettings.read(text)).rejects.toThrow();
   }
 });

@@ -19,9 +19,13 @@ export enum ExportedRecordingSettingsVersions {
   Latest = 3,
 }
 
+/** A number that is none is stored as null. */
+const point = z.union([z.string(), z.number()]).nullish();
+const storedUnit = z.looseObject({ baseValue1: point, unitValue1: point, baseValue2: point, unitValue2: point });
+
 const StoredSchema = z.object({
   recording: z.looseObject({}),
-  allSignalPrototypeBlockUnits: z.array(z.looseObject({}).nullable()),
+  allSignalPrototypeBlockUnits: z.array(storedUnit.nullable()),
   version: z.number().optional(),
 });
 
@@ -56,7 +60,7 @@ export class ExportedRecordingSettings {
     return {
       recording: this.recording.writeSettings(context) as StoredRecordingSettings['recording'],
       allSignalPrototypeBlockUnits: this.allSignalPrototypeBlockUnits.map(unit =>
-        unit ? (serialize(unit) as Record<string, unknown>) : null,
+        unit ? (serialize(unit) as z.infer<typeof storedUnit>) : null,
       ),
       version: ExportedRecordingSettingsVersions.Latest,
     };

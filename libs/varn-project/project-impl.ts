@@ -225,7 +225,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   async close(): Promise<void> {
     const { sidebarTools, statusBarTools } = this;
     await runSteps([
-      closing('the dialog', () => getAppModalAccess().dismissActiveModal()),
+      closing('the dialogs', () => getAppModalAccess().dismissAll()),
       closing('the popup', () => this.uiStore.setActivePopup()),
       closing('the properties', () => this.uiPersistentStore.activeProperties.set()),
       closing('the project models', () => this.projectModels.onEvent({ type: 'ProjectWillClose' }, this)),

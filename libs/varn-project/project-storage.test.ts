@@ -83,6 +83,30 @@ test('the history of an earlier version becomes audit lines', async () => {
   storage.release();
 });
 
+test('the history of an earlier version knows the names of what it speaks of', async () => {
+  const storage = new ProjectStorage(file);
+  let objIdx = 0;
+  const record = (_typeId_: string, members: object) => ({ objIdx: ++objIdx, _typeId_, version: 1, ...members });
+  const signal = () => record('Signal', { id: record('SignalId', { _userName: '', _calcName: 'ECG', id: '0' }) });
+  const regionType = record('PrototypeRegion', { state: record('PrototypeRegionState', { type: 'Apnea' }) });
+  const actions = [
+    record('MoveSignalBetweenLanesAction', { signal: signal(), from: 1, to: 2 }),
+    record('SetSignalColorAction', { actionSubject: signal(), state: { colorIndex: 1 } }),
+    record('SetSignalColorAction', { actionSubject: record('Signal', {}), state: { colorIndex: 1 } }),
+    record('UpdatePrototypeRegionColorAction', { actionSubject: regionType }),
+  ].map(action => ({ ...action, actionType: 3, hidden: false, isDone: true }));
+  const group = record('AddAnnotationTagAction', { container: record('ContainerAction', { actions }) });
+  const history = record('ProjectHistory', { mainContainer: record('ContainerAction', { actions: [group] }) });
+  await doWithStreamAsync(storage.rootStorage, 'legacy-history', stream => stream.writeFile(JSON.stringify(history)));
+  expect(storage.readAuditHistory().actions.map(({ name, description }) => [name, description])).toEqual([
+    ['Drag drop signal between channels', "'ECG' from channel 2 to 3"],
+    ['Change signal color', "For signal 'ECG'"],
+    ['Change signal color', ''],
+    ["Update 'Apnea' color", ''],
+  ]);
+  storage.release();
+});
+
 test('a file that is no project is refused', () => {
   getHost().writeText(file, 'something else');
   expect(() => new ProjectStorage(file)).toThrow();

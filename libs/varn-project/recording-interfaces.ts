@@ -124,7 +124,7 @@ export interface RecordingHolder {
   createZorbelRecording(): Promise<ZorbelRecordingImpl>;
   cloneZorbelRecording(
     copyData: boolean,
-    desiredName?: string,
+    desiredName: string,
   ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl };
   /** Nothing after a failure, until `enableRetryOpen`. */
   readRecording(): Promise<ProjectRecording | undefined>;

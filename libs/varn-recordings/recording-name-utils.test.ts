@@ -1,5 +1,6 @@
+import { getHost } from 'shell/host/current-host';
 import { expect, test } from 'vitest';
-import { desiredRecordingIdFromName, nameFromRecordingId } from './recording-name-utils';
+import { desiredRecordingIdFromName, freeRecordingName, nameFromRecordingId } from './recording-name-utils';
 
 test('a new name leaves folder and extension as they are', () => {
   expect(['Recordings/Rat 1.vtxrec', 'Rat.1.vtxrec'].map(nameFromRecordingId)).toEqual(['Rat 1', 'Rat.1']);
@@ -9,4 +10,10 @@ test('a new name leaves folder and extension as they are', () => {
     expect(() => desiredRecordingIdFromName(name, 'a.vtxrec')).toThrow('Recording name cannot start with a .');
   }
   expect(() => desiredRecordingIdFromName('é'.repeat(120), 'a.vtxrec')).toThrow('Recording name is too long');
+});
+
+test('a new recording gets no name of one whose file is away', () => {
+  const folder = getHost().facts.documents;
+  const getRecordingHolder = (id: string) => (id === 'Recordings/Recording 1.vtxrec' ? {} : undefined);
+  expect(freeRecordingName(folder, { getRecordingHolder })).toBe('Recording 2');
 });

@@ -79,11 +79,17 @@ export function freeRecordingId(
   return id;
 }
 
-/** For a recording that nobody has named, as the engine names those that it makes. */
-export function freeRecordingName(projectFolder: Path): string {
+/**
+ * For a recording that nobody has named, as the engine names those that it makes. One whose file is away for now keeps its name.
+ */
+export function freeRecordingName(
+  projectFolder: Path,
+  recordings: { getRecordingHolder(id: string): unknown },
+): string {
   for (let number = 1; ; number++) {
     const name = `Recording ${number}`;
     const id = `Recordings/${name}${kRecordingFileExtension}`;
-    if (!getHost().exists(fullPathFromRecordingId(projectFolder, id))) return name;
+    if (!getHost().exists(fullPathFromRecordingId(projectFolder, id)) && !recordings.getRecordingHolder(id))
+      return name;
   }
 }

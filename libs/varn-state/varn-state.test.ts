@@ -175,6 +175,25 @@ test('an application modal closes the popup that opened last', () => {
   expect([isOpen(), access.active]).toEqual([[false, true], undefined]);
 });
 
+test('a message that nobody asked for waits for the modals before it', () => {
+  const access = getAppModalAccess();
+  const shown = () => access.active?.activeModel;
+  const [copying, result, first, second] = [{}, {}, {}, {}];
+  access.setActiveModal(copying, () => null);
+  access.setNextModal(first, () => null);
+  access.setNextModal(second, () => null);
+  access.setActiveModal(result, () => null);
+  for (const expected of [result, first, second, undefined]) {
+    expect(shown()).toBe(expected);
+    access.dismissActiveModal();
+  }
+  access.setNextModal(first, () => null);
+  access.setNextModal(second, () => null);
+  expect(shown()).toBe(first);
+  access.dismissAll();
+  expect(shown()).toBeUndefined();
+});
+
 test('notifications stay in their areas until they are dismissed', () => {
   const notifications = getNotificationsStore();
   const show = (id: string, options?: NotificationOptions) => notifications.showNotification(id, options);

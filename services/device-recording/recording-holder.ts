@@ -15,7 +15,7 @@ import type {
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { Recording } from 'libs/varn-recordings/recording';
 import { makeMetadataAccess } from 'libs/varn-recordings/recording-metadata-key-cache';
-import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult } from 'libs/zorbel/zorbel-project';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { action, observable, observableRef, runInAction } from 'mobx';
@@ -320,16 +320,12 @@ export class RecordingHolder implements HolderInProject {
 
   cloneZorbelRecording(
     copyData: boolean,
-    desiredName?: string,
+    desiredName: string,
   ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl } {
-    const dependencies = this.requireDependencies(
-      ['addRecordingStorage', 'projectFolderPath'],
-      'cannot clone zorbel recording',
-    );
+    const dependencies = this.requireDependencies(['addRecordingStorage'], 'cannot clone zorbel recording');
     const { zorbelRecording: source } = this.opened ?? {};
     if (!source) throw new Error('cannot clone zorbel recording');
-    const name = desiredName || freeRecordingName(dependencies.projectFolderPath);
-    const { id, recording, rootStorage } = source.clone(copyData, name);
+    const { id, recording, rootStorage } = source.clone(copyData, desiredName);
     const recordingHolder = new RecordingHolder({ ...dependencies, recordingId: id });
     recordingHolder.keptStorage = dependencies.addRecordingStorage(id, rootStorage);
     // Not among those of this holder: the copy may be in use when its origin is gone.

@@ -6,7 +6,7 @@ import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 
 /**
  * For a recording that was read: signals made by saved calculations that the project has in another version leave the chart,
- * and the user is told. They stay in the recording.
+ * and the user is told, after the outcome of what added the recording. They stay in it.
  */
 export function manageSavedCalculationConflicts(recording: { readonly dataset: Dataset }): void {
   const { conflictingSignals, conflictingSavedCalcs } = getSignalCalculations(
@@ -16,5 +16,5 @@ export function manageSavedCalculationConflicts(recording: { readonly dataset: D
   const channels = getChartView(recording)?.channelDescriptors;
   for (const { id } of conflictingSignals) channels?.removeAllOccurencesOfSignal(id);
   const model = { create: () => {}, conflictingSignals, savedCalcs: conflictingSavedCalcs.map(({ name }) => name) };
-  getAppModalAccess().setActiveModal(model, SavedCalcConflictModal, { blockMouseEvents: true, isModal: true });
+  getAppModalAccess().setNextModal(model, SavedCalcConflictModal, { blockMouseEvents: true, isModal: true });
 }

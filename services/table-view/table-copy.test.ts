@@ -71,6 +71,10 @@ test('a subject of two groups is written once for GraphPad, counts are whole, an
   const displayed = await write('as-displayed');
   expect(displayed.slice(0, 4)).toEqual([',,No type,New column', ',,ECG,', ',,Cycle Count,', ',,,']);
   expect(displayed[4]).toMatch(/^Old:,Mean,\d+\.000,-$/);
+
+  for (const signal of opened.signals) signal.setName('=HYPERLINK(C5)');
+  await opened.load();
+  expect((await write('as-displayed'))[1]).toContain(`,'=HYPERLINK(C5)`);
 });
 
 test.each([
@@ -89,6 +93,12 @@ test.each([
     [['"Ratio"'], ['"of "a""'], [''], ['""'], ['2.5'], ['']],
     true,
     '"Ratio"\n"of ""a"""\n\n\n2.5\n',
+  ],
+  [
+    'a name that would be a formula',
+    [['=A1', '@SUM(A1)', "+cmd|'x'!A", '-dP/dt', '-2.5', '+1']],
+    false,
+    "'=A1\t'@SUM(A1)\t'+cmd|'x'!A\t-dP/dt\t-2.5\t+1",
   ],
 ])('%s on the clipboard', (_, table, hasQuotedHeaders, text) => {
   expect(toClipboardText(table, hasQuotedHeaders)).toBe(text);

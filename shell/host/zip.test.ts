@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { getHost } from './current-host';
@@ -48,6 +49,16 @@ it('shows an unpacked folder only when it is whole, and takes away what a crash 
     ['c.dat', 'e.LOCK', 's'],
   ]);
   expect(fs.readdirSync(folder).sort()).toEqual(['all.zip', 'copy', 'root']);
+});
+
+it('begins nothing that has no room unpacked, however small the archive is', async () => {
+  const zip = new ZipFile();
+  zip.addBuffer(Buffer.alloc(1_000_000), 'zeros', { compress: true });
+  zip.end();
+  await pipeline(zip.outputStream, fs.createWriteStream(at('small.zip')));
+  vi.spyOn(fs.promises, 'statfs').mockResolvedValueOnce({ bavail: 500, bsize: 1000 } as fs.StatsFs);
+  await expect(getHost().readZip(at('small.zip'), at('copy'))).rejects.toMatchObject({ code: 'ENOSPC' });
+  expect(fs.readdirSync(folder).sort()).toEqual(['root', 'small.zip']);
 });
 
 it('leaves nothing behind when it is cancelled, and takes that for no failure', async () => {

@@ -110,6 +110,7 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
   await fs.rm(unfinished, { recursive: true, force: true });
   await fs.mkdir(unfinished, { recursive: true });
   try {
+    await needRoom(file, unfinished);
     const zip = await openPromise(file, { lazyEntries: true });
     let begun = 0;
     // Names that are absolute or lead out with ".." fail here, as the reader words it.
@@ -142,6 +143,18 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
     await fs.rename(unfinished, into);
   } finally {
     await fs.rm(unfinished, { recursive: true, force: true });
+  }
+}
+
+/** A small archive can fill any drive. No entry gets longer than the archive lists it. */
+async function needRoom(file: Path, folder: Path): Promise<void> {
+  const { bavail, bsize } = await fs.statfs(folder);
+  const zip = await openPromise(file, { lazyEntries: true });
+  let unpacked = 0;
+  for await (const { uncompressedSize } of zip.eachEntry()) unpacked += uncompressedSize;
+  zip.close();
+  if (unpacked > bavail * bsize) {
+    throw new HostError(`ENOSPC: no space left on device, unzip '${folder}'`, 'ENOSPC', folder);
   }
 }
 

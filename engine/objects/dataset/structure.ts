@@ -37,7 +37,7 @@ type StoredChannel = z.infer<typeof channel>;
  */
 const structureSchema = z.object({
   version: z.literal(1),
-  slots: z.number(),
+  slots: z.number().int().min(0),
   channels: z.array(channel),
   /** Those that gave their numbers to other inputs. */
   formerChannels: z.array(channel).optional(),
@@ -114,7 +114,8 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
     const kept = stored.get(source.recorded.number)?.units.find(one => one.first === first);
     return kept ? toUnits(kept.units) : dataset.unitsAtRecording(source);
   });
-  dataset.lastBlock = Math.max(structure?.lastBlock ?? 0, ...loaded.blocks.map(({ number }) => number));
+  // The file has a row for every block there ever was. A greater number, once stored, would hide those that are still to come.
+  dataset.lastBlock = Math.max(0, ...loaded.blocks.map(({ number }) => number));
   const { filling } = loaded;
   // It is not among the blocks yet, so a structure written now must not say that it is gone.
   if (filling && filling.number > 0) dataset.lastBlock = Math.min(dataset.lastBlock, filling.number - 1);
@@ -167,7 +168,9 @@ function readChannels({ slots, channels, ...structure }: Structure): Channels['k
     isFed: stored.isFed ?? true,
     origin: originOf(stored),
   });
-  return { slots, recorded: channels.map(read), former: former.map(read), calculated: calculated.map(read) };
+  // Each slot has its channel.
+  const known = Math.min(slots, channels.length);
+  return { slots: known, recorded: channels.map(read), former: former.map(read), calculated: calculated.map(read) };
 }
 
 const isNumbered = ({ name, wantedName, defaultName }: StoredChannel) => name !== (wantedName || defaultName);

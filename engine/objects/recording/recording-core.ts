@@ -1,3 +1,4 @@
+import { damaged } from 'engine/protocol/error';
 import { Core } from '../core';
 import { DatasetCore } from '../dataset/dataset-core';
 import { readStructure, writeStructure } from '../dataset/structure';
@@ -19,7 +20,12 @@ export class RecordingCore extends Core {
     super();
     const loaded = file.loadRecording();
     this.dataset = new DatasetCore({ id, store: file.number, holds: [file], owner: this });
-    readStructure(this.dataset, loaded);
+    try {
+      readStructure(this.dataset, loaded);
+    } catch (error) {
+      this.dataset.end();
+      throw damaged(file.path, error);
+    }
     this.devices = makeDeviceManager(this.dataset, loaded.filling !== undefined);
     file.takeStructure = () => this.takeStructure();
   }

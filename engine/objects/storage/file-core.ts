@@ -59,7 +59,7 @@ export class FileCore extends Core {
 
   private constructor(
     readonly number: number,
-    private path: string,
+    public path: string,
     private readonly inode: number,
     readonly isReadOnly: boolean,
     content: FirstContent | undefined,

@@ -189,8 +189,10 @@ function rescale(value: string | number, from: UnitPrefix, to: UnitPrefix): stri
   return typeof value === 'string' ? String(scaled) : scaled;
 }
 
-function toNumber(value: string | number): number {
+/** Also of what a damaged file holds. */
+function toNumber(value: unknown): number {
   if (typeof value === 'number') return value;
+  if (typeof value !== 'string') return Number.NaN;
   return value.trim() === '' ? Number.NaN : Number(value);
 }
 

@@ -1,3 +1,4 @@
+import { damaged } from 'engine/protocol/error';
 import { kItemsPerChunk, type Level } from 'engine/samples/levels';
 import { BudgetedMap, type MemoryBudget } from '../memory-budget';
 import type { DatabaseFile } from '../storage/database-file';
@@ -108,6 +109,7 @@ export function readRows(
       .pluck()
       .all(series, level, first, end),
   ) as Uint8Array[];
+  if (!rows.every(items => items instanceof Uint8Array)) throw damaged(file.path);
   if (rows.length <= 1) return rows[0] && toFloats(rows[0]);
   const bytes = new Uint8Array(rows.reduce((length, items) => length + items.length, 0));
   let at = 0;

@@ -20,7 +20,17 @@ beforeEach(() => {
 afterEach(() => fs.rmSync(folder, { recursive: true }));
 
 const kRates = [1, 0.1, 0.4];
-const channels = kRates.map((samplesPerTick, i) => ({ id: String(i), samplesPerTick })) as ChannelSetup[];
+const channels = kRates.map(
+  (samplesPerTick, i): ChannelSetup => ({
+    id: String(i),
+    defaultName: `Input ${i + 1}`,
+    samplesPerTick,
+    fullScale: 10,
+    baseUnit: 'V',
+    basePrefix: 0,
+    settings: { samplesPerSec: samplesPerTick * 1000 },
+  }),
+);
 const kSetup: BlockSetup = { secsPerTick: 0.001, startUtc: 0, zoneMinutes: 0, flags: 0, channels };
 const kNoise = Float32Array.from({ length: 640_000 }, (_, i) => Math.sin(i / 700) + (i % 13));
 const samplesOf = (channel: number, from: number, to: number) => kNoise.slice(from + 10 * channel, to + 10 * channel);

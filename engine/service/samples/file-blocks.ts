@@ -1,5 +1,5 @@
 import { SamplingRecordFlags } from 'engine/protocol/enums';
-import { ZorbelError } from 'engine/protocol/error';
+import { damaged, ZorbelError } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
@@ -9,6 +9,7 @@ import type { NeededTicks } from '../storage/open-file';
 import { kNewestTable } from '../storage/schema';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
 import { NewestSamples } from './newest-samples';
+import { hasRoomFor, readBlocks, readComments } from './stored-blocks';
 import { FillingSeries, StoredSeries } from './stored-series';
 
 /** 10 MB, a moment's work. */
@@ -20,13 +21,6 @@ export interface ChunkRows {
   level: Level;
   from: number;
   to: number;
-}
-
-interface BlockRow {
-  number: number;
-  setup: string;
-  ticks: number;
-  finished: number;
 }
 
 /** A block that fills, or whose end is still to be written: its channels, and what of it is safely in the file. */
@@ -44,6 +38,7 @@ export interface FillingBlock {
  * changed once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
  */
 export class FileBlocks {
+  private readonly blocks: RecordedBlock[] = [];
   private readonly filling = new Map<number, FillingBlock>();
   private readonly finished = new Map<string, SampleSource>();
   private readonly seriesIds = new Map<string, number>();
@@ -57,7 +52,9 @@ export class FileBlocks {
     private readonly file: DatabaseFile,
     private readonly cache: ChunkCache,
   ) {
-    this.closeLeftBlocks();
+    const { finished, left } = readBlocks(file);
+    this.blocks = [...finished, ...left].sort((a, b) => a.number - b.number);
+    this.close(left);
   }
 
   /** Samples may be here that are not in the file. */
@@ -71,11 +68,8 @@ export class FileBlocks {
     return series.reduce((sum, { unwrittenSamples }) => sum + 4 * unwrittenSamples, 0);
   }
 
-  list(): RecordedBlock[] {
-    const rows = this.file.read(() => this.file.prepare('select * from block order by number').all()) as BlockRow[];
-    const written = rows.map(row => this.filling.get(row.number)?.block ?? toBlock(row));
-    const unwritten = [...this.filling.values()].filter(({ unwrittenSetup }) => unwrittenSetup !== undefined);
-    return [...written, ...unwritten.map(({ block }) => block)];
+  list(): readonly RecordedBlock[] {
+    return this.blocks;
   }
 
   /** Fails when the file cannot be written, unless it is only late, or the run goes on with this block. */
@@ -88,7 +82,8 @@ export class FileBlocks {
       this.seriesIds.set(`${number}:${place}`, id);
       return new FillingSeries(this.file, this.cache, id);
     });
-    const filling = this.fill({ ...setup, number, ticks: 0, isFilling: true }, series);
+    const block = { ...setup, number, ticks: 0, isFilling: true };
+    const filling = this.fill(block, series);
     filling.unwrittenSetup = JSON.stringify(setup);
     try {
       this.write();
@@ -99,6 +94,7 @@ export class FileBlocks {
         throw error;
       }
     }
+    this.blocks.push(block);
     return filling;
   }
 
@@ -182,10 +178,7 @@ export class FileBlocks {
   }
 
   comments(): StoredAnnotation[] {
-    const rows = this.file.read(() => this.file.prepare('select id, record from comment order by id').all());
-    const written = (rows as { id: number; record: string }[]).map(
-      ({ id, record }) => [id, JSON.parse(record)] as const,
-    );
+    const written = readComments(this.file).map(comment => [comment.id, comment] as const);
     return [...new Map([...written, ...this.unwrittenComments]).values()];
   }
 
@@ -307,16 +300,20 @@ export class FileBlocks {
     return filling;
   }
 
-  private closeLeftBlocks(): void {
-    const rows = this.file.read(() => this.file.prepare('select * from block where finished = 0').all()) as BlockRow[];
-    for (const row of rows) {
-      const block = toBlock(row);
+  /** Blocks whose recorder died. */
+  private close(left: readonly RecordedBlock[]): void {
+    const restored = left.map(block => {
       const series = block.channels.map((_, place) => {
-        const one = new FillingSeries(this.file, this.cache, this.seriesId(row.number, place) as number);
-        this.file.read(() => one.restore(row.number));
+        const id = this.seriesId(block.number, place);
+        if (id === undefined) throw damaged(this.file.path);
+        const one = new FillingSeries(this.file, this.cache, id);
+        this.file.read(() => one.restore(block.number));
+        if (!hasRoomFor(this.file, one.samples)) throw damaged(this.file.path);
         return one;
       });
-      const filling = this.fill(block, series);
+      return this.fill(block, series);
+    });
+    for (const filling of restored) {
       try {
         this.end(filling);
       } catch {
@@ -324,10 +321,6 @@ export class FileBlocks {
       }
     }
   }
-}
-
-function toBlock({ number, setup, ticks }: BlockRow): RecordedBlock {
-  return { ...(JSON.parse(setup) as BlockSetup & { channels: RecordedChannel[] }), number, ticks, isFilling: false };
 }
 
 function ticksOf(block: RecordedBlock, series: readonly SampleSource[]): number {

@@ -200,8 +200,9 @@ export class FillingSeries implements SampleSource {
 }
 
 function readMoments(file: DatabaseFile, series: number, position: number): Float64Array | undefined {
-  const row = file.read(() =>
-    file.prepare('select bins from moments where series = ? and position = ?').get(series, position),
-  ) as { bins: Uint8Array } | undefined;
+  // What is no list of numbers counts as missing: the samples say the same.
+  const sql =
+    "select bins from moments where series = ? and position = ? and typeof(bins) = 'blob' and length(bins) % 8 = 0";
+  const row = file.read(() => file.prepare(sql).get(series, position)) as { bins: Uint8Array } | undefined;
   return row && new Float64Array(row.bins.slice().buffer);
 }

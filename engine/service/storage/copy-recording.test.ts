@@ -21,7 +21,10 @@ beforeEach(() => {
 });
 afterEach(() => fs.rmSync(folder, { recursive: true }));
 
-const channels = [{ id: '0', samplesPerTick: 1 }] as ChannelSetup[];
+const kUnit = { fullScale: 10, baseUnit: 'V', basePrefix: 0 };
+const channels: ChannelSetup[] = [
+  { id: '0', defaultName: 'Input 1', samplesPerTick: 1, ...kUnit, settings: { samplesPerSec: 1000 } },
+];
 const kSetup: BlockSetup = { secsPerTick: 0.001, startUtc: 0, zoneMinutes: 0, flags: 0, channels };
 const ramp = (from: number, to: number) => Float32Array.from({ length: to - from }, (_, i) => from + i);
 

@@ -1,7 +1,8 @@
 import fs from 'node:fs';
 import Database from 'better-sqlite3';
-import { ZorbelError } from 'engine/protocol/error';
+import { damaged, ZorbelError } from 'engine/protocol/error';
 import type { Kept, MemoryBudget } from '../memory-budget';
+import { checkFile, checkTables } from './file-gate';
 import { accessDenied, FileLock } from './file-lock';
 import { makeFolderFor } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
@@ -259,53 +260,22 @@ export function makeDatabase(file: string): Database.Database {
 }
 
 function connect(file: string, isReadOnly: boolean): Database.Database {
-  checkHeader(file);
   let connection: Database.Database | undefined;
   try {
+    checkFile(file);
     connection = new Database(file, { readonly: isReadOnly, fileMustExist: true, timeout: 0 });
+    // Reads the first pages, after an unfinished commit was rolled back.
+    checkTables(connection, file);
     if (!isReadOnly) {
       connection.pragma('journal_mode = delete');
       // A drive that goes away just after a commit must not come back without it: others build on it by then.
       connection.pragma('synchronous = extra');
     }
     connection.pragma(`cache_size = -${kCachedBytes / 1000}`);
-    // Reads the first pages, after an unfinished commit was rolled back.
-    connection.prepare('select count(*) from stream').get();
     return connection;
   } catch (error) {
     connection?.close();
     throw describe(error, file);
-  }
-}
-
-/** Looks before the database does, which would write to some files that are none of ours. */
-function checkHeader(file: string): void {
-  const header = Buffer.alloc(100);
-  let size: number;
-  try {
-    const descriptor = fs.openSync(file, 'r');
-    try {
-      fs.readSync(descriptor, header, 0, 100, 0);
-      size = fs.fstatSync(descriptor).size;
-    } finally {
-      fs.closeSync(descriptor);
-    }
-  } catch (error) {
-    throw describe(error, file);
-  }
-  if (header.toString('latin1', 0, 16) !== 'SQLite format 3\0' || header.readUInt32BE(68) !== kApplicationId) {
-    throw new ZorbelError(`${file} was not made by this program or is damaged.`, 'FOREIGN');
-  }
-  if (header.readUInt32BE(60) > kFileVersion) {
-    throw new ZorbelError(
-      `${file} was made by a newer version of this program. Update the program to open it.`,
-      'NEWER',
-    );
-  }
-  // Cut short, as by a copy that was not finished. With a journal beside it the last commit is still to be rolled back.
-  const pageSize = header.readUInt16BE(16) === 1 ? 65_536 : header.readUInt16BE(16);
-  if (size < pageSize * header.readUInt32BE(28) && !fs.existsSync(`${file}-journal`)) {
-    throw new ZorbelError(`${file} is damaged.`, 'DAMAGED');
   }
 }
 
@@ -332,7 +302,7 @@ export function describe(error: unknown, file: string): ZorbelError {
   const code = codeOf(error);
   if (/SQLITE_BUSY/.test(code)) return new ZorbelError(`${file} is in use by another program.`, 'BUSY');
   if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
-    return new ZorbelError(`${file} is damaged.`, 'DAMAGED');
+    return damaged(file);
   }
   if (/SQLITE_IOERR|EIO/.test(code)) {
     return new ZorbelError(`${file} cannot be reached. Check that its drive is connected.`, 'EIO');

@@ -22,6 +22,7 @@ export class FileLock {
     const lockPath = file + kEnding;
     let connection: Database.Database | undefined;
     try {
+      removeForeign(lockPath);
       connection = new Database(lockPath, { timeout: patience });
       connection.pragma('journal_mode = memory');
       // A project has hundreds of these.
@@ -69,6 +70,15 @@ export const accessDenied = (file: string): ZorbelError =>
     `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
     'EACCES',
   );
+
+/**
+ * Our locks are empty and have no journal. One that came with somebody's files would be rolled back, and the database would
+ * remove what it names.
+ */
+function removeForeign(lockPath: string): void {
+  fs.rmSync(`${lockPath}-journal`, { force: true });
+  if (fs.statSync(lockPath, { throwIfNoEntry: false })?.size) fs.rmSync(lockPath);
+}
 
 function remove(file: string): boolean {
   try {

@@ -1,4 +1,7 @@
-/** The tables of a project or recording file. Files live long: a new version must read every earlier one. */
+/**
+ * The tables of a project or recording file. Files live long: a new version must read every earlier one. A file with any
+ * other table is refused, so a new table needs a new `kFileVersion`, and a former text of one goes to `kFormerTables`.
+ */
 
 /** "VTxf": tells our files from other databases. */
 export const kApplicationId = 0x56547866;
@@ -42,4 +45,9 @@ export const kSchema = `
   -- Comments made by devices while recording.
   create table comment (id integer primary key, record text not null);
   ${kNewestTable}
+`;
+
+/** As the first version made them. */
+export const kFormerTables = `
+  create table chunk (series integer, level integer, position integer, items blob not null, primary key (series, level, position)) without rowid;
 `;

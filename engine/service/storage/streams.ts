@@ -1,3 +1,4 @@
+import { damaged } from 'engine/protocol/error';
 import type { DatabaseFile } from './database-file';
 
 /** A stream as its readers see it: the first `kept` bytes of what the file holds, then what was written since. */
@@ -17,7 +18,9 @@ export class Streams {
   /** Of all streams in the file, which nobody else writes. */
   private storedSizes: Map<string, number> | undefined;
 
-  constructor(private readonly file: DatabaseFile) {}
+  constructor(private readonly file: DatabaseFile) {
+    this.checkParts();
+  }
 
   get isChanged(): boolean {
     return this.changed.size > 0;
@@ -122,6 +125,14 @@ export class Streams {
       return new Map(rows.map(({ id, name }) => [name, this.sizeInFile(id)]));
     });
     return this.storedSizes;
+  }
+
+  /** Each part begins where the one before it ends. A stream would be as long as a wrong number says. */
+  private checkParts(): void {
+    const sql = `
+      select 1 from stream_part group by stream
+      having sum(length(bytes)) <> max(start + length(bytes)) or min(start) <> 0 or min(typeof(bytes) = 'blob') = 0`;
+    if (this.file.read(() => this.file.prepare(sql).get())) throw damaged(this.file.path);
   }
 
   private content(name: string): Content {

@@ -8,7 +8,11 @@ import {
   persistableUserAction,
   userActionClass,
 } from 'libs/undohistory';
-import { fullPathFromRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import {
+  freeRecordingName,
+  fullPathFromRecordingId,
+  nameFromRecordingId,
+} from 'libs/varn-recordings/recording-name-utils';
 import { getHost } from 'shell/host/current-host';
 import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
@@ -56,12 +60,14 @@ export class CreateRecordingAction extends ProjectUserActionV2<FullProject, { so
   async makeOrRetrieveRecording(): Promise<RecordingHolder> {
     if (this.recordingHolder) return this.recordingHolder;
     if (this.recordingId !== undefined) return reopenRecording(this);
-    const source = this.getProject().recordings.getRecordingHolder(this.sourceId);
+    const project = this.getProject();
+    const source = project.recordings.getRecordingHolder(this.sourceId);
     const recording = await source?.readRecording();
     if (!source || !recording)
       throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
     const { name: newName } = this;
-    const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, newName);
+    const fileName = newName || freeRecordingName(project.getProjectFolderPath(), project.recordings);
+    const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName);
     this.recordingHolder = recordingHolder;
     recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
     this.recordingId = recordingHolder.recordingId;

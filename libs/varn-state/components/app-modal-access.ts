@@ -29,6 +29,7 @@ export interface ActiveAppModal {
 /** The one dialog that covers the main window, and the one popup that closes when such a dialog opens. */
 export class AppModalAccess {
   @observableRef accessor active: ActiveAppModal | undefined;
+  private waiting: ActiveAppModal[] = [];
   private activeSetter: ((isOpen: boolean) => void) | undefined;
 
   /** A dialog is open that must not make way for files from outside, as the list of projects does. */
@@ -46,9 +47,21 @@ export class AppModalAccess {
     this.active = { activeModel, ActiveComponentClass, options };
   }
 
+  /** For what the user has to know, but did not ask for: it comes when the modals before it are dismissed. */
+  @action setNextModal(...[activeModel, ActiveComponentClass, options = {}]: Parameters<this['setActiveModal']>): void {
+    if (this.active) this.waiting.push({ activeModel, ActiveComponentClass, options });
+    else this.setActiveModal(activeModel, ActiveComponentClass, options);
+  }
+
   @action dismissActiveModal(): void {
-    this.active = undefined;
+    this.active = this.waiting.shift();
     this.clearActiveSetter();
+  }
+
+  /** Also those that wait. */
+  @action dismissAll(): void {
+    this.waiting = [];
+    this.dismissActiveModal();
   }
 
   /** Of the popup that opened last. One registered before stays open. */

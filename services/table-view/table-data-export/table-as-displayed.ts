@@ -25,8 +25,14 @@ export interface RowHeader {
   readonly type: 'summary' | 'subject';
 }
 
+/**
+ * Names come from whoever made the project. A spreadsheet takes some for formulas, and these can send the other cells away;
+ * "-dP/dt" is none.
+ */
+export const withoutFormula = (text: string): string => (/^([=@]|[+-].*[(|!])/s.test(text) ? `'${text}` : text);
+
 /** As spreadsheets write it. */
-export const kCsvFormat = { delimiter: ',', record_delimiter: 'windows' } as const;
+const kCsvFormat = { delimiter: ',', record_delimiter: 'windows', cast: { string: withoutFormula } } as const;
 const kNoVisibleChannels = 'No visible channels';
 
 export const getTableCsvAsDisplayed = (structure: TableStructure, dataAccess: TableDataAccess): string =>

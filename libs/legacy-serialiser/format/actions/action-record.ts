@@ -108,4 +108,8 @@ function versionsOf<F extends Fields>(fields: F, { earlier }: Behaviour<F, never
   ];
 }
 
+/** For descriptions: empty when the record does not hold all that the text tells. */
+export const tell = (parts: TemplateStringsArray, ...values: unknown[]): string =>
+  values.includes(undefined) ? '' : String.raw({ raw: parts }, ...values);
+
 export const untitledWhenEmpty = (name: string): string => name || 'untitled';

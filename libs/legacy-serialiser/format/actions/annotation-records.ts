@@ -5,7 +5,7 @@ import { createSimpleSchema } from 'libs/serialiser/model-schema';
 import { primitive } from 'libs/serialiser/primitive';
 import { object } from 'libs/serialiser/prop-types';
 import { type BlocksView, current } from '../../current-models';
-import { actionRecord, type Field, number, refersTo, text, untitledWhenEmpty } from './action-record';
+import { actionRecord, type Field, number, refersTo, tell, text, untitledWhenEmpty } from './action-record';
 
 interface Annotation {
   dataset: { id: string };
@@ -118,7 +118,7 @@ export const CreateAnnotationAtEndAction = actionRecord(
   { annotationName: text, channelSet: refersTo<SignalSet>() },
   {
     short: ({ annotationName }) => `Create quick annotation: ${untitledWhenEmpty(annotationName)}`,
-    long: ({ channelSet }) => `to ${channelSet.displayName}`,
+    long: ({ channelSet }) => tell`to ${channelSet.displayName}`,
   },
 );
 

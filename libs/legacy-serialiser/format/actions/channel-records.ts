@@ -7,7 +7,7 @@ import { list, object } from 'libs/serialiser/prop-types';
 import { current } from '../../current-models';
 import type { LegacySerialiserSubjectDescriptor } from '../legacy-subject-descriptor';
 import type { LegacySerialiserSubjectSet } from '../legacy-subject-set';
-import { actionRecord, type Field, flag, number, refersTo, refersToAll, text, texts } from './action-record';
+import { actionRecord, type Field, flag, number, refersTo, refersToAll, tell, text, texts } from './action-record';
 
 interface Named {
   name: string;
@@ -47,7 +47,7 @@ export const MoveSignalBetweenLanesAction = actionRecord(
   { signal: refersTo<Displayed>(), from: number, to: number },
   {
     short: 'Drag drop signal between channels',
-    long: ({ signal, from, to }) => `'${signal.displayName}' from channel ${position(from)} to ${position(to)}`,
+    long: ({ signal, from, to }) => tell`'${signal.displayName}' from channel ${position(from)} to ${position(to)}`,
   },
 );
 
@@ -106,7 +106,8 @@ export const AddSubjectTagAction = actionRecord(
   { actionSubject: refersTo<Named>(), tag: refersTo<Named>(), subject: refersTo<Displayed | undefined>() },
   {
     short: 'Add subject tag',
-    long: ({ tag, subject, actionSubject }) => `'${tag.name}' added to ${subject?.displayName ?? actionSubject.name}`,
+    long: ({ tag, subject, actionSubject }) =>
+      tell`'${tag.name}' added to ${subject?.displayName ?? actionSubject.name}`,
   },
 );
 
@@ -141,7 +142,7 @@ export const SetSignalSubjectAction = actionRecord(
   },
   {
     short: 'Set signal subject',
-    long: ({ state, actionSubject }) => `To '${state.subject}' on ${actionSubject.name}`,
+    long: ({ state, actionSubject }) => tell`To '${state.subject}' on ${actionSubject.name}`,
   },
 );
 
@@ -151,7 +152,7 @@ export const SetSignalColorAction = actionRecord(
     actionSubject: refersTo<Named>(),
     state: statePart<{ colorIndex: number }>(() => ({ colorIndex: primitive(), originalColorIndex: primitive() })),
   },
-  { short: 'Change signal color', long: ({ actionSubject }) => `For signal '${actionSubject.name}'` },
+  { short: 'Change signal color', long: ({ actionSubject }) => tell`For signal '${actionSubject.name}'` },
 );
 
 export const RenameSignalAction = actionRecord(
@@ -205,7 +206,7 @@ function subjectGroupAction(name: string, short: string) {
     { actionSubject: refersTo<Named>(), subject: refersTo<LegacySerialiserSubjectDescriptor>() },
     {
       short,
-      long: ({ subject, actionSubject }) => `${subject.displayName}, ${actionSubject.name}`,
+      long: ({ subject, actionSubject }) => tell`${subject.displayName}, ${actionSubject.name}`,
       earlier: {
         fields: { subject: { form: wrappedSubject } },
         upgrade: record => {

@@ -20,7 +20,7 @@ export const UpdatePrototypeRegionNameAction = actionRecord(
 export const UpdatePrototypeRegionColorAction = actionRecord(
   'UpdatePrototypeRegionColorAction',
   { actionSubject: refersTo<RegionType>() },
-  { short: ({ actionSubject }) => `Update '${actionSubject.type}' color`, long: () => '' },
+  { short: ({ actionSubject }) => `Update '${actionSubject.type ?? ''}' color`, long: () => '' },
 );
 
 export const SetTypeActionLegacy = actionRecord(
@@ -51,7 +51,7 @@ export const LegacyDeleteRegionAction = actionRecord(
   'LegacyDeleteRegionAction',
   { region: refersTo<RegionType & { tags: readonly Named[] }>() },
   {
-    short: ({ region }) => `Remove region: ${region.type}`,
+    short: ({ region }) => `Remove region: ${region.type ?? ''}`,
     long: ({ region }) => region.tags.map(({ name }) => name).join(', '),
   },
 );
