@@ -19,8 +19,8 @@ export interface SampledDataset {
   unitToCome(channelId: string): UnitSys | undefined;
   /** One entry for each recorded slot, undefined for a slot without a holder. Called after every change of devices or settings. */
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void;
-  /** Whether the input may record into the slot: what others recorded must not go on with its data. */
-  isFreeFor(slot: number, input: ChannelSetup): boolean;
+  /** Which recorded slot each input is to feed, beside those that are taken. */
+  placeInputs(inputs: readonly InputToPlace[], taken?: Iterable<number>): number[];
   /** A run that outlived its page still samples: raises event 1 for its block. Called once the dataset is connected. */
   announceFilling(): void;
   /** The service died while it sampled: ends the filling block at what is known of it, with event 2. */
@@ -28,6 +28,13 @@ export interface SampledDataset {
   /** A running recorder keeps the recording open, as a handle does: one `letGo` for each `retain`. */
   retain(): unknown;
   letGo(): void;
+}
+
+/** An input that comes to a recording. */
+export interface InputToPlace {
+  readonly setup: ChannelSetup;
+  /** The slot that it fed, when it is put back. */
+  readonly formerSlot: number | undefined;
 }
 
 export interface DeviceInput extends ChannelSetup {

@@ -47,6 +47,8 @@ export interface NameOrder {
   order: Readonly<Record<string, number>>;
   /** For when all have one subject, or for when each has its own: for whichever is not so now */
   otherOrder?: Readonly<Record<string, number>> | undefined;
+  /** What they are called; each keeps its name if it asks for it. Without this, all are named anew in the order */
+  names?: Readonly<Record<string, string>> | undefined;
 }
 /** Filled by the engine, without leading point */
 export interface ReportedPath {

@@ -484,6 +484,8 @@ export class Dataset extends DisposableEventSource {
         zorbelIdsAffected,
       );
       for (const id of added) this.addStorageForChannel(id);
+      // They have scales of their own in the blocks that are there.
+      if (added.length > 0) this.blockList.refreshHeaderTypes();
       this.blockList.makePrototype(this.signals.ids);
       // One that comes may have the number of one that went: listeners must not take them for the same.
       const isOneChange = added.length === 0 || removed.length === 0;
@@ -551,9 +553,9 @@ export class Dataset extends DisposableEventSource {
    */
   setSubjects(subjectOf: (signal: Signal) => SubjectDescriptor, changesMode = false): void {
     const sys = this.datasetSysSafe;
-    const names = sys?.getNameOrder();
+    const { order = {}, otherOrder = {} } = sys?.getNameOrder() ?? {};
     for (const signal of this.signals.recorded) signal.putSubject(subjectOf(signal));
-    if (names) sys?.setNameOrder(changesMode ? { order: names.otherOrder ?? {}, otherOrder: names.order } : names);
+    sys?.setNameOrder(changesMode ? { order: otherOrder, otherOrder: order } : { order, otherOrder });
     this.followNames();
   }
 
@@ -697,6 +699,7 @@ export class Dataset extends DisposableEventSource {
       case SysEventType.kOnInputHardwareChanged:
         // Hardware that has just been found names its inputs, which were numbered until then.
         this.followNames();
+        runInAction(() => this.blockList.makePrototype(this.signals.ids));
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnUpdateChannels:

@@ -84,7 +84,7 @@ export class SignalDeviceSettings {
 
   get samplingEnabled(): boolean {
     const dataset = this.manager?.dataset.unwrapOrUndefined();
-    const signal = dataset?.signals.recorded[this.index];
+    const signal = dataset?.signals.ofInput(this.index);
     return signal !== undefined && dataset?.signalWillSample(signal.id) === true;
   }
 

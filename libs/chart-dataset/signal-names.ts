@@ -13,6 +13,8 @@ const SignalNamesSchema = z.object({
   /** Who had a name first, by the engine's ids, as `NameOrder` has it. */
   order: z.record(z.string(), z.number()),
   otherOrder: z.record(z.string(), z.number()).optional(),
+  /** Absent in actions stored before these were noted. */
+  names: z.record(z.string(), z.string()).optional(),
   /** By the ids of calculations, then by their outputs. */
   calculated: z.record(z.string(), z.record(z.string(), CalculatedNameSchema)),
 });

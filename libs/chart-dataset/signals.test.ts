@@ -76,7 +76,7 @@ test('signals keep their names, subjects and colours when devices come and go', 
   await addDevice('Q4-0002');
   expect(look()).toEqual(before);
   await removeDevice(0);
-  expect(look().slice(4)).toEqual(before.slice(4));
+  expect(look()).toEqual(before.slice(4));
   await addDevice('Q4-0001');
   expect(look()).toEqual(before);
   expect(ids.map(id => dataset.signals.get(id))).toEqual(held);

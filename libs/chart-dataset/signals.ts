@@ -105,7 +105,7 @@ export class Signals {
   get all(): readonly Signal[] {
     return this.items;
   }
-  /** Each at the place of its input. */
+  /** In the order of their inputs. */
   @computed get recorded(): readonly Signal[] {
     return this.items.filter(signal => !signal.isCalculated);
   }
@@ -154,6 +154,10 @@ export class Signals {
   findByZorbelId(zorbelId: string): Signal | undefined {
     return this.items.find(signal => signal.id.zorbelId === zorbelId);
   }
+  /** None for an input whose number is only there because a later one has data or a device. */
+  ofInput(inputIndex: number): Signal | undefined {
+    return this.recorded.find(signal => signal.inputIndex === inputIndex);
+  }
   findByLocalId(localId: string): Signal | undefined {
     return this.items.find(signal => signal.id.localId === localId);
   }
@@ -187,9 +191,9 @@ export class Signals {
   ): { added: SignalId[]; removed: SignalId[] } {
     const sys = this.dataset.datasetSys;
     const count = numSysChannelsOverride ?? Signals.countInputs(sys);
-    const inputs = Array.from({ length: count }, (_, index) => {
-      const id = sys.getRecordedChannelId(index)?.id ?? String(index);
-      return { index, id, origin: sys.getChannelIdentity(id)?.origin };
+    const inputs = Array.from({ length: count }, (_, index) => index).flatMap(index => {
+      const id = sys.getRecordedChannelId(index)?.id;
+      return id === undefined ? [] : { index, id, origin: sys.getChannelIdentity(id)?.origin };
     });
     const isOf = (signal: Signal, { id, origin }: { id: string; origin: number | undefined }) =>
       signal.id.zorbelId === id && (signal.origin === undefined || signal.origin === origin);

@@ -1,6 +1,7 @@
 /** Every change that users make to the devices of a recording. None can be undone while the chart's recording samples. */
 import { OutputSubjectSchema, type StoredOutputSubject } from 'libs/chart-dataset/output-subject';
 import { SignalId, SignalIdSchema, type StoredSignalId } from 'libs/chart-dataset/signal-id';
+import { NamesAroundAction } from 'libs/chart-dataset/signal-names';
 import { objectOrRef } from 'libs/persistence/references';
 import { list, object } from 'libs/serialiser/prop-types';
 import { serializable } from 'libs/serialiser/serializable';
@@ -33,6 +34,29 @@ const changeDevices = (recording: RecordingOfDevices, change: (deviceManager: De
     runInAction(() => change(deviceManager));
     await deviceManager.completeEffects();
   });
+
+/** An action with which devices come or go, and with them names of signals. */
+interface ActionWithSignals {
+  /** The names before and after it, as JSON. Absent in actions stored before these were noted. */
+  signalNames: string | undefined;
+  getRecording(): RecordingOfDevices;
+}
+
+/** Undone or done again, all signals are called as they were. */
+async function withNames(action: ActionWithSignals, way: 'do' | 'undo', change: () => Promise<void>): Promise<void> {
+  const names = new NamesAroundAction(action.signalNames === undefined ? {} : JSON.parse(action.signalNames));
+  await names[way](action.getRecording().dataset, change);
+  action.signalNames = JSON.stringify(names.write());
+}
+
+const changeDevicesWithNames = (
+  action: ActionWithSignals,
+  way: 'do' | 'undo',
+  change: (deviceManager: DeviceManager) => void,
+): Promise<void> =>
+  handleResumeSuspend(action.getRecording(), () =>
+    withNames(action, way, () => changeDevices(action.getRecording(), change)),
+  );
 
 /** −1 when the recording has no such device. */
 const positionOf = ({ deviceManager }: RecordingOfDevices, deviceId: DeviceProxyId): number =>
@@ -150,7 +174,9 @@ export class ClearAllDevicesAction extends RecordingUserActionV2<RecordingOfDevi
     cachedSignalIds: z.array(SignalIdSchema),
     cachedRequestedNames: z.array(z.string()).optional(),
     originalOutputSubjects: z.array(OutputSubjectSchema),
+    signalNames: z.string().optional(),
   });
+  signalNames: string | undefined;
   originalDeviceManagerSettings: string | undefined;
   cachedSignalIds: StoredSignalId[] = [];
   /** In the order of the ids. The first stored actions have none. */
@@ -181,25 +207,31 @@ export class ClearAllDevicesAction extends RecordingUserActionV2<RecordingOfDevi
       this.cachedSignalIds = signals.recorded.map(({ id }) => id.write());
       this.cachedRequestedNames = signals.recorded.map(({ requestedName }) => requestedName ?? '');
       this.originalOutputSubjects = subjects.outputSubjects.map(output => output.write());
-      if (devices.deviceProxies.length > 0) await devices.clearAllDevices();
-      await this.complete(devices);
+      await withNames(this, 'do', async () => {
+        if (devices.deviceProxies.length > 0) await devices.clearAllDevices();
+        await this.complete(devices);
+      });
     });
   }
 
   undo(): Promise<void> {
     return handleResumeSuspend(this.getRecording(), async devices => {
       await devices.completeEffects();
-      const { originalDeviceManagerSettings: settings } = this;
-      if (settings !== undefined) runInAction(() => devices.reinstateDevices(settings));
-      await this.complete(devices);
-      const { signals, subjects } = this.getRecording().dataset;
-      runInAction(() => {
-        this.cachedSignalIds.forEach((id, place) => {
-          const name = this.cachedRequestedNames?.[place] ?? id._userName ?? '';
-          signals.get(SignalId.read(id))?.setName(name);
-        });
-        subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
+      await withNames(this, 'undo', () => this.putBack(devices));
+    });
+  }
+
+  private async putBack(devices: DeviceManager): Promise<void> {
+    const { originalDeviceManagerSettings: settings } = this;
+    if (settings !== undefined) runInAction(() => devices.reinstateDevices(settings));
+    await this.complete(devices);
+    const { signals, subjects } = this.getRecording().dataset;
+    runInAction(() => {
+      this.cachedSignalIds.forEach((id, place) => {
+        const name = this.cachedRequestedNames?.[place] ?? id._userName ?? '';
+        signals.get(SignalId.read(id))?.setName(name);
       });
+      subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
     });
   }
 
@@ -225,6 +257,7 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
   @serializable accessor devicesDescription: string | undefined;
   /** There was data that had its lanes already. Absent in actions stored before this was noted. */
   @serializable accessor addedToData: boolean | undefined;
+  @serializable accessor signalNames: string | undefined;
   /** Hardware is never stored: an action that was read puts its devices back. */
   devicesToAdd: readonly PhysicalDevice[] | undefined;
 
@@ -239,7 +272,7 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
   }
 
   do(): Promise<void> {
-    return this.change(devices => {
+    return this.change('do', devices => {
       if (this.devicesToAdd) {
         this.addedToData = this.hasData;
         this.addHardware(devices, this.devicesToAdd);
@@ -249,10 +282,10 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
     });
   }
   override redo(): Promise<void> {
-    return this.change(devices => devices.addDeviceHolders(this.addedDeviceHolders));
+    return this.change('do', devices => devices.addDeviceHolders(this.addedDeviceHolders));
   }
   undo(): Promise<void> {
-    return this.change(devices => devices.removeDeviceHolders(this.addedDeviceHolders));
+    return this.change('undo', devices => devices.removeDeviceHolders(this.addedDeviceHolders));
   }
 
   private addHardware(devices: DeviceManager, hardware: readonly PhysicalDevice[]): void {
@@ -271,10 +304,10 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
   }
 
   /** The chart lays its lanes out once, when everything is there. */
-  private async change(change: (devices: DeviceManager) => void): Promise<void> {
+  private async change(way: 'do' | 'undo', change: (devices: DeviceManager) => void): Promise<void> {
     pauseReactions();
     try {
-      await changeDevices(this.getRecording(), change);
+      await changeDevicesWithNames(this, way, change);
       const { dataset } = this.getRecording();
       // The default device of an imported recording must not add empty lanes to its chart. When a lost session is done again,
       // what was recorded after the device had come is there before it.
@@ -361,6 +394,7 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
   @serializable(objectOrRef()) accessor originalHardware = new PersistablePhysicalDeviceDescriptor();
   /** What the hardware made of the settings, as JSON. Absent in actions stored before this was noted. */
   @serializable accessor settingsChanges: string | undefined;
+  @serializable accessor signalNames: string | undefined;
 
   override storeInputs({ deviceId, newHardware }: { deviceId: DeviceProxyId; newHardware: DeviceDescriptor }): void {
     this.deviceId = deviceId;
@@ -379,7 +413,7 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
   }
 
   do(): Promise<void> {
-    return changeDevices(this.getRecording(), devices => {
+    return changeDevicesWithNames(this, 'do', devices => {
       const { lastUsedPhysicalDeviceInfo } = devices.proxyFromId(this.deviceId);
       this.originalHardware = PersistablePhysicalDeviceDescriptor.fromInfo(lastUsedPhysicalDeviceInfo);
       const changes = devices.switchHardwareForDevice(this.deviceId, this.newHardware.toDescriptor(), this.changes);
@@ -387,7 +421,7 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
     });
   }
   undo(): Promise<void> {
-    return changeDevices(this.getRecording(), devices => {
+    return changeDevicesWithNames(this, 'undo', devices => {
       const changes = this.changes.map(reversed);
       devices.switchHardwareForDevice(this.deviceId, this.originalHardware.toDescriptor(), changes);
     });

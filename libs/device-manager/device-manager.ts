@@ -508,7 +508,7 @@ export class DeviceManager
     return this.engineSettings.ofDevice(id)?.streams ?? [];
   }
   recordedSignalSettings(index: number, info: ReportedPath): Maybe<object> {
-    const zorbelId = this.maybeDataset.unwrapOrUndefined()?.signals.recorded[index]?.id.zorbelId;
+    const zorbelId = this.maybeDataset.unwrapOrUndefined()?.signals.ofInput(index)?.id.zorbelId;
     if (zorbelId !== undefined) this.engineSettings.observeSignal(zorbelId);
     return this.maybeZorbelDevMan.andThen(manager => maybe(manager.recordedChannelSettings(index, info)));
   }

@@ -13,7 +13,7 @@ import { Result } from 'libs/utility/result';
 export interface OutputSignalMetadata {
   /** Of the signal; the only link to it. */
   typescriptId: string;
-  /** As the engine suggested it. */
+  /** As the engine suggested it; absent in a calculation that was read, until it has. */
   defaultCalcName?: string;
   /** As the definition asked for it. */
   requestedName?: string;
@@ -69,8 +69,9 @@ export function parseCalcOutputs(
       return Result.error(`Empty output name or value encountered: ${name || 'an output without a name'}`);
     }
     const known = existing.get(name);
+    const isDefaultSame = (known?.defaultCalcName ?? defaultCalcName) === defaultCalcName;
     const calcName =
-      (known?.defaultCalcName === defaultCalcName && known.uniqueCalcName) ||
+      (isDefaultSame && known?.uniqueCalcName) ||
       generateUniqueName(defaultCalcName, usedCalcNames(known?.id), policyFor(defaultCalcName));
     const requestedName = requestedNames.get(name);
     const userName = (known?.requestedName === requestedName && known?.uniqueUserName) || requestedName;

@@ -105,7 +105,8 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     const calculation = new SignalCalculation(undefined, { ...options, id });
     calculation.current = CustomizableCalculationDefinition.read(definition, deserialize);
     for (const [name, metadata] of Object.entries(outputsToSignalMetadata)) {
-      calculation.outputsToSignalMetadata.set(name, metadata);
+      // What is kept under the name that it holds must find it: only later changes of its sources' names change it.
+      calculation.outputsToSignalMetadata.set(name, { ...metadata, defaultCalcName: undefined });
     }
     if (version < SignalCalculationVersions.RequestedNames) {
       calculation.current.registerPostBuildCallback(() => calculation.upgradeOutputSignalNames());
@@ -518,8 +519,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
     const metadata = this.outputsToSignalMetadata.get(name) ?? { typescriptId: '', defaultCalcName, requestedName };
     metadata.typescriptId = signal.id.localId;
-    if (metadata.defaultCalcName !== defaultCalcName)
-      Object.assign(metadata, { defaultCalcName, uniqueCalcName: undefined });
+    if (metadata.defaultCalcName !== undefined && metadata.defaultCalcName !== defaultCalcName)
+      metadata.uniqueCalcName = undefined;
+    metadata.defaultCalcName = defaultCalcName;
     if (metadata.requestedName !== requestedName) Object.assign(metadata, { requestedName, uniqueUserName: undefined });
     // To the end, so that they stand in the order of the outputs.
     this.outputsToSignalMetadata.delete(name);

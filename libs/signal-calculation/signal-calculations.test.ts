@@ -385,19 +385,30 @@ test('saved calculations travel with the recording that uses them, and clash wit
   restore();
 });
 
+const reopen = async (from: Dataset, change = (stored: string) => stored) => {
+  const context = new PersistenceContextImpl();
+  const stored = JSON.parse(change(JSON.stringify(from.write(createSerialize(context)))));
+  const read = Dataset.read(stored, createDeserialize(context));
+  callOnDeserializeCompleteOnNewObjects(context);
+  await settled(read.onZorbelLoadComplete(new ZorbelProjectImpl(engine.folder)));
+  const [signal] = read.signals.calculated as [Signal];
+  const [calculation] = getSignalCalculations(read).all;
+  expect(signal.calculation).toBe(calculation);
+  return { read, signal, remove: () => calculation && getSignalCalculations(read).remove(calculation) };
+};
+
+test('a result has the name that its file holds, and follows its source from then on', async () => {
+  await settled(define('LowPass', recordedSignal(0), 40).build(dataset).commit());
+  // Former versions did not rename it with its source.
+  const { read, signal } = await reopen(dataset, stored => stored.replaceAll('ECG low-pass', 'Heart low-pass'));
+  expect(signal.displayName).toBe('Heart low-pass');
+  read.signals.recorded[0]?.setName('Left');
+  await settled(read.completeEffects());
+  expect(signal.displayName).toBe('Left low-pass');
+});
+
 test('a calculation whose function is gone keeps its signal, which can be named and deleted', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const reopen = async (from: Dataset) => {
-    const context = new PersistenceContextImpl();
-    const stored = JSON.parse(JSON.stringify(from.write(createSerialize(context))));
-    const read = Dataset.read(stored, createDeserialize(context));
-    callOnDeserializeCompleteOnNewObjects(context);
-    await settled(read.onZorbelLoadComplete(new ZorbelProjectImpl(engine.folder)));
-    const [signal] = read.signals.calculated as [Signal];
-    const [calculation] = getSignalCalculations(read).all;
-    expect(signal.calculation).toBe(calculation);
-    return { read, signal, remove: () => calculation && getSignalCalculations(read).remove(calculation) };
-  };
   await sample(1);
   const functions = getCalculationFunctionsCollection();
   const { functionJs } = define('Rectify', recordedSignal(0)).definition.toFunction('Brought');

@@ -103,6 +103,6 @@ export function settingsUIItemsAt(settings: DeviceSettingsHierarchy, path: strin
 /** False without a device, and for an input that no signal comes from. */
 export function streamSamplingEnabled(deviceManager: DeviceManager | undefined, recordedSignalIndex: number): boolean {
   const dataset = deviceManager?.dataset.unwrapOrUndefined();
-  const signal = dataset?.signals.recorded[recordedSignalIndex];
+  const signal = dataset?.signals.ofInput(recordedSignalIndex);
   return signal !== undefined && dataset?.signalWillSample(signal.id) === true;
 }

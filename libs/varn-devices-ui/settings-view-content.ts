@@ -114,7 +114,7 @@ export class CancellableDeviceSettingsViewContent {
   switchToEditableView(): this {
     const { descriptor, dataset } = this.status.deps;
     const hasSignal =
-      descriptor?.type !== 'stream' || (dataset?.signals.recorded.length ?? 0) > (descriptor.streamIndex ?? Infinity);
+      descriptor?.type !== 'stream' || dataset?.signals.ofInput(descriptor.streamIndex ?? -1) !== undefined;
     const settingsEditable = descriptor !== undefined && dataset !== undefined && hasSignal;
     return this.update({ ...this.status, settingsEditable, error: undefined });
   }

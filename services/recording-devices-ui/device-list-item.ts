@@ -162,7 +162,7 @@ export class DeviceProxyListItemViewModel {
     const signals = this.deviceManager.dataset.unwrapOrUndefined()?.signals;
     if (!signals) return '';
     return this.proxy.recordedSignalIndices
-      .flatMap(index => signals.recorded[index] ?? [])
+      .flatMap(index => signals.ofInput(index) ?? [])
       .map(signal => signal.getUniqueDisplayName(signals.all))
       .join(', ');
   }

@@ -81,10 +81,9 @@ class Calculation implements CalculationSys {
 
 /** A signal as an argument of calculations. It may come later; until then it has no values. */
 export function makeCalcSource(dataset: DatasetCore, id = ''): CalcSourceSys {
-  const channel = dataset.channels.find(id);
   const source = {
     term: { signal: id },
-    defaultOutputName: channel?.name || 'Signal',
+    defaultOutputName: dataset.channels.nameOf(id) || 'Signal',
     outputType: dataset.outputTypeOf(id),
     queryInterface: () => undefined,
     /** It holds nothing. */

@@ -141,20 +141,11 @@ export class CalculatedChannels {
 
   remove(ids: readonly string[]): void {
     if (ids.length === 0) return;
-    const renamed: string[] = [];
     for (const id of ids) {
       this.signals.get(id)?.keepOnly(new Set());
       this.signals.delete(id);
       this.owners.delete(id);
-      renamed.push(...this.dataset.channels.removeCalculated(id));
-    }
-    if (renamed.length > 0) {
-      // The page hears of it behind its own call: the values that it has still hold.
-      this.dataset.raise(SysEventType.kOnUpdateChannels, {
-        type: 'signals data',
-        channelIds: renamed,
-        appended: true,
-      });
+      this.dataset.channels.removeCalculated(id);
     }
     this.computeFrom(ids);
   }

@@ -1,7 +1,7 @@
 import type { UnitPrefix } from 'engine/protocol/enums';
 import type { ChannelSetup, RecordedChannel } from 'engine/protocol/records';
 import type { ChannelIdRecord, NameOrder, UnitSys } from 'engine/protocol/types';
-import type { DeviceInput } from '../sampled-dataset';
+import type { DeviceInput, InputToPlace } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
 import type { Block, ChannelData, Range } from './block';
 import { uniqueName } from './unique-name';
@@ -25,12 +25,33 @@ export interface KeptChannel {
    * ones is in force.
    */
   conversions: Map<string, UnitSysImpl>;
-  /** Which input of which device fed it last. Another one that gets its number begins a channel of its own. */
-  lastInput: string | undefined;
+  /** The inputs that fed it since its last data came, the last one at the end. They may be put back. */
+  feeders: readonly string[];
+  /** What the last one was. */
+  lastKind: string | undefined;
   /** That input is there, or is expected back: after loading until there are devices. */
   isFed: boolean;
-  /** Its precedence at first, which its default name keeps. Tells it from channels that had its number before. */
+  /** A calculation takes it: so it was when it was stored, as long as calculations are still to come. */
+  isSource: boolean;
+  /** The precedence that it has with its default name. */
+  defaultPrecedence: number;
+  /** Its precedence at first, which tells it from channels that had its number before. */
   origin: number;
+}
+
+export interface KeptChannels {
+  slots: number;
+  recorded: KeptChannel[];
+  /** Those that gave their numbers to other inputs. */
+  former: KeptChannel[];
+  calculated: KeptChannel[];
+}
+
+export interface UnknownData {
+  /** Who recorded the last of them. */
+  input: string;
+  /** The channel had none before. */
+  areFirst: boolean;
 }
 
 /** One channel across all blocks. */
@@ -69,8 +90,12 @@ export interface DataOfChannels {
  * The channels of a dataset: recorded slots, whose ids are the texts of their numbers, and calculated channels. There are as
  * many slots as the devices fill or any block has data for.
  *
- * What a channel is called, and in which unit its next data come, is worked out for all of them together from what was asked
- * for and from what feeds them now. So it does not depend on the way there, and an undo finds back.
+ * Nobody else decides which input feeds which slot. As long as data or a calculation hang on a slot, it belongs to the input
+ * that fed it last, which gets it back whichever way it comes; in its absence only an input of the same kind takes its place.
+ * Slots on which nothing hangs are free. A device that is given other hardware goes on in its slots.
+ *
+ * A name stays as long as its channel asks for it, also read from a file: devices that come take names that are free. What a
+ * user gives up or asks for is settled among those who ask for the same, by who did so first.
  */
 export class Channels {
   /** Names that are shown have changed. */
@@ -80,6 +105,11 @@ export class Channels {
   private readonly former: KeptChannel[] = [];
   /** Calculated channels that are not made now: after loading their calculations make them anew, under the same names. */
   private readonly awaited = new Map<string, KeptChannel>();
+  /**
+   * Data that came after the channels were stored, by the ids of their channels. What had led to them is done again after a
+   * crash: then their input comes, and finds a channel that does not know them.
+   */
+  private readonly unknownData = new Map<string, UnknownData>();
   private inputs: readonly (DeviceInput | undefined)[] | undefined;
   private madeSlots = 0;
 
@@ -111,9 +141,15 @@ export class Channels {
     return index < this.slotCount ? this.find(String(index)) : undefined;
   }
 
+  /** Also of a slot that waits for its device. */
+  nameOf(id: string): string | undefined {
+    return (this.find(id) ?? this.byId.get(id))?.name;
+  }
+
+  /** None for a slot that is only there because a later one is: nothing feeds it, and nothing hangs on it. */
   idRecord(index: number): ChannelIdRecord | undefined {
     const channel = this.slot(index);
-    if (!channel) return undefined;
+    if (!channel || !this.isShown(channel)) return undefined;
     return { id: channel.id, _userName: channel.wantedName && channel.name, _calcName: channel.defaultName };
   }
 
@@ -126,9 +162,10 @@ export class Channels {
   /** Answers the name really given; '' takes the user's name away. */
   rename(channel: Channel, name: string): string {
     if (name !== channel.wantedName) {
+      const former = channel.name;
       channel.wantedName = name;
-      putPrecedence(channel, name ? this.lastPrecedence + 1 : channel.origin);
-      this.settleNames();
+      putPrecedence(channel, name ? this.lastPrecedence + 1 : channel.defaultPrecedence);
+      this.settleRivals(former, askedName(channel));
     }
     return channel.name;
   }
@@ -137,63 +174,81 @@ export class Channels {
   setSubject(channel: Channel, subject: string): string {
     const before = this.named().map(one => ({ one, subject: this.subjectOf(one) }));
     channel.subject = subject;
-    const moved = before.filter(entry => this.subjectOf(entry.one) !== entry.subject);
+    const moved = before.filter(entry => this.subjectOf(entry.one) !== entry.subject).map(({ one }) => one);
     const { lastPrecedence } = this;
-    moved.forEach(({ one }, place) => {
-      one.precedence = lastPrecedence + 1 + place;
-    });
-    this.settleNames();
+    for (const [place, one] of moved.entries()) one.precedence = lastPrecedence + 1 + place;
+    if (moved.length > 0) this.settleRivals(...moved.flatMap(one => [one.name, askedName(one)]));
     return channel.name;
   }
 
-  /** Put back by an undo, it gives the names back that others had taken over. */
+  /** Put back by an undo, it gives all their names back. Without the names themselves they are settled anew in this order. */
   get nameOrder(): NameOrder {
     const named = this.named();
     return {
       order: Object.fromEntries(named.map(({ id, precedence }) => [id, precedence])),
       otherOrder: Object.fromEntries(named.map(({ id, otherPrecedence }) => [id, otherPrecedence])),
+      names: Object.fromEntries(named.map(({ id, name }) => [id, name])),
     };
   }
-  set nameOrder({ order, otherOrder = {} }: NameOrder) {
+  set nameOrder({ order, otherOrder = {}, names }: NameOrder) {
     for (const channel of this.named()) {
       channel.precedence = order[channel.id] ?? channel.precedence;
       channel.otherPrecedence = otherOrder[channel.id] ?? channel.otherPrecedence;
     }
-    this.settleNames();
+    this.giveNames(({ id, name }) => names && (names[id] ?? name));
   }
 
-  /** Answers whose names have changed. To be called when the data have changed under which names are kept. */
-  settleNames(): string[] {
-    this.makeSlots();
-    const renamed: string[] = [];
-    const taken = new Map<string, Set<string>>();
-    for (const channel of this.named()) {
-      const subject = this.subjectOf(channel);
-      const names = taken.get(subject) ?? new Set();
-      taken.set(subject, names);
+  /** A name has become free, and another one is asked for: whoever asks for one of them chooses anew. */
+  private settleRivals(...names: string[]): void {
+    this.giveNames(one => (names.some(name => isMadeFrom(askedName(one), name)) ? undefined : one.name));
+  }
+
+  /** To be called when the data have changed under which names are kept. */
+  settleNames(): void {
+    this.giveNames(({ name }) => name);
+  }
+
+  /** Whoever has a name to keep, and asks for it, has it before others choose. */
+  private giveNames(nameToKeep: (channel: KeptChannel) => string | undefined): void {
+    this.addSlots();
+    const named = this.named();
+    const given = new Map<KeptChannel, string>();
+    const taken = new Set<string>();
+    const keyOfName = (channel: KeptChannel, name: string) => JSON.stringify([this.subjectOf(channel), name]);
+    const give = (channel: KeptChannel, name: string) => {
+      given.set(channel, name);
+      taken.add(keyOfName(channel, name));
+    };
+    for (const channel of named) {
       if (!channel.calculated && slotOf(channel.id) !== undefined) channel.defaultName = this.defaultNameOf(channel);
-      const name = uniqueName(channel.wantedName || channel.defaultName, one => names.has(one));
-      names.add(name);
+      const name = nameToKeep(channel);
+      if (name && isMadeFrom(askedName(channel), name) && !taken.has(keyOfName(channel, name))) give(channel, name);
+    }
+    const renamed: string[] = [];
+    for (const channel of named) {
+      const isTaken = (name: string) => taken.has(keyOfName(channel, name));
+      if (!given.has(channel)) give(channel, uniqueName(askedName(channel), isTaken));
+      const name = given.get(channel) ?? '';
       if (name !== channel.name && channel.name !== '') renamed.push(channel.id);
       channel.name = name;
     }
     if (renamed.length > 0) this.onRenamed(renamed);
-    return renamed;
   }
 
   /** All whose names count, those first that may choose first. A slot that is not shown waits for its device with its name. */
   private named(): (KeptChannel & Partial<Channel>)[] {
-    const isShown = ({ id, calculated }: Channel) => calculated !== undefined || Number(id) < this.slotCount;
     const awaited = [...this.awaited.values()].filter(({ defaultName }) => defaultName !== '');
-    return [...[...this.byId.values()].filter(isShown), ...awaited].sort((a, b) => a.precedence - b.precedence);
+    const shown = [...this.byId.values()].filter(channel => this.isShown(channel));
+    return [...shown, ...awaited].sort((a, b) => a.precedence - b.precedence);
+  }
+
+  private isShown({ id, calculated, isFed }: Channel): boolean {
+    return calculated !== undefined || (Number(id) < this.slotCount && (isFed || this.isNeeded(id)));
   }
 
   private get lastPrecedence(): number {
     const all = [...this.byId.values(), ...this.former, ...this.awaited.values()];
-    return Math.max(
-      0,
-      ...all.flatMap(({ precedence, otherPrecedence, origin }) => [precedence, otherPrecedence, origin]),
-    );
+    return Math.max(0, ...all.flatMap(one => [one.precedence, one.otherPrecedence, one.defaultPrecedence, one.origin]));
   }
 
   /**
@@ -210,57 +265,146 @@ export class Channels {
   // Inputs
 
   /**
-   * Whether an input may record into the slot: not beside data of another kind of input, nor into a calculation of it, unless it
-   * went on there itself. Its own data it knows also while its hardware, which has the names, was not found yet.
+   * Which slot each input is to feed; `taken` are those that others feed. One that is put back goes on where it was, unless
+   * somebody else has recorded there since.
    */
-  isFreeFor(slot: number, input: ChannelSetup): boolean {
-    const id = String(slot);
-    const lastInput = this.byId.get(id)?.lastInput;
-    if (lastInput === keyOf(input) || (lastInput === undefined && input.id === id)) return true;
-    const recorded = this.data.recordedAs(id);
-    return recorded.length > 0
-      ? recorded.every(one => keyOf(one) === keyOf(input) || isSameKind(one, input))
-      : !this.data.isSource(id);
+  placeInputs(inputs: readonly InputToPlace[], taken: Iterable<number> = []): number[] {
+    const occupied = new Set(taken);
+    const places = new Map<InputToPlace, number>();
+    const lastSlot = Math.max(-1, ...[...this.byId.keys()].map(id => slotOf(id) ?? -1));
+    const findSlot = (isRight: (slot: number) => boolean) => {
+      for (let slot = 0; slot <= lastSlot; slot++) if (!occupied.has(slot) && isRight(slot)) return slot;
+      return undefined;
+    };
+    const place = (choose: (input: InputToPlace) => number | undefined) => {
+      for (const input of inputs) {
+        const slot = places.has(input) ? undefined : choose(input);
+        if (slot === undefined || occupied.has(slot)) continue;
+        places.set(input, slot);
+        occupied.add(slot);
+      }
+    };
+    place(({ setup, formerSlot: slot }) => (slot !== undefined && this.mayReturn(slot, setup) ? slot : undefined));
+    place(({ setup }) => findSlot(slot => this.isNeeded(String(slot)) && this.lastInput(slot) === keyOf(setup)));
+    place(({ setup }) => findSlot(slot => this.isNeeded(String(slot)) && this.mayTakeOver(slot, setup)));
+    place(() => findSlot(slot => !this.isNeeded(String(slot))) ?? Math.max(lastSlot, ...occupied) + 1);
+    return inputs.map(input => places.get(input) as number);
   }
 
-  /** Devices were added, removed or set. Names that users gave stay, also when the device has gone. */
+  private mayReturn(slot: number, input: ChannelSetup): boolean {
+    const { feeders = [] } = this.byId.get(String(slot)) ?? {};
+    // Former versions did not note who had fed a slot.
+    if (feeders.length === 0 || feeders.includes(keyOf(input))) return true;
+    return !this.isNeeded(String(slot)) || this.isOfKind(slot, input);
+  }
+
+  /** One that was here before has a place of its own: it replaces nobody else. */
+  private mayTakeOver(slot: number, input: ChannelSetup): boolean {
+    const key = keyOf(input);
+    const hasDataIn = (id: string) => this.data.recordedAs(id).some(one => keyOf(one) === key);
+    const wasHere = () =>
+      [...this.byId.values(), ...this.former].some(({ id, feeders }) => feeders.includes(key) || hasDataIn(id));
+    return this.isOfKind(slot, input) && (hasDataIn(String(slot)) || !wasHere());
+  }
+
+  /** Whether the input goes on with what there is. Its own data it knows also while its hardware, which has the names, is missing. */
+  private isOfKind(slot: number, input: ChannelSetup): boolean {
+    const recorded = this.data.recordedAs(String(slot));
+    if (recorded.length === 0) return this.byId.get(String(slot))?.lastKind === kindOf(input);
+    return recorded.every(one => keyOf(one) === keyOf(input) || kindOf(one) === kindOf(input));
+  }
+
+  private lastInput(slot: number): string | undefined {
+    return this.byId.get(String(slot))?.feeders.at(-1);
+  }
+
+  /** Data or a calculation hang on the channel. */
+  private isNeeded(id: string): boolean {
+    return this.data.recordedAs(id).length > 0 || this.isSource(id);
+  }
+
+  private isSource(id: string): boolean {
+    const isStillToCome = () => [...this.awaited.values()].some(({ defaultName }) => defaultName !== '');
+    return this.data.isSource(id) || (this.byId.get(id)?.isSource === true && isStillToCome());
+  }
+
+  /** Devices were added, removed or set. */
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void {
     // A recording that was just opened shows its stored slots until its devices are back.
     if (inputs.length === 0 && this.inputs === undefined) return;
+    const before = new Map(this.named().map(channel => [channel, askedName(channel)]));
     this.inputs = inputs;
     this.slots = inputs.length;
-    this.makeSlots();
-    for (const id of [...this.byId.keys()]) {
-      const slot = slotOf(id);
-      const input = slot === undefined ? undefined : inputs[slot];
-      let channel = this.byId.get(id) as Channel;
-      if (input) {
-        const key = keyOf(input);
-        const isAnother = !channel.isFed && channel.lastInput !== undefined && channel.lastInput !== key;
-        if (isAnother) channel = this.replace(channel, key);
-        channel.lastInput = key;
-      } else if (channel.input && this.data.recordedAs(id).length === 0) {
-        const predecessor = this.former.findLast(one => one.id === id)?.lastInput;
-        if (predecessor !== undefined) channel = this.replace(channel, predecessor);
-      }
-      channel.input = input;
-      channel.isFed = input !== undefined;
+    this.addSlots();
+    for (const channel of [...this.byId.values()]) {
+      const slot = slotOf(channel.id);
+      if (slot !== undefined) this.feed(channel, inputs[slot]);
     }
+    this.putBehind(before);
     this.settleNames();
   }
 
-  /** Another input has the number now: with what it had before, else with nothing of its predecessor but the data. */
+  private feed(channel: Channel, input: DeviceInput | undefined): void {
+    const { id } = channel;
+    let fed = channel;
+    if (input) {
+      const key = keyOf(input);
+      const lastInput = channel.feeders.at(-1);
+      // Whoever is there already and has other hardware now goes on in its channel.
+      if (!channel.isFed && lastInput !== undefined && lastInput !== key) fed = this.replace(channel, key);
+      if (this.unknownData.get(id)?.input === key) this.noteRecorder(fed, key);
+      else fed.feeders = [...fed.feeders.filter(one => one !== key), key];
+      if (!input.isHardwareMissing) fed.lastKind = kindOf(input);
+    } else if (channel.input && !this.isNeeded(id)) {
+      const predecessor = this.former.findLast(one => one.id === id)?.feeders.at(-1);
+      if (predecessor !== undefined) fed = this.replace(channel, predecessor);
+    }
+    fed.input = input;
+    fed.isFed = input !== undefined;
+  }
+
+  /** Another input has the number now: with what it had before, else with nothing of its predecessor but what hangs on it. */
   private replace(channel: Channel, key: string): Channel {
     const { id } = channel;
-    const place = this.former.findIndex(({ lastInput }) => lastInput === key);
+    const place = this.former.findIndex(({ feeders }) => feeders.at(-1) === key);
     const [known] = place < 0 ? [] : this.former.splice(place, 1);
+    const unknown = this.unknownData.get(id);
+    const hadNoData = unknown?.input === key && unknown.areFirst;
+    if (this.isSource(id) || (this.data.recordedAs(id).length > 0 && !hadNoData)) {
+      this.former.push(copyOf(channel));
+      channel.conversions = known?.conversions ?? new Map();
+      return channel;
+    }
     this.former.push(channel);
-    const hasData = this.data.recordedAs(id).length > 0;
-    const begun = hasData
-      ? { ...channel, conversions: known?.conversions ?? new Map() }
-      : { ...emptyChannel(id, this.lastPrecedence + 1), ...known, id };
+    const begun = { ...emptyChannel(id, this.lastPrecedence + 1), ...known, id };
     this.byId.set(id, begun);
     return begun;
+  }
+
+  /** Who comes, or asks for another name because of its new input, may choose a name when those that are there have theirs. */
+  private putBehind(before: ReadonlyMap<KeptChannel, string>): void {
+    const named = this.named();
+    const came = named.filter(channel => {
+      if (!channel.calculated && slotOf(channel.id) !== undefined) channel.defaultName = this.defaultNameOf(channel);
+      return before.get(channel) !== askedName(channel);
+    });
+    const stayed = named.filter(channel => !came.includes(channel));
+    if (came.length === 0 || stayed.every(({ precedence }) => precedence < (came[0]?.precedence ?? 0))) return;
+    const { lastPrecedence } = this;
+    for (const [place, channel] of came.entries()) putPrecedence(channel, lastPrecedence + 1 + place, 'by default');
+  }
+
+  private noteRecorder(channel: KeptChannel, input: string): void {
+    this.unknownData.delete(channel.id);
+    channel.feeders = [input];
+  }
+
+  /** A block has begun. */
+  recordingBegins(recorded: readonly ChannelSetup[]): void {
+    for (const setup of recorded) {
+      const channel = this.byId.get(setup.id);
+      if (channel) this.noteRecorder(channel, keyOf(setup));
+    }
   }
 
   // Units of data to come
@@ -315,13 +459,15 @@ export class Channels {
 
   // Stored and cloned channels
 
-  get kept(): { slots: number; recorded: KeptChannel[]; former: KeptChannel[]; calculated: KeptChannel[] } {
+  get kept(): KeptChannels {
     const all = [...this.all];
     const calculated = all.filter(channel => channel.calculated && !channel.calculated.isHidden);
     return {
       slots: this.slotCount,
       // Also those that wait for their devices out of sight.
-      recorded: [...this.byId.values()].filter(channel => !channel.calculated),
+      recorded: [...this.byId.values()]
+        .filter(channel => !channel.calculated)
+        .map(channel => ({ ...channel, isSource: this.isSource(channel.id) })),
       former: [...this.former],
       calculated: [
         ...calculated.map(channel => ({ ...channel, subject: this.subjectOf(channel) })),
@@ -330,12 +476,13 @@ export class Channels {
     };
   }
 
-  /** The slots stay until the devices are connected. Names are settled when the data are there. */
-  restore({ slots, recorded, former, calculated }: Channels['kept']): void {
+  /** The slots stay until the devices are connected. Channels keep their names. */
+  restore({ slots, recorded, former, calculated }: KeptChannels, unknownData?: ReadonlyMap<string, UnknownData>): void {
     this.slots = slots;
     for (const channel of recorded)
       this.byId.set(channel.id, { ...copyOf(channel), input: undefined, calculated: undefined });
     this.former.push(...former.map(copyOf));
+    for (const [id, data] of unknownData ?? []) this.unknownData.set(id, data);
     for (const channel of calculated) this.awaited.set(channel.id, copyOf(channel));
   }
 
@@ -351,34 +498,39 @@ export class Channels {
       defaultName,
       wantedName,
     };
-    const isSame = known && (known.wantedName || known.defaultName) === (wantedName || defaultName);
+    const isSame = known && askedName(known) === askedName(channel);
     if (!isSame) putPrecedence(channel, this.lastPrecedence + 1);
     this.byId.set(id, channel);
-    this.settleNames();
+    if (isSame || !known) this.settleNames();
+    else this.settleRivals(known.name);
     return channel;
   }
 
-  /** Its name is free, but it may come back with an undo. Answers who has another name for it. */
-  removeCalculated(id: string): string[] {
+  /** Its name is free, but it may come back with an undo. */
+  removeCalculated(id: string): void {
     const channel = this.byId.get(id);
-    if (!channel?.calculated) return [];
+    if (!channel?.calculated) return;
     this.byId.delete(id);
     if (!channel.calculated.isHidden) this.awaited.set(id, { ...copyOf(channel), wantedName: '', defaultName: '' });
-    return this.settleNames();
   }
 
   private makeSlots(): void {
+    if (this.addSlots()) this.settleNames();
+  }
+
+  private addSlots(): boolean {
     const { slotCount } = this;
-    if (slotCount <= this.madeSlots) return;
+    if (slotCount <= this.madeSlots) return false;
     this.madeSlots = slotCount;
     let precedence = this.lastPrecedence;
     for (let slot = 0; slot < slotCount; slot++) {
       const id = String(slot);
       if (this.byId.has(id)) continue;
       const input = this.inputs?.[slot];
-      this.byId.set(id, { ...emptyChannel(id, ++precedence), input, isFed: input !== undefined });
+      const isFed = input !== undefined || this.inputs === undefined;
+      this.byId.set(id, { ...emptyChannel(id, ++precedence), input, isFed });
     }
-    this.settleNames();
+    return true;
   }
 }
 
@@ -392,22 +544,30 @@ function slotOf(id: string): number | undefined {
   return /^\d+$/.test(id) ? Number(id) : undefined;
 }
 
-function keyOf({ settings }: ChannelSetup): string {
+/** Tells an input from all others. */
+export function keyOf({ settings }: ChannelSetup): string {
   return `${settings.deviceSerial ?? ''} ${settings.deviceInput ?? ''}`;
 }
 
-function isSameKind(a: ChannelSetup, b: ChannelSetup): boolean {
-  return a.defaultName === b.defaultName && a.settings.inputHardware === b.settings.inputHardware;
+function kindOf({ defaultName, settings }: ChannelSetup): string {
+  return `${defaultName} ${settings.inputHardware ?? ''}`;
 }
 
-function putPrecedence(channel: KeptChannel, precedence: number): void {
+const askedName = ({ wantedName, defaultName }: KeptChannel): string => wantedName || defaultName;
+
+/** Whether it is the name asked for, or this with the number that made it unique. */
+const isMadeFrom = (asked: string, name: string): boolean =>
+  name === asked || (name.startsWith(`${asked} (`) && /^\d+\)$/.test(name.slice(asked.length + 2)));
+
+function putPrecedence(channel: KeptChannel, precedence: number, isByDefault?: 'by default'): void {
   channel.precedence = precedence;
   channel.otherPrecedence = precedence;
+  if (isByDefault) channel.defaultPrecedence = precedence;
 }
 
 function copyOf(channel: KeptChannel): KeptChannel {
-  const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence } = channel;
-  const { conversions, lastInput, isFed, origin } = channel;
+  const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence, defaultPrecedence } = channel;
+  const { conversions, feeders, lastKind, isFed, isSource, origin } = channel;
   return {
     id,
     wantedName,
@@ -416,9 +576,12 @@ function copyOf(channel: KeptChannel): KeptChannel {
     subject,
     precedence,
     otherPrecedence,
+    defaultPrecedence,
     conversions: new Map(conversions),
-    lastInput,
+    feeders,
+    lastKind,
     isFed,
+    isSource,
     origin,
   };
 }
@@ -432,9 +595,12 @@ function emptyChannel(id: string, precedence: number): Channel {
     subject: '',
     precedence,
     otherPrecedence: precedence,
+    defaultPrecedence: precedence,
     conversions: new Map(),
-    lastInput: undefined,
+    feeders: [],
+    lastKind: undefined,
     isFed: false,
+    isSource: false,
     origin: precedence,
     input: undefined,
     calculated: undefined,

@@ -1,7 +1,7 @@
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { kLoadRecording } from 'engine/protocol/file-messages';
-import type { ChannelSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
+import type { RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import {
   type BlockChange,
   type DatasetEvent,
@@ -19,7 +19,7 @@ import type { Connection } from '../connection';
 import { Core } from '../core';
 import { getConnection } from '../current-connection';
 import { RangeCalculations } from '../ranges/range-calculations';
-import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
+import type { ConnectedManager, DeviceInput, InputToPlace, SampledDataset } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
 import { Annotations } from './annotations';
 import type { Block, BlockSource, ChannelData } from './block';
@@ -149,8 +149,8 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.calculations.followDataToCome();
   }
 
-  isFreeFor(slot: number, input: ChannelSetup): boolean {
-    return this.channels.isFreeFor(slot, input);
+  placeInputs(inputs: readonly InputToPlace[], taken?: Iterable<number>): number[] {
+    return this.channels.placeInputs(inputs, taken);
   }
 
   /** The block, or undefined for an index without one. −1 is the last block. */
@@ -425,6 +425,8 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     const recorded = new Set(source.recorded.channels.map(({ id }) => id));
     for (const [id, unit] of this.channels.conversionsToCome()) if (!recorded.has(id)) units.set(id, unit);
     this.blocks.add(source, units);
+    // What is only monitored leaves nothing.
+    if (source.recorded.number > 0) this.channels.recordingBegins(source.recorded.channels);
     this.calculations.followBlocks();
   }
 

@@ -5,7 +5,7 @@ import { z } from 'zod';
 import { UnitSysImpl } from '../units/unit';
 import type { BlockSource } from './block';
 import type { Removed } from './block-list';
-import type { Channels, KeptChannel } from './channels';
+import { type KeptChannel, type KeptChannels, keyOf, type UnknownData } from './channels';
 import type { DatasetCore } from './dataset-core';
 
 const unit = z.custom<UnitValues>(value => typeof value === 'object' && value !== null);
@@ -26,7 +26,12 @@ const channel = z.object({
   precedence: z.number().optional(),
   otherPrecedence: z.number().optional(),
   lastInput: z.string().optional(),
+  /** Who fed it before the last input, since its last data. */
+  formerInputs: z.array(z.string()).optional(),
+  lastKind: z.string().optional(),
   isFed: z.boolean().optional(),
+  isSource: z.boolean().optional(),
+  defaultPrecedence: z.number().optional(),
   origin: z.number().optional(),
 });
 type StoredChannel = z.infer<typeof channel>;
@@ -109,7 +114,7 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
       ({ from, to, deletionId, units: kept }): Removed => ({ source, from, to, deletionId, units: toUnits(kept) }),
     ),
   );
-  if (structure) dataset.channels.restore(readChannels(structure));
+  if (structure) dataset.channels.restore(readChannels(structure), dataSince(structure.lastBlock, loaded.blocks));
   dataset.blocks.restore(sources, removed, (source, first) => {
     const kept = stored.get(source.recorded.number)?.units.find(one => one.first === first);
     return kept ? toUnits(kept.units) : dataset.unitsAtRecording(source);
@@ -137,17 +142,27 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
   dataset.lastComment = Math.max(dataset.lastComment, ...loaded.comments.map(({ id }) => id));
 }
 
-function writeChannel({ conversions, ...channel }: KeptChannel): StoredChannel {
-  const { id, wantedName, name, defaultName, subject, precedence, otherPrecedence, lastInput, isFed, origin } = channel;
+function writeChannel({ conversions, feeders, ...channel }: KeptChannel): StoredChannel {
+  const { id, wantedName, name, defaultName, subject, lastKind, isFed, isSource } = channel;
+  const { precedence, otherPrecedence, defaultPrecedence, origin } = channel;
   const [last, ...others] = [...conversions]
     .map(([madeFor, one]) => ({ ...one.getTwoPointConversionValues(), madeFor }))
     .reverse();
   const units = { unit: last, otherUnits: others.length > 0 ? others : undefined };
-  const names = { wantedName, name, defaultName, subject, precedence, otherPrecedence };
-  return { id, ...names, ...units, lastInput, isFed, origin };
+  const names = { wantedName, name, defaultName, subject, precedence, otherPrecedence, defaultPrecedence };
+  const inputs = { lastInput: feeders.at(-1), formerInputs: feeders.slice(0, -1), lastKind, isFed, isSource };
+  return { id, ...names, ...units, ...inputs, origin };
 }
 
-function readChannels({ slots, channels, ...structure }: Structure): Channels['kept'] {
+/** Data of the blocks that were recorded since the structure was written. */
+function dataSince(lastBlock: number, blocks: readonly RecordedBlock[]): ReadonlyMap<string, UnknownData> {
+  const known = blocks.filter(({ number }) => number <= lastBlock);
+  const knownIds = new Set(known.flatMap(({ channels }) => channels.map(({ id }) => id)));
+  const since = blocks.filter(({ number }) => number > lastBlock).flatMap(({ channels }) => channels);
+  return new Map(since.map(one => [one.id, { input: keyOf(one), areFirst: !knownIds.has(one.id) }]));
+}
+
+function readChannels({ slots, channels, ...structure }: Structure): KeptChannels {
   const calculated = structure.calculatedChannels ?? Object.entries(structure.calculatedUnits ?? {}).map(unitOnly);
   const former = structure.formerChannels ?? [];
   // Files of former versions do not tell who had a name first: it is the one without a number.
@@ -164,8 +179,11 @@ function readChannels({ slots, channels, ...structure }: Structure): Channels['k
         UnitSysImpl.from(values),
       ]),
     ),
-    lastInput: stored.lastInput,
+    feeders: stored.lastInput === undefined ? [] : [...(stored.formerInputs ?? []), stored.lastInput],
+    lastKind: stored.lastKind,
     isFed: stored.isFed ?? true,
+    isSource: stored.isSource ?? false,
+    defaultPrecedence: stored.defaultPrecedence ?? originOf(stored),
     origin: originOf(stored),
   });
   // Each slot has its channel.

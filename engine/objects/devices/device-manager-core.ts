@@ -17,6 +17,7 @@ import { ZorbelError } from 'engine/protocol/error';
 import { kPing } from 'engine/protocol/service-messages';
 import type { DeviceProxyId, SamplingSuspenderSys } from 'engine/protocol/types';
 import { Core } from '../core';
+import { Channels } from '../dataset/channels';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
 import type { Hardware, HardwareUser } from './hardware';
 import { type Holder, Holders } from './holders';
@@ -25,6 +26,8 @@ import { Stimulator } from './stimulator';
 import { writeSetting } from './write-setting';
 
 const kEventPatience = 5000;
+/** For a preview's devices until it has a dataset. */
+const kNothingRecorded = new Channels(0, { slotsWithData: 0, recordedAs: () => [], isSource: () => false });
 let lastGroup = 0;
 
 /**
@@ -32,9 +35,15 @@ let lastGroup = 0;
  * dataset with event 7, in a later turn.
  */
 export class DeviceManagerCore extends Core implements HardwareUser {
-  readonly devices = new Holders((device, stream, channel) => {
-    const model = this.hardware.seen(device.hardware.serial)?.unit.model;
-    return this.dataset?.isFreeFor(channel, channelSetup(device, stream, model, 1)) ?? true;
+  readonly devices = new Holders((devices, taken) => {
+    const inputs = devices.flatMap(device => {
+      const model = this.hardware.seen(device.hardware.serial)?.unit.model;
+      return device.streams.map(stream => ({
+        setup: channelSetup(device, stream, model, 1),
+        formerSlot: stream.recordedSignal < 0 ? undefined : stream.recordedSignal,
+      }));
+    });
+    return (this.dataset ?? kNothingRecorded).placeInputs(inputs, taken);
   });
   readonly stimulator = new Stimulator(this);
   isSampling = false;

@@ -17,8 +17,10 @@ export class Holders {
   /** Of the rate that was chosen for all signals; at first that of the first device's quickest input. */
   private secsPerTick = 0.001;
 
-  /** Data that are there already may keep an input from a channel. */
-  constructor(private readonly mayRecord: (device: DeviceRecord, stream: StreamRecord, channel: number) => boolean) {}
+  /** `findChannels` answers which channels the inputs of these devices are to feed, beside those that are taken. */
+  constructor(
+    private readonly findChannels: (devices: readonly DeviceRecord[], taken: ReadonlySet<number>) => number[],
+  ) {}
 
   get all(): readonly Holder[] {
     return this.list;
@@ -48,19 +50,17 @@ export class Holders {
     if (this.list.length === 0 && record.streams.length > 0) {
       this.secsPerTick = secsPerTickOf(Math.max(...record.streams.map(rateOf)));
     }
-    const holder = this.put({ className, classGuid, indexInClass }, record);
-    this.settleChannels();
-    return holder;
+    this.giveChannels([record]);
+    return this.put({ className, classGuid, indexInClass }, record);
   }
 
-  /** Puts a stored device back. Its channels are its old ones unless others have taken them. */
+  /** Puts a stored device back. Its channels are its old ones unless others have them. */
   restore(id: DeviceProxyId, stored: DeviceRecord): Holder {
     const record = structuredClone(stored);
     record.order = this.nextOrder();
     record.isPrimary = false;
-    const holder = this.put(id, record);
-    this.settleChannels();
-    return holder;
+    this.giveChannels([record]);
+    return this.put(id, record);
   }
 
   remove(id: DeviceProxyId): boolean {
@@ -104,10 +104,12 @@ export class Holders {
         record,
       })),
     );
-    this.list = holders.sort((a, b) => a.record.order - b.record.order);
-    for (const [order, { record }] of this.list.entries()) record.order = order;
+    this.list = [];
+    holders.sort((a, b) => a.record.order - b.record.order);
+    for (const [order, { record }] of holders.entries()) record.order = order;
+    this.giveChannels(holders.map(({ record }) => record));
+    this.list = holders;
     this.secsPerTick = tree.secsPerTick;
-    this.settleChannels();
     this.keepOnePrimary();
   }
 
@@ -141,25 +143,12 @@ export class Holders {
     return (this.list.at(-1)?.record.order ?? -1) + 1;
   }
 
-  /**
-   * The first to claim a channel has it, unless others have recorded there since. Everybody else gets the lowest free ones,
-   * each device in the order of its inputs.
-   */
-  private settleChannels(): void {
-    const streams = this.list.flatMap(({ record }) => record.streams.map(stream => ({ record, stream })));
-    const claimed = new Set(streams.map(({ stream }) => stream.recordedSignal));
-    const taken = new Set<number>();
-    let last: { record: DeviceRecord; channel: number } | undefined;
-    for (const { record, stream } of streams) {
-      const own = stream.recordedSignal;
-      if (own < 0 || taken.has(own) || !this.mayRecord(record, stream, own)) {
-        let channel = last?.record === record ? last.channel + 1 : 0;
-        while (claimed.has(channel) || !this.mayRecord(record, stream, channel)) channel++;
-        stream.recordedSignal = channel;
-        claimed.add(channel);
-        last = { record, channel };
-      }
-      taken.add(stream.recordedSignal);
+  /** To devices that come; those that are there keep theirs. */
+  private giveChannels(devices: readonly DeviceRecord[]): void {
+    const taken = new Set(this.list.flatMap(({ record }) => record.streams.map(stream => stream.recordedSignal)));
+    const channels = this.findChannels(devices, taken);
+    for (const [place, stream] of devices.flatMap(({ streams }) => streams).entries()) {
+      stream.recordedSignal = channels[place] ?? -1;
     }
   }
 

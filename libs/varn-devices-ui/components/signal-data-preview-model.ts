@@ -25,7 +25,7 @@ export class SignalDataPreviewModel extends DataPreviewBase {
 
   /** Some inputs have settings and no signal. */
   showSignal(dataset: Dataset, recordedSignalIndex: number, ticksPerPixel: number): void {
-    const signal = dataset.signals.recorded[recordedSignalIndex];
+    const signal = dataset.signals.ofInput(recordedSignalIndex);
     this.noDataReason = () => {
       if (!signal) return kNoSignalText;
       return signal.isEnabledDisplayed ? undefined : kSignalIsOffText;
