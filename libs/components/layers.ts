@@ -42,9 +42,12 @@ class LayerStack {
   /** What was on top when Escape went down. Fields inside may still take the key when it comes up again. */
   private underEscape: OpenLayer | undefined;
   private lastMousePress: MouseEvent | undefined;
+  /** What the first click of a double click has pressed. */
+  private firstPressed: Element | undefined;
 
   constructor(private readonly page: Document) {
     page.addEventListener('mousedown', this.pressMouse, true);
+    page.addEventListener('click', this.clickMouse, true);
   }
 
   add(layer: OpenLayer): void {
@@ -140,11 +143,19 @@ class LayerStack {
 
   private readonly pressMouse = (event: MouseEvent): void => {
     this.lastMousePress = event;
+    if (event.detail < 2) this.firstPressed = (event.target as Element).closest('button, [role="button"]') ?? undefined;
     const target = event.target as Node;
     for (const { current } of this.layers.toReversed()) {
       if (current.element()?.contains(target)) return;
       if (!current.anchor?.()?.contains(target)) current.close?.('outside-press', event);
     }
+  };
+
+  /** The second click of a double click is not meant for what has come in the place of the button. */
+  private readonly clickMouse = (event: MouseEvent): void => {
+    if (event.detail < 2 || !this.firstPressed || this.firstPressed.isConnected) return;
+    event.stopPropagation();
+    event.preventDefault();
   };
 }
 

@@ -164,6 +164,7 @@ function because(text: string, cause: unknown): Error {
 function reasonOf(error: Error & { code?: string }): string {
   const { code = '', message } = error;
   if (code === 'ENOSPC') return noSpace();
+  if (code === 'FOREIGN' || code === 'DAMAGED') return damaged(); // the engine names the file once more, with its path
   if (!(error instanceof HostError)) return message; // the engine's are written for the user
   if (code === 'ENAMETOOLONG') return tooLong();
   return ['EACCES', 'EPERM', 'EROFS', 'ENOENT'].includes(code) ? denied() : message;

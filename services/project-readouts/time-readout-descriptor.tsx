@@ -105,14 +105,15 @@ export class TimeReadoutDescriptor extends withWindow('time-readout', 'Time Read
   }
 
   startSendingData(): void {
-    this.stopSendingData();
+    clearInterval(this.timer);
     this.timer = setInterval(() => this.sendCurrentTimeToWindow(), kSendPeriodMs);
     this.sendCurrentTimeToWindow();
   }
   stopSendingData(): void {
+    if (this.timer === undefined) return;
     clearInterval(this.timer);
     this.timer = undefined;
-    this.sendCurrentTimeToWindow();
+    this.sendEndTimeToWindow();
   }
 
   sendCurrentTimeToWindow(): void {
@@ -121,6 +122,15 @@ export class TimeReadoutDescriptor extends withWindow('time-readout', 'Time Read
     if (blockIndex < 0) return;
     const position = { blockIndex, offsetInBlock: TTickIndexConsts.kRecordEndOffset };
     this.sendDataTo(this.createTimePayload(position, kTimeReadoutDataKey, true));
+  }
+  /** Of the block that has just ended: the engine does not name it any more. */
+  private sendEndTimeToWindow(): void {
+    if (!this.getCanSendIncomingDataToWindow()) return;
+    const { blockLengths } = this.recording.dataset;
+    const blockIndex = blockLengths.length - 1;
+    const offsetInBlock = blockLengths[blockIndex];
+    if (offsetInBlock === undefined) return;
+    this.sendDataTo(this.createTimePayload({ blockIndex, offsetInBlock }, kTimeReadoutDataKey, true));
   }
   sendCursorPositionTimeToWindow(position: TickPositionRecord | undefined): void {
     if (!position || !TickPositionHelpers.isValid(position)) return;

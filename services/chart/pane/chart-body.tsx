@@ -1,4 +1,3 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
 import { EmptyPage } from 'libs/components/empty-page';
 import { ResizableContext } from 'libs/components/hoc/resizable';
 import { localise } from 'libs/localisation/localise';
@@ -6,6 +5,7 @@ import type { StandardChannelsModel } from 'libs/varn-channels/interactivity/sta
 import { DeltaDeployed, DeltaHead, DeltaSymbol } from 'libs/varn-delta/components/delta-head';
 import type { DeltaDragItem } from 'libs/varn-delta/delta-drag-item';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
+import type { Recording } from 'libs/varn-recordings/recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ChartViewImpl } from '../chart-view-impl';
@@ -42,7 +42,7 @@ export const ChartBody = observer(function ChartBody({ chartView }: { chartView:
         {timeAxis && <InteractiveTimeAxis model={timeAxis} />}
       </AxisRow>
       <ChartPane lanes={main} scrollable timeAxis={timeAxis} scrollbar={scrollbar}>
-        {recording && isEmpty(recording.dataset) && (
+        {recording && isEmpty(recording) && (
           <EmptyPage title={localise('chart-view.empty', 'This recording has no data yet')}>
             {getPluginComponents(chartView, 'no data')}
           </EmptyPage>
@@ -52,9 +52,9 @@ export const ChartBody = observer(function ChartBody({ chartView }: { chartView:
   );
 });
 
-/** Neither data nor anything that could be recorded. */
-const isEmpty = ({ signals, blockLengths }: Pick<Dataset, 'signals' | 'blockLengths'>): boolean =>
-  signals.length === 0 && blockLengths.length === 0;
+/** Neither data nor anything that could be recorded, as far as a search for devices has found. */
+const isEmpty = ({ dataset: { signals, blockLengths }, devicesRef }: Recording): boolean =>
+  signals.length === 0 && blockLengths.length === 0 && devicesRef?.searchStatus.type !== 'started';
 
 const Annotations = observer(function Annotations({ lanes }: { lanes: StandardChannelsModel }) {
   const { showAnnotations, annotationLabelState } = lanes.displayConfig;

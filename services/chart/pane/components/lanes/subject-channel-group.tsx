@@ -98,6 +98,7 @@ const SubjectName = styled.div`
     color: ${({ theme }) => theme.textColor(2)};
     font-family: UIFontmedium, sans-serif;
     font-size: 12px;
+    text-overflow: ellipsis;
   }
 `;
 
