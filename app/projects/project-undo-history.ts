@@ -1,4 +1,5 @@
 import {
+  isAboutRecording,
   isCreateRecordingAction,
   isDeleteRecordingAction,
   isRecordingUserAction,
@@ -117,7 +118,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   /** A recording that an action has just brought into the project may come from a file with lines after its snapshot. */
   override postExecuteComplete(action: AnyUserAction): unknown {
-    const { recordingHolder } = action as { recordingHolder?: RecordingHolder };
+    const bringsBack = isCreateRecordingAction(action) || isDeleteRecordingAction(action);
+    const recordingHolder = bringsBack ? action.recordingHolder : undefined;
     const isInProject = this.project.recordings.recordingHolders.some(holder => holder === recordingHolder);
     if (this.isRestoring(action) || !isInProject || !recordingHolder) return super.postExecuteComplete(action);
     return this.bringUpToDate(recordingHolder).then(() => super.postExecuteComplete(action));
@@ -250,8 +252,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   private async replay(action: AnyUserAction | undefined, isUndo: boolean): Promise<void> {
     if (!action) return;
     if (isRecordingUserAction(action)) {
-      const { storage } = action as { storage?: RecordingStorage };
-      const file = storage ?? this.storages.get(action as AnyUserAction) ?? this.findStorageOf(action);
+      const storage = action.storage as RecordingStorage | undefined;
+      const file = storage ?? this.storages.get(action) ?? this.findStorageOf(action);
       if (!file || this.mismatchedRecordingStorages.has(file)) return;
       if (!findHolderByStorage(this.project, file)) {
         // It was changed before the action that made it had ended: it gets its own lines when it is there.
@@ -260,7 +262,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
         return;
       }
     }
-    await this.recoverWithErrorHandling(action as AnyUserAction, isUndo);
+    await this.recoverWithErrorHandling(action, isUndo);
   }
 
   /**
@@ -270,7 +272,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   private hasLostRecording(action: AnyUserAction): boolean {
     if (isRenameAction(action)) return action.isFlagSet(UserActionFlags.kFailedToExecuteOnRecovery);
     if (!isRecordingUserAction(action)) return false;
-    const file = (action as { storage?: RecordingStorage }).storage ?? this.storages.get(action);
+    const file = (action.storage as RecordingStorage | undefined) ?? this.storages.get(action);
     return file ? !findHolderByStorage(this.project, file) : this.storages.has(action);
   }
 
@@ -316,9 +318,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
 /** Files that the user had put there stay when the recording leaves. */
 const recordingIdsOf = (actions: readonly object[]): string[] =>
-  (actions as { recordingId?: string; keepsFile?: boolean }[]).flatMap(({ recordingId, keepsFile }) =>
-    recordingId === undefined || keepsFile ? [] : recordingId,
-  );
+  actions.flatMap(action => {
+    const keepsFile = isCreateRecordingAction(action) && action.keepsFile;
+    return (isAboutRecording(action) && !keepsFile && action.recordingId) || [];
+  });
 
 /** Whoever reads the log of a start that ended half-way sees how far it came. */
 async function logAround(phase: string, work: () => Promise<void>): Promise<void> {

@@ -106,7 +106,7 @@ export class RecordedRenames {
 }
 
 const isAnnouncement = (line: StoredAction): line is AnyUserAction & RenameRecord =>
-  isRenameAction(line) && (line as { prospective?: boolean }).prospective === true;
+  isRenameAction(line) && line.prospective;
 
 /** An undo or redo of a rename is announced like a rename of its own, with the date of the action. */
 function asStep(

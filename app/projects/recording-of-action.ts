@@ -1,5 +1,7 @@
 /** Which recording an action of the history works on. Actions keep the id that the recording had when they were made. */
 import {
+  type ActionOnRecording,
+  isAboutRecording,
   isCreateRecordingAction,
   isDeleteRecordingAction,
   isRecordingUserAction,
@@ -14,44 +16,34 @@ interface History {
   readonly currentPositionIndex: number;
 }
 
-interface SubjectOfAction {
-  readonly recording?: ProjectRecording;
-  readonly storage?: object;
-  readonly recordingId?: string;
-}
-
-interface CreatesRecording {
-  makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
-}
-
 /** A promise when another undone action has to make the recording first. */
 export function getRecordingForAction(
-  action: AnyUserAction,
+  action: AnyUserAction & ActionOnRecording,
   { actions, currentPositionIndex: position }: History,
   project: FullProject,
 ): ProjectRecording | Promise<ProjectRecording | undefined> | undefined {
-  const { recording, storage, recordingId } = action as SubjectOfAction;
+  const { recording, storage, recordingId } = action;
   if (recording) return recording;
   const owner = storage && findHolderByStorage(project, storage);
   if (owner) return owner.recording;
 
-  let id = recordingId ?? '';
+  let id = recordingId;
   const place = actions.indexOf(action);
   const index = place < 0 ? position + 1 : place;
   for (let i = index - 1; i > position; i--) {
-    const between = actions[i] as AnyUserAction & SubjectOfAction;
-    if (between.recordingId !== id) continue;
+    const between = actions[i];
+    if (!between || !isAboutRecording(between) || between.recordingId !== id) continue;
     if (isRenameAction(between)) id = between.originalId;
     else if (isCreateRecordingAction(between)) {
-      const creation = between as unknown as CreatesRecording;
-      return creation.makeOrRetrieveRecording(true).then(made => made.recording);
+      return between.makeOrRetrieveRecording(true).then(made => made.recording);
     }
   }
   for (let i = index + 1; i <= position; i++) {
-    const between = actions[i] as AnyUserAction & SubjectOfAction;
+    const between = actions[i];
+    if (!between) continue;
     if (isRenameAction(between)) {
       if (between.originalId === id) id = between.recordingId;
-    } else if (between.recordingId === id && isDeleteRecordingAction(between)) {
+    } else if (isDeleteRecordingAction(between) && between.recordingId === id) {
       return project.findDeletedRecording(id)?.recording;
     }
   }
@@ -71,7 +63,7 @@ export function findLastDoneAction(
   let id = currentRecordingId;
   for (let i = currentPositionIndex; i >= 0; i--) {
     const action = actions[i];
-    if (!action || action.isPassing || (action as SubjectOfAction).recordingId !== id) continue;
+    if (!action || action.isPassing || !isAboutRecording(action) || action.recordingId !== id) continue;
     if (isRecordingUserAction(action)) return action;
     if (isRenameAction(action)) id = action.originalId;
     else if (isCreateRecordingAction(action)) return undefined;
@@ -86,13 +78,13 @@ export function giveOtherName(
   otherId: string,
   goesBack: boolean,
 ): void {
-  for (const step of steps as (AnyUserAction & { recordingId?: string; originalId?: string })[]) {
+  for (const step of steps) {
     const isRename = isRenameAction(step);
     if (isRename && !goesBack && step.originalId === takenId) {
       step.originalId = otherId;
       return;
     }
-    if (step.recordingId !== takenId) continue;
+    if (!isAboutRecording(step) || step.recordingId !== takenId) continue;
     // The other way round, it is about another recording that had the name.
     if (goesBack ? isDeleteRecordingAction(step) : isRename || isCreateRecordingAction(step)) return;
     step.recordingId = otherId;

@@ -80,7 +80,7 @@ export class RecordingStorage implements RecordingStorageAccess {
     this.incrementalStorage.resetToStartOfStream();
     for (const action of this.incrementalStorage.readActions()) {
       const changed = 'userActionReference' in action ? action.userActionReference : action;
-      if (isRecordingUserAction(changed)) (changed as { storage?: object }).storage = this;
+      if (isRecordingUserAction(changed)) changed.storage = this;
       this.lastLine = describeRecord(action);
       this.lastRead = action;
       yield action;

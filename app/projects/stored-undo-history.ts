@@ -55,17 +55,6 @@ export enum IncrementStreamsToWrite {
   kAllAppropriate = 3,
 }
 
-interface ActionMembers {
-  prospective?: boolean;
-  storage?: object;
-  /** Of an action on a recording; `recordingHolder` is that of one which brings it into the project, or takes it out. */
-  recording?: ProjectRecording;
-  recordingHolder?: RecordingHolder;
-  recordingId?: string;
-  setActionSubject?(subject: object): void;
-  postExecuteComplete?(restoring: boolean): unknown;
-}
-
 const kNoBlocks: RecordedSoFar = { begun: 0, ended: 0 };
 
 const isSameState = (a: RecordedSoFar, b: RecordedSoFar): boolean => a.begun === b.begun && a.ended === b.ended;
@@ -101,9 +90,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
   whenMade(holder: RecordingHolder): Promise<void> | undefined {
     const isMade = () =>
-      ![...this.inProgress].some(
-        action => isCreateRecordingAction(action) && (action as ActionMembers).recordingHolder === holder,
-      );
+      ![...this.inProgress].some(action => isCreateRecordingAction(action) && action.recordingHolder === holder);
     return isMade() ? undefined : when(isMade);
   }
   /** Called by actions after which the project file must name the recordings as their files are called. */
@@ -201,7 +188,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** The action is done by now, whatever becomes of this. */
   override postExecuteComplete(action: AnyUserAction): unknown {
-    const { postExecuteComplete } = action as ActionMembers;
+    const { postExecuteComplete } = action;
     const complete = async () => postExecuteComplete?.call(action, this.isRestoring(action));
     const isBeforeUndone = action.leavesUndone && this.nextUndoCandidate === action && this.nextRedoCandidate;
     return queueMaybePromises(
@@ -257,7 +244,7 @@ export class StoredUndoHistory extends UndoHistory {
   /** A recording may take long to be made or imported. Nobody has to wait until it enters the project. */
   protected override mayHaveChanged(action: AnyUserAction): boolean {
     if (!isCreateRecordingAction(action)) return true;
-    const { recordingHolder } = action as ActionMembers;
+    const { recordingHolder } = action;
     const isInProject = this.project.recordings.recordingHolders.some(holder => holder === recordingHolder);
     return isInProject !== this.actions.slice(0, this.currentPositionIndex + 1).includes(action);
   }
@@ -317,7 +304,7 @@ export class StoredUndoHistory extends UndoHistory {
       }
       this.written.delete(action);
       if (recordingStorage && recording) {
-        if (isRecordingUserAction(action)) (action as ActionMembers).storage = recordingStorage;
+        if (isRecordingUserAction(action)) action.storage = recordingStorage;
         this.noteLastAction(recording, action);
       }
     }
@@ -332,15 +319,14 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** Gives an action what it works on; a read one has nothing yet. Resolves later when the recording must be made first. */
   setActionDependencies(action: AnyUserAction): void | Promise<void> {
-    const { setActionSubject } = action as ActionMembers;
-    if (!isRecordingUserAction(action)) return setActionSubject?.call(action, this.project);
+    if (isProjectUserAction(action)) return action.setActionSubject(this.project);
+    if (!isRecordingUserAction(action)) return;
     const { recordingId } = action;
     const set = (recording: ProjectRecording | undefined) => {
       if (!recording) {
-        const { _typeId_ } = action as AnyUserAction;
-        throw new Error(`Unable to find recording ${recordingId} for action ${_typeId_} in history`);
+        throw new Error(`Unable to find recording ${recordingId} for action ${action._typeId_} in history`);
       }
-      setActionSubject?.call(action, recording);
+      action.setActionSubject(recording);
     };
     const recording = getRecordingForAction(action, this, this.project);
     return isPromise(recording) ? recording.then(set) : set(recording);
@@ -365,7 +351,7 @@ export class StoredUndoHistory extends UndoHistory {
     const { storage: projectStorage } = this.input;
     if (isProjectUserAction(changed)) return { projectStorage };
     if (!isRecordingUserAction(changed)) return {};
-    const own = (changed as ActionMembers).storage as RecordingStorage | undefined;
+    const own = changed.storage as RecordingStorage | undefined;
     return { projectStorage, recordingStorage: own ?? this.getRecordingStorageForWrite(changed.recordingId) };
   }
 
@@ -400,11 +386,13 @@ export class StoredUndoHistory extends UndoHistory {
     return this.blocksWhenDone.get(action) ?? kNoBlocks;
   }
   private countBlocks(action: AnyUserAction): RecordedSoFar {
-    const { recording, recordingHolder, recordingId = '' } = action as ActionMembers;
-    const isAboutWhole = isCreateRecordingAction(action) || isDeleteRecordingAction(action);
-    const holder =
-      recordingHolder ?? (isAboutWhole ? this.project.recordings.getRecordingHolder(recordingId) : undefined);
-    return (recording ?? holder?.recording)?.dataset.recordedSoFar ?? kNoBlocks;
+    return this.findRecordingOf(action)?.dataset.recordedSoFar ?? kNoBlocks;
+  }
+  private findRecordingOf(action: AnyUserAction): ProjectRecording | undefined {
+    if (isRecordingUserAction(action)) return action.recording;
+    if (!isCreateRecordingAction(action) && !isDeleteRecordingAction(action)) return undefined;
+    const { recordingHolder, recordingId = '' } = action;
+    return (recordingHolder ?? this.project.recordings.getRecordingHolder(recordingId))?.recording;
   }
 
   /** The line is written also when an observer fails. Without `commits` it takes effect with the save that follows. */
@@ -464,7 +452,9 @@ async function writeLater(files: readonly StorageOfLines[], failure: unknown): P
 /** As a stream would give it back, with what it takes to write it again. */
 function copyOf(action: AnyUserAction): AnyUserAction {
   const record = JSON.parse(JSON.stringify(writeUserAction(action, new PersistenceContextImpl())));
-  return Object.assign(readUserAction(record) as AnyUserAction, { storage: (action as ActionMembers).storage });
+  const copy = readUserAction(record) as AnyUserAction;
+  if (isRecordingUserAction(copy) && isRecordingUserAction(action)) copy.storage = action.storage;
+  return copy;
 }
 
 const kNotWritten = 'project-undo-history/not-written';

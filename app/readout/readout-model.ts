@@ -9,6 +9,7 @@ import {
   kReadoutPeriodsMs,
   type ReadoutData,
   type ReadoutSettings,
+  ReadoutSettingsSchema,
 } from 'services/project-readouts/readout-messages';
 import { type FontSize, getFontSize } from './font-fitting';
 import * as constants from './readout-constants';
@@ -68,9 +69,7 @@ export class ReadoutModel {
   // Settings
 
   getSettingsData(): ReadoutSettings {
-    const { decimalPlaces, averagingTimeMs, trendUpdateFastMode, signalNameVisible, unitVisible, trendVisible } =
-      this.data;
-    return { decimalPlaces, averagingTimeMs, trendUpdateFastMode, signalNameVisible, unitVisible, trendVisible };
+    return ReadoutSettingsSchema.parse(this.data);
   }
   private change(settings: Partial<ReadoutSettings>): void {
     this.set(settings);

@@ -12,6 +12,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, observableRef } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import { currentGenerators } from './current-generators';
 import { getMetadataKeys } from './generate';
@@ -200,9 +201,9 @@ export class RegionGeneratorList {
     );
     return new NDimensionalSet(keys, ['name', 'category']).toArray();
   }
-  static getRecordingsForGenerator({ recordings: ids }: RegionGenerator, { recordings }: FullProject): Recording[] {
-    const found = ids ? ids.flatMap(id => recordings.get(id) ?? []) : recordings.openedRecordings;
-    return found as Recording[];
+  static getRecordingsForGenerator({ recordings: ids }: RegionGenerator, project: FullProject): readonly Recording[] {
+    const recordings = recordingsOf(project);
+    return ids ? ids.flatMap(id => recordings.get(id) ?? []) : recordings.openedRecordings;
   }
 
   // Actions of the user

@@ -7,8 +7,8 @@ import { Text } from 'libs/components/text/text';
 import { kCommonTxtNone } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
-import type { Recording } from 'libs/varn-recordings/recording';
 import { observer } from 'mobx-react-lite';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { SubjectElems } from 'services/device-recording/subject-elements';
 import { getSignals } from './generate';
 import type { RegionGenerator } from './region-generator';
@@ -51,7 +51,7 @@ export const RegionGeneratorSignalSelector = observer(function RegionGeneratorSi
   onChange,
 }: RegionGeneratorSignalSelectorProps) {
   const { recordings: ids, signals } = generator;
-  const opened = getProjectOrThrow().recordings.openedRecordings as readonly Recording[];
+  const opened = recordingsOf(getProjectOrThrow()).openedRecordings;
   const active = opened.filter(({ id }) => ids?.includes(id) ?? true);
   const groups = groupSignals(active);
   const options = Object.values(groups).flat();

@@ -1,4 +1,5 @@
 /** What page and service tell each other about units and sampling runs. `store` is the number of the dataset sampled into. */
+import type { DeviceMessage, SysDeviceEvent } from 'engine/protocol/event-data';
 import { z } from 'zod';
 import { answers, defineCall, defineEvent, definePost, defineRequest } from '../protocol/message';
 import type { HubEntry, SamplingAnswer } from '../protocol/types';
@@ -60,10 +61,7 @@ export interface UnitsChange {
 export const kUnitsChanged = defineEvent('devices.changed', answers<UnitsChange>());
 
 /** An event of a unit that nobody samples with; the page passes it on to the recordings that use the unit. */
-export const kUnitMessage = defineEvent(
-  'devices.message',
-  answers<{ serial: string; data: Record<string, unknown> }>(),
-);
+export const kUnitMessage = defineEvent('devices.message', answers<{ serial: string; data: DeviceMessage }>());
 
 /** `level` is what the input reads at that moment, in volts, before gain and offset. */
 export const kStreamAction = defineRequest(
@@ -118,7 +116,7 @@ export const kSamplingState = defineEvent('sampling.state', answers<{ store: num
 /** A device asks the user before it starts. */
 export const kSuspended = defineEvent(
   'sampling.suspended',
-  answers<{ store: number; suspender: number; data: Record<string, unknown> }>(),
+  answers<{ store: number; suspender: number; data: SysDeviceEvent }>(),
 );
 export const kReleaseSuspender = definePost(
   'sampling.release',

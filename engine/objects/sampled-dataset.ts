@@ -1,4 +1,5 @@
 import type { SysEventType } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { ChannelSetup } from 'engine/protocol/records';
 import type { DatasetSys, DeviceManagerSys, Iid, UnitSys } from 'engine/protocol/types';
 
@@ -12,7 +13,7 @@ export interface SampledDataset {
   readonly id: string;
   /** The one that the dataset was connected to last; its recording's own from the beginning. */
   manager: ConnectedManager | undefined;
-  raise(type: SysEventType, data?: object, apply?: () => void): void;
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>, apply?: () => void): void;
   /** Runs the work when every event raised so far was handled. */
   afterEvents(work: () => void): void;
   /** The unit of data to come; undefined for an unknown channel. */

@@ -1,3 +1,4 @@
+import type { CommentInfo } from 'engine/protocol/event-data';
 import { z } from 'zod';
 import type { SysEventType } from './enums';
 import { answers, defineCall, defineEvent, definePost, defineRequest } from './message';
@@ -78,5 +79,5 @@ export type BlockChange =
   | { kind: 'grown'; block: number; ticks: number; newest: Float32Array }
   | { kind: 'ended'; block: number; ticks: number; isKept: boolean }
   /** A device made a comment, which is stored already; `info` are the other members of the event's data. */
-  | { kind: 'commented'; block: number; comment: StoredAnnotation; info?: object };
+  | { kind: 'commented'; block: number; comment: StoredAnnotation; info?: CommentInfo };
 export const kDatasetEvent = defineEvent('dataset.event', answers<DatasetEvent>());

@@ -1,4 +1,5 @@
 import { SamplingRecordFlags } from 'engine/protocol/enums';
+import type { RecordStart } from 'engine/protocol/event-data';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import { requireExists } from 'libs/utility/assert';
 import { computed, observable, observableRef, observableShallow } from 'mobx';
@@ -10,13 +11,6 @@ import { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSysHolder } from './dataset-sys-holder';
 import type { SignalId } from './signal-id';
 import type { TickPositionRecord } from './types';
-
-export interface RecordStart {
-  recordFlags: number;
-  blockIndex: number;
-  blockLengthTicks: number;
-  blockSecsPerTick: number;
-}
 
 /**
  * The blocks of a dataset as the engine had them when it was last asked, with their lengths and headers, so that drawing never

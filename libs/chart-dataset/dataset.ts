@@ -5,6 +5,7 @@ import {
   SysOnAllQueuedEventsFlags,
   SysTimeMode,
 } from 'engine/protocol/enums';
+import type { RecordStart, SysEventData } from 'engine/protocol/event-data';
 import type { DatasetSys, DeviceManagerSys, RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
@@ -21,14 +22,13 @@ import { ChangesQueue } from 'libs/varn-effects/changes-queue';
 import { EventAwaiter } from 'libs/varn-effects/event-awaiter';
 import { doHandleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { disposable } from 'libs/varn-mixins/disposable';
-import type { SignalsData } from 'libs/zorbel-sys/zorbel-types';
 import { DateTime } from 'luxon';
 import { createAtom, observableRef, runInAction } from 'mobx';
 import type { Block } from './block';
 import type { BlockChannel } from './block-channel';
 import { BlockHeaderType, scaleChanged } from './block-header-type';
 import { DatasetDataAccess } from './data-access';
-import { DatasetBlocks, type RecordStart } from './dataset-blocks';
+import { DatasetBlocks } from './dataset-blocks';
 import { IDataset, requireSignalsCloneable } from './dataset-interfaces';
 import type { DatasetMetadata } from './dataset-metadata';
 import {
@@ -55,7 +55,7 @@ import type { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import type { RecordingOfDataset } from './dataset-types';
 import { wholeTicks } from './deleted-range';
-import { EngineAnnotations, type SysEventAnnotationInfo } from './engine-annotations';
+import { EngineAnnotations } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
 import { belongsToProject } from './recording-lookup';
 import type { Signal } from './signal';
@@ -186,14 +186,10 @@ export class Dataset extends DisposableEventSource {
       requireSignalsCloneable(cloned.signals);
       state.signals = cloned.signals.clone({ dataset: this, includeCalculated: false });
     }
-    state.deltaStart.setDependencies(this);
-    state.subjects.setDependencies(this);
-    state.signals.setDependencies(this);
+    this.initChildDependencies();
     this.takeSubjectsFromSys();
     if (!cloned) state.subjects.onCreate();
     state.annotations?.init(this);
-    state.metadata.setDependencies(this);
-    state.signalCalculations.onCreate(this);
     if (!cloned) {
       state.signals.onCreate(this);
       this.followNames();
@@ -668,7 +664,7 @@ export class Dataset extends DisposableEventSource {
   readonly onSysEvent = (error: Error | null, type: SysEventType, data?: object): void => {
     if (type === SysEventType.kOnAnnotationEvent) {
       this.sysEventsAwaiter.eventOccurred(type, data);
-      this.engineAnnotations.onEvent(data as SysEventAnnotationInfo, error);
+      this.engineAnnotations.onEvent(data as SysEventData<typeof type>, error);
       return;
     }
     if (type === SysEventType.kOnBlockDataError && error) tellOfMissingValues(error);
@@ -678,10 +674,9 @@ export class Dataset extends DisposableEventSource {
   };
 
   private followSysEvent(type: SysEventType, data: object | undefined): void {
-    const { channelIds = [], appended = false } = (data ?? {}) as Partial<SignalsData>;
     switch (type) {
       case SysEventType.kOnRecordStart:
-        this.onRecordStart(data as RecordStart);
+        this.onRecordStart(data as SysEventData<typeof type>);
         break;
       case SysEventType.kOnSamplingUpdate:
         this.onSamplingUpdate();
@@ -693,7 +688,7 @@ export class Dataset extends DisposableEventSource {
         runInAction(() => this.blockList.stop());
         break;
       case SysEventType.kOnSetupChannels:
-        this.updateSignalsFromSys(true, channelIds);
+        this.updateSignalsFromSys(true, (data as SysEventData<typeof type> | undefined)?.channelIds ?? []);
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnInputHardwareChanged:
@@ -702,9 +697,11 @@ export class Dataset extends DisposableEventSource {
         runInAction(() => this.blockList.makePrototype(this.signals.ids));
         this.inputsAtom.reportChanged();
         break;
-      case SysEventType.kOnUpdateChannels:
+      case SysEventType.kOnUpdateChannels: {
+        const { channelIds = [], appended = false } = (data as SysEventData<typeof type> | undefined) ?? {};
         this.followNames();
         if (!appended) this.refreshBlockChannels(channelIds.flatMap(id => this.signals.findByZorbelId(id)?.id ?? []));
+      }
     }
   }
 

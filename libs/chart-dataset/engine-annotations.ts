@@ -1,18 +1,9 @@
 import { kUndefinedCommentNum } from 'engine/protocol/enums';
-import type { AnnotationRecord, DeviceProxyId } from 'engine/protocol/types';
+import type { SysEventAnnotationInfo } from 'engine/protocol/event-data';
 import { requestTimeout } from 'libs/utility/timing';
 import { runInAction } from 'mobx';
 import type { Dataset } from './dataset';
 import { type Annotation, getAnnotationMaker } from './dataset-parts';
-
-/** An annotation that a device or a stimulus made while sampling. */
-export interface SysEventAnnotationInfo {
-  annotationSys: AnnotationRecord;
-  /** The output that caused it. */
-  deviceInfo?: { deviceProxyId: DeviceProxyId; outputIndex: number };
-  /** Its properties win over the annotation's own. */
-  sysPrototype?: { properties: Partial<AnnotationRecord['properties']> };
-}
 
 /**
  * Makes annotations of the recording out of those of the engine, with the subject of the output that caused them. Observers

@@ -1,7 +1,7 @@
-import { getActiveTheme } from 'app/theme/active-theme';
 import { TChanPropFlags } from 'engine/protocol/enums';
 import type { ChannelIdRecord, DatasetSys, UnitSys, YRange } from 'engine/protocol/types';
-import { hexToRgb, type RGB } from 'libs/color/utility';
+import { getDefaultChannelIndexTraceColorRGB } from 'libs/color/channel-colors';
+import type { RGB } from 'libs/color/utility';
 import { DatasetCAFEventIds, ISignalSubjectChangeInfo } from 'libs/events/dataset-events';
 import { userAction } from 'libs/undohistory/index';
 import { type Maybe, maybe, None, Some } from 'libs/utility/maybe';
@@ -406,9 +406,7 @@ export class Signal {
   // Display
 
   get color(): RGB {
-    const { channelColors } = getActiveTheme();
-    const count = channelColors.length;
-    return hexToRgb(channelColors[((this.colorIndex % count) + count) % count] ?? '#000');
+    return getDefaultChannelIndexTraceColorRGB(this.colorIndex);
   }
 
   /** Not greyed out: it will be sampled, or may turn out to be. */

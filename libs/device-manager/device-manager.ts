@@ -1,5 +1,6 @@
 import { pathForKind } from 'engine/devices/settings-tree';
 import { CloneDevManFlags, RecordMode, SysEventType } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { DeviceManagerSys, ReportedPath, UnitSys } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { type RecordingDeviceManager, SysEventOrder } from 'libs/chart-dataset/recording-device-manager';
@@ -607,7 +608,7 @@ export class DeviceManager
       case SysEventType.kOnDeviceManagerError:
       case SysEventType.kOnDeviceEvent:
         try {
-          this.handleDeviceSysEvent((data ?? {}) as SysDeviceEvent);
+          this.handleDeviceSysEvent((data ?? {}) as SysEventData<typeof type>);
         } catch (error) {
           console.error((error as Error).message);
         }

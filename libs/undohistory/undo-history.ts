@@ -2,7 +2,7 @@ import { assert } from 'libs/utility/assert';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
 import { computed, observable, observableShallow, runInAction, when } from 'mobx';
-import { hasSameRecordingId, isRecordingUserAction } from './persistent-action-queries';
+import { hasSameRecordingId, isRecordingUserAction, isRenameAction } from './persistent-action-queries';
 import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
 
@@ -168,7 +168,7 @@ export class UndoHistory {
     const { collapseRepeatedActions } = previous;
     if (!collapseRepeatedActions?.actionCanBeCollapsed(action)) return undefined;
     assert(
-      !(previous as { prospective?: boolean }).prospective,
+      !(isRenameAction(previous) && previous.prospective),
       'An action is merged into a rename that is not done yet',
     );
     collapseRepeatedActions.updateToLatestState(action);

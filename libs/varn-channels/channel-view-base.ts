@@ -1,10 +1,10 @@
-import { getActiveTheme } from 'app/theme/active-theme';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { kMixedSubjectsText, SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
-import { hexToRgb, type RGB } from 'libs/color/utility';
+import { getEmptyChannelColor } from 'libs/color/channel-colors';
+import type { RGB } from 'libs/color/utility';
 import { objectNoRefs, Persistable, varnSerializable } from 'libs/persistence/index';
 import { computed, observable, observableRef } from 'mobx';
 import type { ChannelDescriptor } from './channel-descriptor';
@@ -125,7 +125,7 @@ export class ChannelViewBase extends ChannelViewPersistable {
   /** That of the only signal. */
   get color(): RGB {
     const [first, second] = this.signals;
-    return first && !second ? first.color : hexToRgb(getActiveTheme().emptyLaneColor);
+    return first && !second ? first.color : getEmptyChannelColor();
   }
 
   hasData(blockIndex: number): boolean {

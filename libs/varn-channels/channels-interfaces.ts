@@ -2,6 +2,7 @@
  * What a stack of lanes ("channels model") and its parts know of each other. The parts are made by the factories of
  * `Channels`; each is described here as far as the others use it.
  */
+
 import type { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import type { PixelRangeSTL, TickPositionRecord } from 'libs/chart-dataset/types';
 import type { Selection } from 'libs/varn-selection/selection';
@@ -9,6 +10,7 @@ import type { ChannelDescriptorList } from './channel-descriptors-interfaces';
 import type { ChannelView } from './channel-view';
 import type { Channels } from './channels';
 import type { kAllLanes, kChannelAdjustment, kWholeChannel } from './channels-constants';
+import type { DrawsOnCanvas } from './lane-datas';
 
 /** Fixed for a class of channels models. */
 export interface ChannelsOptions {
@@ -110,7 +112,7 @@ export interface MakesTraceDrawers {
 }
 
 /** Fetches and draws the traces of all lanes. */
-export interface LanesData {
+export interface LanesData extends DrawsOnCanvas {
   isOverview: boolean;
   init(): void;
   suspend(): void;

@@ -5,7 +5,7 @@ import { StyledText } from 'libs/components/text/styled-text';
 import { GraphScale } from 'libs/graph-scale/graph-scale';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
-import { type DrawsOnCanvas, LaneDatas } from 'libs/varn-channels/lane-datas';
+import { LaneDatas } from 'libs/varn-channels/lane-datas';
 import { LanesSelection } from 'libs/varn-channels/selections/lanes-selection';
 import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
 import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
@@ -68,9 +68,7 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
     <Grid className={className} style={{ gridTemplateRows: gridTemplate(rows) }}>
       {overview && (
         <Overview>
-          <Traces style={headerWidth}>
-            {overview.data && <LaneDatas lanesData={overview.data as object as DrawsOnCanvas} />}
-          </Traces>
+          <Traces style={headerWidth}>{overview.data && <LaneDatas lanesData={overview.data} />}</Traces>
         </Overview>
       )}
       {hasAnnotations && (
@@ -90,7 +88,7 @@ export const DataPreview = observer(function DataPreview({ model, noDataReason, 
           <>
             <Traces style={headerWidth}>
               {main.options.showRegions && parts && <parts.Regions lanes={main} />}
-              {main.data && <LaneDatas lanesData={main.data as object as DrawsOnCanvas} />}
+              {main.data && <LaneDatas lanesData={main.data} />}
             </Traces>
             {main.lanes.map(lane => (
               <LaneScale key={lane.descriptorId} lane={lane} main={main} />

@@ -1,4 +1,5 @@
 import { SysEventType } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { ChartSampling } from 'libs/varn-recordings/chart-sampling';
 import type { SamplingEventsListener } from 'libs/varn-recordings/recording-interfaces';
@@ -32,7 +33,7 @@ export class SamplingUpdates {
       const { dataset, receiver } = this;
       switch (type) {
         case SysEventType.kOnRecordStart: {
-          const { recordFlags } = data as { recordFlags: number };
+          const { recordFlags } = data as SysEventData<typeof type>;
           this.frames.onRecordingStarted();
           receiver.onRecordingStarted(dataset.samplingTickSource, recordFlags);
           break;

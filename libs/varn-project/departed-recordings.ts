@@ -122,7 +122,7 @@ export class DepartedRecordings {
     const { actions = [], currentPositionIndex = -1 } = getProjectUndoHistory() ?? {};
     return actions
       .slice(currentPositionIndex + 1)
-      .flatMap(action => (isCreateRecordingAction(action) && (action as { recordingId?: string }).recordingId) || []);
+      .flatMap(action => (isCreateRecordingAction(action) && action.recordingId) || []);
   }
 
   /** The files of deleted recordings. One that fails does not keep the others. */

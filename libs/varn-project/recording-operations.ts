@@ -7,14 +7,15 @@ import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import type { Path } from 'shell/host/host';
+import type { AddsRecording } from './actions/adding-recordings';
 import { CreateRecordingAction, ImportRecordingSettingsAction } from './actions/copied-recording-actions';
 import { CreateRecordingDefaultSettingsAction } from './actions/create-recording-default-settings-action';
 import { ImportFileAction } from './actions/import-file-action';
 import { findShell } from './find-shell';
 import type { FullProject, NewRecordingOptions } from './project-interfaces';
-import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
+import type { ProjectRecording } from './recording-interfaces';
 
-type AddsRecording = (UserAction | UserActionV2) & { readonly recordingHolder: RecordingHolder | undefined };
+type Addition = (UserAction | UserActionV2) & AddsRecording;
 
 interface GrowingProject extends FullProject {
   setIsRecordingSessionLoading(isLoading?: boolean): void;
@@ -140,14 +141,14 @@ export class NewRecordings {
 }
 
 /** The recording that this very action has made, when it is ready for use. */
-async function made(addition: AddsRecording): Promise<ProjectRecording> {
+async function made(addition: Addition): Promise<ProjectRecording> {
   const recording = await recordingOf(addition);
   await recording.completeEffects();
   return recording;
 }
 
 /** Fails with the action, whose failure the history has shown to the user by then. */
-async function recordingOf(addition: AddsRecording): Promise<ProjectRecording> {
+async function recordingOf(addition: Addition): Promise<ProjectRecording> {
   await runUserAction(() => addition);
   const recording = addition.recordingHolder?.recording;
   if (!recording) throw new Error('The action has made no recording');

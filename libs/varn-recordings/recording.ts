@@ -1,4 +1,5 @@
 import { RecordMode, SysEventType, type TMessageSeverity } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { kBytesPerFloat, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
@@ -48,8 +49,6 @@ export interface CloneRecordingOptions {
   newName?: string;
   /** The engine's copy. From now on it belongs to the clone. */
   zorbelRecording: ZorbelRecordingImpl;
-  writeContext?: PersistenceContext;
-  readContext?: PersistenceContext;
 }
 
 /**
@@ -175,8 +174,8 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
   async clone(options: CloneRecordingOptions): Promise<Recording> {
     const { copyData = false, newName, zorbelRecording } = options;
     const filter = copyData ? 'all' : 'setting';
-    const writeContext = options.writeContext ?? new PersistenceContextImpl({ filter });
-    const readContext = options.readContext ?? new RecordingPersistenceContextImpl(this.id, { filter });
+    const writeContext = new PersistenceContextImpl({ filter });
+    const readContext = new RecordingPersistenceContextImpl(this.id, { filter });
     const record = copyData ? this.write(writeContext) : this.writeSettings(writeContext);
     const text = JSON.stringify(record);
     const clone = copyData
@@ -327,7 +326,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     this.sessionRecording.onSysEvent(error, type, data);
     switch (type) {
       case SysEventType.kOnRecordStart: {
-        const { recordFlags } = data as { recordFlags: number };
+        const { recordFlags } = data as SysEventData<typeof type>;
         dataset.refreshSignalData(dataset.signals.ids);
         this.samplingState?.onRecordingStarted();
         samplingListeners.tell(listener => listener.onRecordingStarted(dataset.samplingTickSource, recordFlags));
@@ -349,7 +348,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
       case SysEventType.kOnDeviceManagerError:
       case SysEventType.kOnDeviceEvent:
         try {
-          this.handleDeviceSysEvent(data as SysDeviceEvent);
+          this.handleDeviceSysEvent(data as SysEventData<typeof type>);
         } catch (failure) {
           console.error(getErrorObject(failure).message);
         }

@@ -1,5 +1,6 @@
 import { isLostContact } from 'engine/devices/lost-contact';
 import { type RecordMode, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
@@ -233,7 +234,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
         for (const { devicesCleanedUp } of this.requests) devicesCleanedUp.resolve();
         break;
       case SysEventType.kOnDeviceManagerError:
-        if (!endsRequests(data as SysDeviceEvent | undefined)) break;
+        if (!endsRequests(data as SysEventData<typeof type> | undefined)) break;
         for (const { deviceFailed } of this.requests) deviceFailed.resolve('device error');
     }
   }

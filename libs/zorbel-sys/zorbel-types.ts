@@ -1,44 +1,17 @@
 /** Records that travel between engine and models: positions, device events, stimulator outputs. */
 import { DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
-import type {
-  DeviceProxyId,
-  OutputCapabilities,
-  PhysicalDeviceInfo,
-  SamplingSuspenderSys,
-} from 'engine/protocol/types';
+import type { SignalsData, SysDeviceEvent } from 'engine/protocol/event-data';
+import type { DeviceProxyId, OutputCapabilities, PhysicalDeviceInfo } from 'engine/protocol/types';
 import { z } from 'zod';
 
+export type { SignalsData, SysDeviceEvent } from 'engine/protocol/event-data';
 export type { DeviceProxyId, OutputCapabilities, PhysicalDeviceInfo, TickPosition } from 'engine/protocol/types';
 
 /** A stored position. */
 export const TickPositionSchema = z.object({ blockIndex: z.number(), offsetInBlock: z.number() });
 
-/** What an event says that is about signals. Without channels it concerns all of them. */
-export interface SignalsData {
-  type: 'signals data';
-  channelIds?: readonly string[];
-  /** More was computed; what there was holds. */
-  appended?: boolean;
-}
-
 export const isSignalsData = (data: object | undefined): data is SignalsData =>
   (data as Partial<SignalsData> | undefined)?.type === 'signals data';
-
-export interface SysDeviceEvent {
-  type: 'device event' | 'device manager event';
-  /** TMessageFlags */
-  flags: number;
-  severity: TMessageSeverity;
-  deviceEvent: DeviceEvent;
-  /** AlertTypes */
-  alertFlags?: number;
-  message: string;
-  deviceName?: string;
-  streamInDevice?: { deviceProxyId?: DeviceProxyId; streamIndex?: number; outputIndex?: number };
-  /** One notification for each such text. */
-  onceOnly?: string;
-  samplingSuspender?: SamplingSuspenderSys;
-}
 
 export const isSysEventDeviceEvent = (data: object | undefined): data is SysDeviceEvent =>
   (data as Partial<SysDeviceEvent> | undefined)?.type === 'device event';

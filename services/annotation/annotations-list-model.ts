@@ -7,6 +7,8 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { kAnnotationPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, computed, observable, observableRef } from 'mobx';
+import type { Recordings } from 'services/device-recording/recordings';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 
 export type NavigateToAnnotation = (annotation: Annotation) => void;
 
@@ -90,12 +92,12 @@ export class AnnotationsListModel {
   get timeDisplayMode(): SysTimeMode {
     return this.project?.timeDisplayMode ?? SysTimeMode.kTimeOfDay;
   }
-  get recordings(): FullProject['recordings'] | undefined {
-    return this.project?.recordings;
+  get recordings(): Recordings | undefined {
+    return this.project && recordingsOf(this.project);
   }
   @computed private get groups(): readonly RecordingAnnotationsModel[] {
     const navigate: NavigateToAnnotation = annotation => this.onNavigateToAnnotation?.(annotation);
-    const recordings = (this.recordings?.allRecordings ?? []) as readonly Recording[];
+    const recordings = this.recordings?.allRecordings ?? [];
     return recordings.map(
       recording => new RecordingAnnotationsModel(recording, this.search, navigate, this.timeDisplayMode),
     );

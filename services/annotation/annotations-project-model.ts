@@ -17,6 +17,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { SamplingState } from 'libs/varn-recordings/sampling';
 import { action, computed, observable, observableRef } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { kEditAnnotationControlDataKey } from './annotation-interfaces';
 import { AnnotationsListModel, findSidebarRecording } from './annotations-list-model';
 
@@ -101,16 +102,15 @@ export class AnnotationsProjectModel
   }
   get recording(): Recording | undefined {
     const { dataset, project } = this;
-    return dataset && (project?.recordings.get(dataset.id) as Recording | undefined);
+    return dataset && project && recordingsOf(project).get(dataset.id);
   }
   /** The one that the list marks. */
   @computed get activeEditAnnotation(): Annotation | undefined {
-    const recordings = (this.project?.recordings.allRecordings ?? []) as readonly Recording[];
+    const recordings = this.project ? recordingsOf(this.project).allRecordings : [];
     return getAnnotations(findSidebarRecording(recordings)?.dataset ?? this.dataset)?.active;
   }
   @computed get tagSuggestions(): readonly Tag[] {
-    const recordings = this.project?.recordings as { getAllTags?(withAll: boolean): readonly Tag[] } | undefined;
-    return getTagsOfType(recordings?.getAllTags?.(true) ?? [], 'GENERAL');
+    return getTagsOfType(this.project ? recordingsOf(this.project).getAllTags(true) : [], 'GENERAL');
   }
 
   // The next annotation

@@ -21,6 +21,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, observableRef, runInAction, when } from 'mobx';
 import type { ComponentType } from 'react';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import {
   NavigateToAnnotationAction,
@@ -159,7 +160,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   createViewModel(): ChartViewImpl {
     const { activeSubjectSet } = this;
     if (!activeSubjectSet) throw new Error('Cannot create a Chart view when there is no active subject set.');
-    const recording = this.project.recordings.get(activeSubjectSet.recordingId) as Recording | undefined;
+    const recording = recordingsOf(this.project).get(activeSubjectSet.recordingId);
     if (!recording) throw new Error('Cannot find recording');
     const existing = getUsableChartView(recording);
     const chartView = this.createViewModelForSubjectSet(activeSubjectSet, recording);

@@ -6,7 +6,6 @@ import { makeTickPosition } from 'libs/chart-dataset/types';
 import { kChartViewPropertiesTitle } from 'libs/localisation/common-text-constants';
 import type { Deserialize } from 'libs/persistence/load';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
-import type { ListedRecordings } from 'libs/recordings-navigation/recordings-list-options';
 import { getServices } from 'libs/service-api/services';
 import { runUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
@@ -32,6 +31,8 @@ import { kActiveChartViewPropertiesId } from 'libs/varn-state/ui-store';
 import { action, compareStructural, computedStruct, observableRef, reaction, runInAction } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel } from 'services/annotation/annotations-project-model';
+import type { Recordings } from 'services/device-recording/recordings';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import {
   ChartViewPersistable,
   type ChartViewPersistState,
@@ -71,7 +72,7 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
   readonly overview: OverviewChannelsModel;
   readonly userActionsHandler: LaneUserActionHandler;
   @observableRef accessor recording: Recording | undefined;
-  recordingsRef: FullProject['recordings'] | undefined;
+  recordingsRef: Recordings | undefined;
   scrollbar: BlocksViewScrollbar | undefined;
   @observableRef accessor timeAxis: TimeAxisModel | undefined;
   recordingsPicker: RecordingsPickerModel | undefined;
@@ -103,9 +104,8 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
     const { recordingsRef } = this;
     const chartViews = getChartViewAccess(project);
     if (!recordingsRef || !chartViews) return undefined;
-    const recordings = recordingsRef as object as ListedRecordings;
     const { searches, groups } = project;
-    return new RecordingsPickerModel(chartViews.uaNavigateToSubjectSet, searches, groups, recordings, chartViews);
+    return new RecordingsPickerModel(chartViews.uaNavigateToSubjectSet, searches, groups, recordingsRef, chartViews);
   }
 
   // What it shows
@@ -130,7 +130,7 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
     this.subjectSet.setFromObj(subjectSet);
   }
   setExternalDependencies(project: FullProject): void {
-    this.recordingsRef = requireFullProject(project).recordings;
+    this.recordingsRef = recordingsOf(requireFullProject(project));
   }
 
   // Beginnings

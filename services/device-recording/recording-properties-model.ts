@@ -16,7 +16,7 @@ import { observableRef, runInAction } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel } from 'services/annotation/annotations-project-model';
 import type { RecordingHolder } from './recording-holder';
-import type { Recordings } from './recordings';
+import { recordingsOf } from './recordings-of';
 
 /** What the view needs of the project around the recording. */
 export interface RecordingPropertiesOptions {
@@ -30,7 +30,7 @@ export interface RecordingPropertiesOptions {
 }
 
 export function makeDefaultRecordingPropertiesOptions(project: FullProject): RecordingPropertiesOptions {
-  const recordings = project.recordings as Recordings;
+  const recordings = recordingsOf(project);
   return {
     get anyRecordingIsSampling() {
       return recordings.anyAreSampling;
@@ -159,7 +159,7 @@ export function makeRecordingPropertiesModel(openProject: unknown): RecordingPro
     const { persistentStore, idOfActiveProperties } = getUIStore() ?? {};
     const recordingId = persistentStore?.activeProperties.activePropertiesRecordingId;
     if (idOfActiveProperties !== kRecordingPropertiesId || !recordingId) return undefined;
-    return (project.recordings as Recordings).getRecordingHolder(recordingId);
+    return recordingsOf(project).getRecordingHolder(recordingId);
   };
   return new RecordingPropertiesModel(project, getHolder, makeDefaultRecordingPropertiesOptions(project));
 }

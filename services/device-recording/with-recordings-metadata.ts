@@ -1,5 +1,4 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { Region } from 'libs/chart-dataset/dataset-parts';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { type SubjectDescriptor, subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
@@ -7,9 +6,12 @@ import { distinctTags, type Tag } from 'libs/chart-dataset/tags';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { computed } from 'mobx';
 
-const haveSameRegions = (a: readonly Region[], b: readonly Region[]): boolean => arraysContainSameObjects(a, b);
+const haveSameRegions = (a: readonly ReadonlyRegion[], b: readonly ReadonlyRegion[]): boolean =>
+  arraysContainSameObjects(a, b);
 
 interface HasRecordings {
   readonly openedRecordings: readonly Recording[];
@@ -49,14 +51,14 @@ export const withRecordingsMetadata = <Base extends Constructor<HasRecordings>>(
       );
     }
 
-    @computed({ equals: haveSameRegions }) get allRegions(): readonly Region[] {
-      return this.datasets.flatMap(({ regions }) => regions.allRegions);
+    @computed({ equals: haveSameRegions }) get allRegions(): readonly ReadonlyRegion[] {
+      return this.datasets.flatMap(dataset => getDatasetRegions(dataset).allRegions);
     }
     get hasRegions(): boolean {
       return this.datasets.some(({ regions }) => regions.allRegions.length > 0);
     }
-    getRegion(regionId: string): Region | undefined {
-      return this.allRegions.find(region => (region as { id?: string }).id === regionId);
+    getRegion(regionId: string): ReadonlyRegion | undefined {
+      return this.allRegions.find(({ id }) => id === regionId);
     }
 
     private get subjectsOfAll(): SubjectDescriptor[] {

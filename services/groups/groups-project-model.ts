@@ -5,7 +5,7 @@ import {
   SubjectDescriptorSchema,
 } from 'libs/chart-dataset/subject-descriptor';
 import { Persistable, persistableClass } from 'libs/persistence';
-import { chartViewsOf, type ListedRecordings } from 'libs/recordings-navigation/recordings-list-options';
+import { chartViewsOf } from 'libs/recordings-navigation/recordings-list-options';
 import { type NameKeeper, registerNameKeeper, whenNamesAreSettled } from 'libs/undohistory/name-keepers';
 import { requireExists } from 'libs/utility/assert';
 import type { Group } from 'libs/varn-groups/group';
@@ -16,6 +16,7 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { compareStructural, reaction } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import { GroupPropertiesModel } from './group-properties-model';
 
@@ -50,8 +51,7 @@ export class GroupsProjectModel extends Persistable implements ProjectModel {
 
   init(): void {
     const { project } = this;
-    const recordings = project.recordings as object as ListedRecordings;
-    this.groupProperties.init(project.groups, recordings, chartViewsOf(project));
+    this.groupProperties.init(project.groups, recordingsOf(project), chartViewsOf(project));
     this.stopFollowing?.();
     this.stopFollowing = registerNameKeeper(this.nameKeeper);
   }

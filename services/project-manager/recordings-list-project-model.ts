@@ -1,17 +1,16 @@
 import { Persistable, persistableClass } from 'libs/persistence';
 import { RecordingsListModel } from 'libs/recordings-navigation/recordings-list-model';
-import {
-  chartViewsOf,
-  type ListedRecordings,
-  makeRecordingsListOptions,
-} from 'libs/recordings-navigation/recordings-list-options';
+import { chartViewsOf, makeRecordingsListOptions } from 'libs/recordings-navigation/recordings-list-options';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
 import type { IdOf } from 'libs/utility/id-of';
+import { kNoRecordings } from 'libs/varn-project/no-recordings';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { observableRef, runInAction } from 'mobx';
-import { SelectRecordingAction, type SelectsRecordings } from './select-recording-action';
+import type { Recordings } from 'services/device-recording/recordings';
+import { recordingsOf } from 'services/device-recording/recordings-of';
+import { SelectRecordingAction } from './select-recording-action';
 
 export const kProjectManager = 'ProjectManager' as IdOf<RecordingsListProjectModel>;
 
@@ -25,8 +24,8 @@ export class RecordingsListProjectModel extends Persistable implements ProjectMo
     const project = requireFullProject(openProject);
     this.project = project;
     const { searches, groups, uiStore } = project;
-    const recordings = getListedRecordings(project);
-    if (!recordings) return;
+    if (project.recordings === kNoRecordings) return;
+    const recordings = recordingsOf(project);
     const chartViews = chartViewsOf(project);
     const select = ({ recordingId }: { recordingId: string }) => {
       const recording = recordings.get(recordingId);
@@ -42,11 +41,7 @@ export class RecordingsListProjectModel extends Persistable implements ProjectMo
     this.onCreate(project);
   }
 
-  @navigationUserAction() uaSelectRecording(recordings: SelectsRecordings, recording: Recording) {
+  @navigationUserAction() uaSelectRecording(recordings: Recordings, recording: Recording) {
     return new SelectRecordingAction(recordings, recording);
   }
 }
-
-/** Without the service of recordings a project has none, and nothing that answers for them. */
-const getListedRecordings = ({ recordings }: FullProject): (ListedRecordings & SelectsRecordings) | undefined =>
-  'getAllTags' in recordings ? (recordings as object as ListedRecordings & SelectsRecordings) : undefined;

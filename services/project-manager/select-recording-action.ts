@@ -1,10 +1,7 @@
 import { NavigationUserAction } from 'libs/undohistory/navigation-history';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
-
-export interface SelectsRecordings {
-  selectRecording(recording: Recording): void;
-}
+import type { Recordings } from 'services/device-recording/recordings';
 
 /** Shows the properties of a recording in the sidebar. */
 export class SelectRecordingAction extends NavigationUserAction {
@@ -12,7 +9,7 @@ export class SelectRecordingAction extends NavigationUserAction {
   readonly originalActivePropertiesId = getUIStore()?.idOfActiveProperties;
 
   constructor(
-    readonly recordings: SelectsRecordings,
+    readonly recordings: Recordings,
     readonly recording: Recording,
   ) {
     super();

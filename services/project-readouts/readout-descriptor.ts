@@ -124,16 +124,10 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     return readout;
   }
   write(): StoredReadout {
-    const { averagingTimeMs, decimalPlaces, signalNameVisible, trendUpdateFastMode, trendVisible, unitVisible } = this;
     return {
+      ...ReadoutSettingsSchema.parse(this),
       _signalId: this._signalId.write(),
-      averagingTimeMs,
       bounds: WindowBoundsSchema.safeParse(this.bounds).data,
-      decimalPlaces,
-      signalNameVisible,
-      trendUpdateFastMode,
-      trendVisible,
-      unitVisible,
       version: ReadoutDescriptorVersions.Latest,
     };
   }
@@ -374,18 +368,12 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     return { dataKey: kReadoutDataKey, data: { ...this.describe(), ...shown } };
   }
   private describe(): Omit<ReadoutData, 'value' | 'isTrendingUp'> {
-    const { signal, dataset, decimalPlaces, averagingTimeMs, trendUpdateFastMode } = this;
-    const { signalNameVisible, trendVisible, unitVisible } = this;
+    const { signal, dataset } = this;
     return {
+      ...ReadoutSettingsSchema.parse(this),
       signalName: signal?.getUniqueDisplayName(dataset.signals.all) ?? kCommonTxtUnknownSignal,
       color: signal?.color ?? { r: 0, g: 0, b: 0 },
       unit: this.unit,
-      decimalPlaces,
-      averagingTimeMs,
-      signalNameVisible,
-      trendVisible,
-      unitVisible,
-      trendUpdateFastMode,
     };
   }
 }

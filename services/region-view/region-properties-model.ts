@@ -111,10 +111,9 @@ export class RegionPropertiesModel implements PropertiesPanel {
   // Tags
 
   get tagSuggestions(): readonly Tag[] {
-    const recordings = this.regionAccess.recordings as {
-      getAllTags?(includesSubjectsAndChannels: boolean): readonly Tag[];
-    };
-    return getTagsOfType(recordings.getAllTags?.(true) ?? [], 'REGION').filter(({ name }) => name !== kNoType);
+    return getTagsOfType(this.regionAccess.recordings.getAllTags(true), 'REGION').filter(
+      ({ name }) => name !== kNoType,
+    );
   }
   /** The region may be one that was left for another while the tag was typed. */
   onAddTag(tag: AddedTag, region = this.region): void {

@@ -3,11 +3,11 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
 import { PrototypeRegion, PrototypeRegionSchema } from 'libs/varn-regions/prototype-region';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { Region } from 'libs/varn-regions/region';
 import { runInAction } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import type { PrototypeRegions } from './prototype-regions';
 import { allRegionsOf } from './regions-of-recordings';
@@ -85,8 +85,8 @@ export class DeleteRegionPrototypeAction extends RegionTypesAction<{ typeId: str
   /** The files of the recordings have no line of this. */
   private noteChange(regions: readonly ReadonlyRegion[]): void {
     const datasets = new Set<object>(regions.map(({ dataset }) => dataset));
-    for (const holder of this.getProject().recordings.recordingHolders) {
-      if (holder.recording && datasets.has((holder.recording as Recording).dataset)) holder.storage?.noteChange();
+    for (const holder of recordingsOf(this.getProject()).recordingHolders) {
+      if (holder.recording && datasets.has(holder.recording.dataset)) holder.storage?.noteChange();
     }
   }
   private findRegions(): Region[] {

@@ -16,9 +16,11 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { ComponentType } from 'react';
 import { createElement } from 'react';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import type { Recordings } from 'services/device-recording/recordings';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import { PrototypeRegions, PrototypeRegionsSchema } from './prototype-regions';
-import { allRegionsOf, type RecordingsWithRegions } from './regions-of-recordings';
+import { allRegionsOf } from './regions-of-recordings';
 import { RegionsView } from './regions-view';
 import { kRegionsViewService, kRegionsViewViewId } from './regions-view-interfaces';
 import { RegionsViewModel } from './regions-view-model';
@@ -141,8 +143,8 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
     chart?.chartView?.main.scrollable?.zoomAndScrollToRange(left, right);
   }
 
-  get recordings(): RecordingsWithRegions {
-    return this.project.recordings as object as RecordingsWithRegions;
+  get recordings(): Recordings {
+    return recordingsOf(this.project);
   }
 
   /** The active region of the recording that the chart shows. */

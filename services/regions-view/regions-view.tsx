@@ -9,7 +9,7 @@ import { BorderlessButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
-import { type DrawsOnCanvas, LaneDatas } from 'libs/varn-channels/lane-datas';
+import { LaneDatas } from 'libs/varn-channels/lane-datas';
 import styled from 'libs/varn-styled-components';
 import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -102,7 +102,7 @@ const RegionPane = observer(function RegionPane({ pane, host }: { pane: RegionPa
           </LaneName>
         ))}
         <Traces ref={followWidth} style={{ left: headerWidth }}>
-          {data && <LaneDatas lanesData={data as object as DrawsOnCanvas} />}
+          {data && <LaneDatas lanesData={data} />}
         </Traces>
       </Lanes>
     </section>

@@ -17,6 +17,7 @@ import { settle } from 'libs/zorbel/settle';
 import { type DateTime, Duration, Interval } from 'luxon';
 import { action, compareStructural, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { getNextRecording, makesRecordings } from './next-recording';
 import type { RecurringIntervalModel } from './recurring-interval-model';
 import {
@@ -114,8 +115,8 @@ export class SchedulerSampler implements BusyActivity {
 
   get sourceRecording(): Recording | undefined {
     const { project, state } = this.schedule;
-    if (!state.sourceRecordingId) return undefined;
-    return project?.recordings.get(state.sourceRecordingId) as Recording | undefined;
+    if (!state.sourceRecordingId || !project) return undefined;
+    return recordingsOf(project).get(state.sourceRecordingId);
   }
   set sourceRecording(recording: Recording | undefined) {
     this.schedule.state.sourceRecordingId = recording?.id ?? '';

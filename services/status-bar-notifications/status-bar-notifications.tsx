@@ -1,17 +1,11 @@
-import { NotificationPopup } from 'app/support/notification-popup';
-import {
-  closeNotifications,
-  notificationPluginsOf,
-  type ShownNotifications,
-  shownNotifications,
-} from 'app/support/shown-notifications';
+import { NotificationPopup, useNotificationButton } from 'app/support/notification-popup';
+import { notificationPluginsOf, type ShownNotifications, shownNotifications } from 'app/support/shown-notifications';
 import { AppThemeProvider } from 'app/theme/app-theme-provider';
 import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
 import type { NotificationDefinition, Service } from 'libs/service-api/service-api-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 
 const kArea = 'status bar';
 const kPopupId = 'notification-popup';
@@ -50,35 +44,25 @@ const NotificationButton = observer(function NotificationButton({
   popupId,
 }: ShownNotifications & { store: NotificationsStore; popupId: string }) {
   const { warning } = useTheme();
-  const isShowing = store.showingNotifications(kArea);
-  const [isAskedFor, setIsAskedFor] = useState(false);
-  const toggle = () => {
-    setIsAskedFor(!isShowing);
-    store.toggleShowingNotifications(kArea);
-  };
+  const { isShowing, button, popup } = useNotificationButton(store, kArea, popupId);
   return (
     <Anchor>
-      <StatusBarButton toggledOn={isShowing} aria-controls={isShowing ? popupId : undefined} onClick={toggle}>
+      <StatusBarButton toggledOn={isShowing} {...button}>
         <StatusBarIcon iconId="vki-warning" style={{ color: warning }} />
         <StatusBarButtonTextOnRight style={{ color: warning }}>{title}</StatusBarButtonTextOnRight>
       </StatusBarButton>
       {/* The bar is dark in both themes, its popups are not. */}
       <AppThemeProvider>
         <NotificationPopup
-          show={isShowing}
-          // Messages that come by themselves must not cost the press that stops a recording.
-          passthroughMouseEvents={!isAskedFor}
+          {...popup}
           component={component}
           minWidth={280}
           notificationInfos={notificationInfos}
-          popupId={popupId}
           headingId="notification-popup-heading"
           hasArrow
           expectedWidth={250}
           expectedHeight={200}
           appearFrom="bottom left"
-          zIndex={1}
-          close={{ button: true, onClose: () => closeNotifications(store, kArea) }}
         />
       </AppThemeProvider>
     </Anchor>

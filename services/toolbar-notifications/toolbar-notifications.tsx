@@ -1,10 +1,5 @@
-import { NotificationPopup } from 'app/support/notification-popup';
-import {
-  closeNotifications,
-  notificationPluginsOf,
-  type ShownNotifications,
-  shownNotifications,
-} from 'app/support/shown-notifications';
+import { NotificationPopup, useNotificationButton } from 'app/support/notification-popup';
+import { notificationPluginsOf, type ShownNotifications, shownNotifications } from 'app/support/shown-notifications';
 import { ControlColumnBetweenItemSpacer } from 'libs/components/control-column';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import type { NotificationDefinition } from 'libs/service-api/service-api-interfaces';
@@ -12,7 +7,6 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getNotificationsStore, type NotificationsStore } from 'libs/varn-state/notifications-store';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 
 const kArea = 'toolbar';
 const kPopupId = 'toolbar-notification-popup';
@@ -52,12 +46,7 @@ const NotificationButton = observer(function NotificationButton({
   store,
   popupId,
 }: ShownNotifications & { store: NotificationsStore; popupId: string }) {
-  const isShowing = store.showingNotifications(kArea);
-  const [isAskedFor, setIsAskedFor] = useState(false);
-  const toggle = () => {
-    setIsAskedFor(!isShowing);
-    store.toggleShowingNotifications(kArea);
-  };
+  const { isShowing, button, popup } = useNotificationButton(store, kArea, popupId);
   return (
     <>
       <Anchor>
@@ -68,24 +57,18 @@ const NotificationButton = observer(function NotificationButton({
           title={title}
           aria-label={title}
           aria-pressed={isShowing}
-          aria-controls={isShowing ? popupId : undefined}
-          onClick={toggle}
+          {...button}
         />
         <NotificationPopup
-          show={isShowing}
-          // Messages that come by themselves must not cost the press that stops a recording.
-          passthroughMouseEvents={!isAskedFor}
+          {...popup}
           component={component}
           minWidth={350}
           notificationInfos={notificationInfos}
-          popupId={popupId}
           headingId="toolbar-notification-popup-heading"
           hasSmallArrow
           expectedWidth={350}
           expectedHeight={400}
           appearFrom="left bottom"
-          zIndex={1}
-          close={{ button: true, onClose: () => closeNotifications(store, kArea) }}
         />
       </Anchor>
       <ControlColumnBetweenItemSpacer />

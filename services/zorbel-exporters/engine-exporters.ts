@@ -13,9 +13,11 @@ import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { getTaskManager, type VarnTask } from 'libs/varn-tasks/varn-task-manager';
 import { exportRecordingSys, exportRegionsSys } from 'libs/zorbel';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { RecordingExportOptions } from 'services/files/export-options';
 import { showExportModal } from 'services/files/show-export-modal';
 import type { Path } from 'shell/host/host';
@@ -117,10 +119,8 @@ export function exportActiveSelection(
 }
 
 /** In the order of the recordings. */
-export const getAllRegions = ({ recordings }: FullProject): readonly ReadonlyRegion[] =>
-  (recordings.allRecordings as readonly Recording[]).flatMap(
-    ({ dataset }) => dataset.regions.allRegions as readonly ReadonlyRegion[],
-  );
+export const getAllRegions = (project: FullProject): readonly ReadonlyRegion[] =>
+  recordingsOf(project).allRecordings.flatMap(({ dataset }) => getDatasetRegions(dataset).allRegions);
 
 export function exportAllRegions(filePath: Path): VarnTask | undefined {
   const regions = getAllRegions(getProjectOrThrow()).flatMap(region => {

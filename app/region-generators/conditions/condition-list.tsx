@@ -18,10 +18,10 @@ import { localise } from 'libs/localisation/localise';
 import { kMetadataCategoryStimulator, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { getProject } from 'libs/varn-project/project-access';
-import type { Recording } from 'libs/varn-recordings/recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { Fragment } from 'react';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { Picker } from '../picker';
 import {
   type Condition,
@@ -183,8 +183,8 @@ const NameConditionRow = ({ condition, update }: FieldsProps<ConditionOn<'name'>
 /** Of all annotations of the project, each once. */
 function suggestTags(): readonly Tag[] {
   const tags: Tag[] = [];
-  const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
-  for (const { dataset } of recordings) {
+  const project = getProject();
+  for (const { dataset } of project ? recordingsOf(project).openedRecordings : []) {
     const annotations = getAnnotations(dataset);
     for (const tag of getTagsOfType(annotations?.allTags ?? [], 'GENERAL')) {
       if (!tags.some(other => tagsAreEqual(other, tag))) tags.push(tag);

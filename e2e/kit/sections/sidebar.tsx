@@ -1,9 +1,9 @@
+import { Sidebar } from 'app/window/sidebar';
 import { StyledText } from 'libs/components/text/styled-text';
 import { HelpContent } from 'libs/varn-help';
 import { setHelpContent } from 'libs/varn-help/help-panel-model';
 import { ProjectLayout } from 'libs/varn-layout/project-layout';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { Sidebar } from 'libs/varn-sidebar/components/sidebar';
 import { SidebarModel } from 'libs/varn-sidebar/sidebar-model';
 import { UIPersistentStoreImpl } from 'libs/varn-state/ui-persistent-store';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
@@ -51,10 +51,10 @@ setHelpContent(
 );
 
 export default function SidebarSection() {
-  const { x, y } = model.sidebarLayout.bounds;
+  const { x, y, w, h } = model.sidebarLayout.bounds;
   return (
     <div style={{ position: 'relative', height: 540, overflow: 'hidden' }}>
-      <div style={{ position: 'absolute', left: -x, top: -y }}>
+      <div style={{ position: 'absolute', left: -x, top: -y, width: x + w, height: y + h }}>
         <Sidebar model={model} />
       </div>
     </div>

@@ -1,6 +1,7 @@
 import type { Expression } from 'engine/functions/calls/expression';
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { ChannelIdRecord } from 'engine/protocol/types';
 import type { Channel } from '../dataset/channels';
 import type { DatasetCore } from '../dataset/dataset-core';
@@ -167,7 +168,7 @@ export class CalculatedChannels {
   raiseFailure(id: string, reason: string): void {
     const { events } = this.dataset;
     const error = new ZorbelError(reason, 'CALCULATION');
-    const data = { type: 'signals data', channelIds: [id] };
+    const data: SysEventData<SysEventType.kOnBlockDataError> = { type: 'signals data', channelIds: [id] };
     events.add(() => events.handler(error, SysEventType.kOnBlockDataError, data));
   }
 

@@ -1,5 +1,6 @@
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import type { CommentInfo, RecordStart, SysEventAnnotationInfo, SysEventData } from 'engine/protocol/event-data';
 import { kLoadRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import {
@@ -115,7 +116,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     return last?.isFilling ? last : undefined;
   }
 
-  raise(type: SysEventType, data?: object, apply?: () => void): void {
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>, apply?: () => void): void {
     this.events.raise(type, data, apply);
   }
 
@@ -280,7 +281,8 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
       const { data, comments } = this.begin(hidden);
       this.events.handler(null, SysEventType.kOnRecordStart, data);
       for (const id of comments) {
-        this.raise(SysEventType.kOnAnnotationEvent, { annotationSys: this.annotations.get(id) });
+        const annotationSys = this.annotations.get(id);
+        if (annotationSys) this.raise(SysEventType.kOnAnnotationEvent, { annotationSys });
       }
     });
     for (const event of this.early.splice(0)) this.events.add(() => this.carryOut(event));
@@ -385,7 +387,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   }
 
   /** Answers the data of event 1, and the comments made before the page saw the block. */
-  private begin(recorded: RecordedBlock): { data: object; comments: number[] } {
+  private begin(recorded: RecordedBlock): { data: RecordStart; comments: number[] } {
     const source = { store: this.store, recorded, newest: undefined };
     this.addBlock(source);
     this.lastBlock = Math.max(this.lastBlock, recorded.number);
@@ -436,12 +438,17 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (change.kind === 'ended') recorded.isFilling = false;
   }
 
-  private applyComment(source: BlockSource, comment: StoredAnnotation, info: object | undefined): object {
+  private applyComment(
+    source: BlockSource,
+    comment: StoredAnnotation,
+    info: CommentInfo | undefined,
+  ): SysEventAnnotationInfo | 'unknown' {
     this.annotations.restore(comment, source);
     this.annotations.onChanged();
     this.lastComment = Math.max(this.lastComment, comment.id);
     this.uncompleted.add(comment.id);
-    return { ...info, annotationSys: this.annotations.get(comment.id) };
+    const annotationSys = this.annotations.get(comment.id);
+    return annotationSys ? { ...info, annotationSys } : 'unknown';
   }
 }
 

@@ -1,5 +1,6 @@
 import type { SysEventType } from 'engine/protocol/enums';
 import type { ZorbelError } from 'engine/protocol/error';
+import type { SysEventData } from 'engine/protocol/event-data';
 import { turns } from '../turns';
 
 export type EventHandler = (error: ZorbelError | null, type: SysEventType, data?: object) => void;
@@ -15,7 +16,7 @@ export class EventQueue {
   /** Turns that came while the events were held back. */
   private missedTurns = 0;
 
-  raise(type: SysEventType, data?: object, apply?: () => void): void {
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>, apply?: () => void): void {
     this.add(() => {
       apply?.();
       this.handler(null, type, data);

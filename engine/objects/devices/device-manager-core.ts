@@ -14,6 +14,7 @@ import type { OutputStates } from 'engine/devices/stimulus-messages';
 import type { UnitState } from 'engine/devices/unit-state';
 import { DeviceEvent, RecordMode, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import type { DeviceMessage, SignalsData, SysDeviceEvent } from 'engine/protocol/event-data';
 import { kPing } from 'engine/protocol/service-messages';
 import type { DeviceProxyId, SamplingSuspenderSys } from 'engine/protocol/types';
 import { Core } from '../core';
@@ -309,12 +310,18 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     this.dataset?.raise(SysEventType.kOnInputHardwareChanged, signalsData(channels));
   }
 
-  unitMessage(serial: string, data: Record<string, unknown>): void {
+  unitMessage(serial: string, data: DeviceMessage): void {
     const holder = this.devices.withSerial(serial);
     if (!holder) return;
-    const streamInDevice = { deviceProxyId: { ...holder.id }, ...(data.streamInDevice as object | undefined) };
+    const streamInDevice = { deviceProxyId: { ...holder.id }, ...data.streamInDevice };
     const deviceName = this.devices.nameOf(holder.record);
-    this.dataset?.raise(SysEventType.kOnDeviceEvent, { type: 'device event', deviceName, ...data, streamInDevice });
+    this.dataset?.raise(SysEventType.kOnDeviceEvent, {
+      type: 'device event',
+      deviceEvent: DeviceEvent.kNoDeviceEvent,
+      deviceName,
+      ...data,
+      streamInDevice,
+    });
   }
 
   /** A recording stays open while it is sampled into, whoever lets go of it. */
@@ -367,7 +374,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     this.samplingChanged('over');
   }
 
-  startSuspended(data: Record<string, unknown>, samplingSuspender: SamplingSuspenderSys): void {
+  startSuspended(data: SysDeviceEvent, samplingSuspender: SamplingSuspenderSys): void {
     this.dataset?.raise(SysEventType.kOnDeviceEvent, { ...data, samplingSuspender });
   }
 
@@ -407,7 +414,7 @@ export class DeviceManagerCore extends Core implements HardwareUser {
   }
 }
 
-function signalsData(channels: readonly number[]): object {
+function signalsData(channels: readonly number[]): SignalsData {
   return { type: 'signals data', channelIds: channels.map(String) };
 }
 

@@ -18,6 +18,7 @@ import {
 import { kQuellanClassName } from 'engine/devices/simulated-units';
 import { kOutputsChanged, type OutputStates } from 'engine/devices/stimulus-messages';
 import type { UnitState } from 'engine/devices/unit-state';
+import type { DeviceMessage, SysDeviceEvent } from 'engine/protocol/event-data';
 import type { Cb, HubEntry, SamplingSuspenderSys } from 'engine/protocol/types';
 import type { Connection } from '../connection';
 import type { SampledDataset } from '../sampled-dataset';
@@ -32,13 +33,13 @@ export interface HardwareUser {
   afterEvents(work: () => void): void;
   /** `before` is how the unit was. */
   unitChanged(unit: PhysicalDevice, before: UnitState, what: UnitsChange['what'], isTold: boolean): void;
-  unitMessage(serial: string, data: Record<string, unknown>): void;
+  unitMessage(serial: string, data: DeviceMessage): void;
   /** Called at the beginning of each run. */
   keepDataset(): void;
   samplingChanged(state: SamplingState): void;
   outputsChanged(states: OutputStates): void;
   serviceDied(reason: string): void;
-  startSuspended(data: Record<string, unknown>, suspender: SamplingSuspenderSys): void;
+  startSuspended(data: SysDeviceEvent, suspender: SamplingSuspenderSys): void;
 }
 
 /** Called whenever an engine has loaded the plug-in, or tried to: with what is wrong, if anything is. */

@@ -7,6 +7,7 @@ import {
   type TStimAction,
 } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import type { SysEventAnnotationInfo } from 'engine/protocol/event-data';
 import { kKillService } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
@@ -63,7 +64,11 @@ export const simulation = {
   startNewBlock: (recordingId: string, recordFlags = 0) =>
     void run({ do: 'new block', store: dataset(recordingId).store, recordFlags }),
   /** A comment that the page has yet to store, unless the record has a number. */
-  raiseAnnotation(recordingId: string, record: Partial<AnnotationRecord>, deviceInfo?: object): void {
+  raiseAnnotation(
+    recordingId: string,
+    record: Partial<AnnotationRecord>,
+    deviceInfo?: SysEventAnnotationInfo['deviceInfo'],
+  ): void {
     const annotationSys: AnnotationRecord = {
       id: kUndefinedCommentNum,
       blockIndex: 0,

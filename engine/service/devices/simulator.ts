@@ -1,6 +1,7 @@
 import type { Simulation } from 'engine/devices/messages';
 import { AlertTypes, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
+import type { DeviceMessage } from 'engine/protocol/event-data';
 import type { Clock } from 'engine/service/clock';
 import { alertOf, outputAlert } from '../sampling/device-events';
 import type { Sampler } from '../sampling/sampler';
@@ -21,7 +22,7 @@ export class Simulator {
     private readonly rack: UnitRack,
     private readonly sampler: Sampler,
     /** An event 9 of a unit that no run uses. */
-    private readonly tellMessage: (serial: string, data: Record<string, unknown>) => void,
+    private readonly tellMessage: (serial: string, data: DeviceMessage) => void,
   ) {}
 
   /** Answers the serial of an attached unit, the clock's speed, else ''. */
@@ -80,7 +81,7 @@ export class Simulator {
         unit.question = simulation.message;
         return;
       case 'message':
-        this.tell(unit, simulation.data);
+        this.tell(unit, simulation.data as object as DeviceMessage);
         return;
     }
   }
@@ -121,7 +122,7 @@ export class Simulator {
     }
   }
 
-  private tell(unit: Unit, data: Record<string, unknown>): void {
+  private tell(unit: Unit, data: DeviceMessage): void {
     const run = this.sampler.runOf(unit);
     if (run) run.raiseDeviceEvent(unit, data);
     else this.tellMessage(unit.serial, data);

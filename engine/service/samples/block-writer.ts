@@ -1,6 +1,7 @@
 import type { SysEventType } from 'engine/protocol/enums';
+import type { SysEventAnnotationInfo, SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
-import type { AnnotationRecord, DeviceProxyId } from 'engine/protocol/types';
+import type { AnnotationRecord } from 'engine/protocol/types';
 
 /**
  * Where the blocks of one dataset are sampled into: a recording's file, or memory for monitored blocks, previews and
@@ -13,7 +14,7 @@ export interface SamplingStore {
   /** Begins a block and tells the page (event 1). Blocks flagged as not recorded are kept in memory in either case. */
   begin(setup: BlockSetup): BlockWriter;
   /** Any other event of the dataset, in its order among those of the blocks. */
-  raise(type: SysEventType, data?: object): void;
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>): void;
   /** Called when the samples can no longer be written; `message` says what happened and what to do. The run must end. */
   onWriteFailure: ((message: string) => void) | undefined;
   /** Keeps the file open for a run, even when the page is gone. Returns what ends that. */
@@ -45,7 +46,7 @@ export interface DeviceComment {
   flags: number;
   properties: AnnotationRecord['properties'];
   /** The stimulator output that caused it. */
-  deviceInfo?: { deviceProxyId: DeviceProxyId; outputIndex?: number };
+  deviceInfo?: SysEventAnnotationInfo['deviceInfo'];
 }
 
 /** Finds the store that a message names. */

@@ -1,4 +1,5 @@
 import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent } from 'engine/protocol/sample-messages';
 import type { UnitValues } from 'engine/protocol/types';
@@ -86,7 +87,7 @@ export class Store implements SamplingStore {
     return new Writer(this, block, series, inFile, isRecorded);
   }
 
-  raise(type: SysEventType, data?: object): void {
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>): void {
     this.service.send(kDatasetEvent, { store: this.number, type, data });
   }
 

@@ -1,6 +1,8 @@
 /** The records that events 8 and 9 carry. */
+
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { AlertTypes, DeviceEvent, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import type { DeviceMessage, SysDeviceEvent } from 'engine/protocol/event-data';
 import type { Unit } from '../devices/unit';
 
 /** A unit of which something is told, there or not. */
@@ -11,7 +13,7 @@ export function nameIn({ devices }: SamplingPlan, unit: NamedUnit): string {
   return devices.find(({ serial }) => serial === unit.serial)?.deviceName ?? unit.name;
 }
 
-export function deviceEvent(plan: SamplingPlan, unit: NamedUnit | undefined) {
+export function deviceEvent(plan: SamplingPlan, unit: NamedUnit | undefined): SysDeviceEvent {
   const device = plan.devices.find(one => one.serial === unit?.serial);
   return {
     type: 'device event',
@@ -31,7 +33,7 @@ export function managerError(
   unit: NamedUnit | undefined,
   message: string,
   severity = TMessageSeverity.kMessageError,
-) {
+): SysDeviceEvent {
   return {
     ...deviceEvent(plan, unit),
     type: 'device manager event',
@@ -43,19 +45,19 @@ export function managerError(
 }
 
 /** What event 9 tells of an alert. */
-export function alertOf(unit: Unit, alertFlags: number): Record<string, unknown> {
+export function alertOf(unit: Unit, alertFlags: number): DeviceMessage {
   return { alertFlags, onceOnly: `${unit.serial} ${alertFlags}`, ...alertMessage(alertFlags) };
 }
 
 /** Single samples of a device are missing. */
-export function gapWarning(unit: Unit, reason: string): Record<string, unknown> {
+export function gapWarning(unit: Unit, reason: string): DeviceMessage {
   const sentence = reason.replace(/[^.!?]$/, '$&.');
   const message = `${unit.name}: ${sentence} The samples that are missing are recorded as gaps.`;
   const { kMessageWarn: severity } = TMessageSeverity;
   return { flags: TMessageFlags.kMessageDeviceError, severity, message, onceOnly: message };
 }
 
-export function outputAlert(unit: Unit, alertFlags: number, outputIndex: number): Record<string, unknown> {
+export function outputAlert(unit: Unit, alertFlags: number, outputIndex: number): DeviceMessage {
   return {
     ...alertOf(unit, alertFlags),
     flags: TMessageFlags.kMessageOutputWarning,
@@ -65,7 +67,7 @@ export function outputAlert(unit: Unit, alertFlags: number, outputIndex: number)
   };
 }
 
-function alertMessage(alertFlags: number): Record<string, unknown> {
+function alertMessage(alertFlags: number): DeviceMessage {
   const error = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageError };
   const warning = { flags: TMessageFlags.kMessageDeviceError, severity: TMessageSeverity.kMessageWarn };
   if (alertFlags === AlertTypes.kUSBSampleBufferOverflow) {

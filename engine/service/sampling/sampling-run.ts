@@ -10,6 +10,7 @@ import {
   TMessageFlags,
   TMessageSeverity,
 } from 'engine/protocol/enums';
+import type { DeviceMessage } from 'engine/protocol/event-data';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
@@ -172,9 +173,9 @@ export class SamplingRun {
   }
 
   /** Event 9 from one of its units. */
-  raiseDeviceEvent(unit: Unit, data: Record<string, unknown>): void {
+  raiseDeviceEvent(unit: Unit, data: DeviceMessage): void {
     const message = deviceEvent(this.plan, unit);
-    const stream = { ...message.streamInDevice, ...(data.streamInDevice as object | undefined) };
+    const stream = { ...message.streamInDevice, ...data.streamInDevice };
     this.store.raise(SysEventType.kOnDeviceEvent, { ...message, ...data, streamInDevice: stream });
   }
 

@@ -1,4 +1,5 @@
 import { SysEventType } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { DatasetDataAccess } from 'libs/chart-dataset/data-access';
 import type { Dataset } from 'libs/chart-dataset/dataset';
@@ -244,7 +245,7 @@ export class LanesDataImpl implements LanesData {
     this.fetcher?.wake();
     if (type !== SysEventType.kOnUpdateChannels) return;
     // What calculations add while sampling is drawn as the view goes on.
-    const isAppended = (data as { appended?: boolean } | undefined)?.appended === true;
+    const isAppended = (data as SysEventData<typeof type> | undefined)?.appended === true;
     if (!isAppended || !this.blocksView.blockPixelMap.isRecording) this.fetchAndDraw();
   };
   private readonly onDatasetEvent = ({ type }: ModelEvent): void => {

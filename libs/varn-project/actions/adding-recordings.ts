@@ -1,10 +1,12 @@
 /** What all actions have in common that bring a recording into the project. */
+import { ActionType, ProjectUserActionV2 } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
 import { withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction } from 'mobx';
 import type { RecordingAction } from '../project-events';
 import type { FullProject, ShownRecording } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
+import { whyRecordingMustStay } from './recording-blocks';
 import { getStoredHistory } from './stored-history';
 
 export interface AddsRecording {
@@ -13,6 +15,8 @@ export interface AddsRecording {
   recordingHolder: RecordingHolder | undefined;
   /** What the chart goes back to when the recording leaves again. */
   shownBefore?: ShownRecording;
+  /** The file was there before the action: it is left as it is, also when the action is undone. */
+  readonly keepsFile?: boolean;
   getProject(): FullProject;
   makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
 }
@@ -26,6 +30,41 @@ export interface Addition {
   cannotRemove: string;
   /** The file was there before the action: it is left as it is, also when the action is undone. */
   keepsFile?: boolean;
+}
+
+/** An action that makes a recording. Each class says how, and which addition that is. */
+export abstract class MakeRecordingAction<Inputs extends object>
+  extends ProjectUserActionV2<FullProject, Inputs>
+  implements AddsRecording
+{
+  recordingId: string | undefined;
+  recordingHolder: RecordingHolder | undefined;
+  protected abstract readonly addition: Addition;
+
+  /** Sets `recordingHolder` as soon as there is one: a file that is left by a failure goes with it. */
+  protected abstract makeRecording(): Promise<RecordingHolder>;
+
+  getActionType() {
+    return ActionType.CreateRecording;
+  }
+  override get blockUndoRedo() {
+    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+  }
+
+  do(restoring?: boolean): Promise<void> {
+    return doAddition(this, this.addition, restoring);
+  }
+  undo(): Promise<void> {
+    return undoAddition(this, this.addition);
+  }
+
+  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
+    if (this.recordingHolder) return this.recordingHolder;
+    if (this.recordingId !== undefined) return reopenRecording(this);
+    const holder = await this.makeRecording();
+    this.recordingId = holder.recordingId;
+    return holder;
+  }
 }
 
 /** The recording is in the project when it is ready for use, or not at all. */

@@ -1,13 +1,7 @@
 /** Actions that add a recording which has its settings and its chart view already. */
 import { localise } from 'libs/localisation/localise';
 import { serializable } from 'libs/serialiser/serializable';
-import {
-  ActionType,
-  ProjectUserAction,
-  ProjectUserActionV2,
-  persistableUserAction,
-  userActionClass,
-} from 'libs/undohistory';
+import { ActionType, ProjectUserAction, persistableUserAction, userActionClass } from 'libs/undohistory';
 import {
   freeRecordingName,
   fullPathFromRecordingId,
@@ -18,7 +12,7 @@ import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
-import { type Addition, doAddition, reopenRecording, undoAddition } from './adding-recordings';
+import { type Addition, doAddition, MakeRecordingAction, reopenRecording, undoAddition } from './adding-recordings';
 import { completeEffectsForRecordingCreation } from './new-recording';
 import { whyRecordingMustStay } from './recording-blocks';
 
@@ -33,33 +27,17 @@ const copied = (type: Addition['type'], keepsFile = false): Addition => ({
 
 /** A new recording with the settings of another one. */
 @userActionClass('c22e9448-8f55-4451-b431-f40b70303674', 'Create recording from recording')
-export class CreateRecordingAction extends ProjectUserActionV2<FullProject, { sourceId: string; name?: string }> {
+export class CreateRecordingAction extends MakeRecordingAction<{ sourceId: string; name?: string }> {
   static schema = z.object({ sourceId: z.string(), name: z.string().optional(), recordingId: z.string().optional() });
   sourceId = '';
   name: string | undefined;
-  recordingId: string | undefined;
-  recordingHolder: RecordingHolder | undefined;
+  protected readonly addition = copied('CreateRecordingAction');
 
-  getActionType() {
-    return ActionType.CreateRecording;
-  }
   getDescriptions() {
     return { short: 'Create recording', long: `with the settings of ${nameFromRecordingId(this.sourceId)}` };
   }
-  override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
-  }
 
-  do(restoring?: boolean): Promise<void> {
-    return doAddition(this, copied('CreateRecordingAction'), restoring);
-  }
-  undo(): Promise<void> {
-    return undoAddition(this, copied('CreateRecordingAction'));
-  }
-
-  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
-    if (this.recordingHolder) return this.recordingHolder;
-    if (this.recordingId !== undefined) return reopenRecording(this);
+  protected async makeRecording(): Promise<RecordingHolder> {
     const project = this.getProject();
     const source = project.recordings.getRecordingHolder(this.sourceId);
     const recording = await source?.readRecording();
@@ -70,39 +48,22 @@ export class CreateRecordingAction extends ProjectUserActionV2<FullProject, { so
     const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName);
     this.recordingHolder = recordingHolder;
     recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
-    this.recordingId = recordingHolder.recordingId;
     return recordingHolder;
   }
 }
 
 /** A new recording with the settings that a file holds. */
 @userActionClass('34ac4495-e245-438c-8bad-391070e7751e', 'Create recording from settings')
-export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProject, { filePath: string }> {
+export class ImportRecordingSettingsAction extends MakeRecordingAction<{ filePath: string }> {
   static schema = z.object({ filePath: z.string(), recordingId: z.string().optional() });
   filePath = '';
-  recordingId: string | undefined;
-  recordingHolder: RecordingHolder | undefined;
+  protected readonly addition = copied('ImportRecordingSettingsAction');
 
-  getActionType() {
-    return ActionType.CreateRecording;
-  }
   getDescriptions() {
     return { short: 'Create recording from settings', long: this.filePath };
   }
-  override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
-  }
 
-  do(restoring?: boolean): Promise<void> {
-    return doAddition(this, copied('ImportRecordingSettingsAction'), restoring);
-  }
-  undo(): Promise<void> {
-    return undoAddition(this, copied('ImportRecordingSettingsAction'));
-  }
-
-  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
-    if (this.recordingHolder) return this.recordingHolder;
-    if (this.recordingId !== undefined) return reopenRecording(this);
+  protected async makeRecording(): Promise<RecordingHolder> {
     const { recordings, devices } = this.getProject();
     const text = await getHost().loadText(this.filePath);
     const settings = await ExportedRecordingSettings.read(text).catch(cause => {
@@ -116,7 +77,6 @@ export class ImportRecordingSettingsAction extends ProjectUserActionV2<FullProje
     const recording = await recordings.makeFromSettings(settings.recording, zorbelRecording, devices);
     await settings.applyUnitsTo(recording.dataset);
     holder.setRecording(recording, holder.recordingId);
-    this.recordingId = holder.recordingId;
     return holder;
   }
 }

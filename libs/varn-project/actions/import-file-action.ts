@@ -1,43 +1,24 @@
-import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { userActionClass } from 'libs/undohistory';
 import { runInAction } from 'mobx';
 import { z } from 'zod';
-import type { FullProject } from '../project-interfaces';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
-import { type Addition, doAddition, reopenRecording, undoAddition } from './adding-recordings';
-import { whyRecordingMustStay } from './recording-blocks';
+import { type Addition, MakeRecordingAction } from './adding-recordings';
 
 /** A recording made from a data file of the older desktop program. */
 @userActionClass('d705ada5-f4c5-46cf-a7ee-69d057855bc3', 'Import file')
-export class ImportFileAction extends ProjectUserActionV2<FullProject, { filePath: string }> {
+export class ImportFileAction extends MakeRecordingAction<{ filePath: string }> {
   static schema = z.object({ filePath: z.string(), recordingId: z.string().optional() });
   filePath = '';
-  recordingId: string | undefined;
-  recordingHolder: RecordingHolder | undefined;
+  protected readonly addition = kAddition;
 
-  getActionType() {
-    return ActionType.CreateRecording;
-  }
   getDescriptions() {
     return { short: 'Import Varnel data', long: this.filePath };
   }
-  override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
-  }
 
-  do(restoring?: boolean): Promise<void> {
-    return doAddition(this, kAddition, restoring);
-  }
-  undo(): Promise<void> {
-    return undoAddition(this, kAddition);
-  }
-
-  async makeOrRetrieveRecording(): Promise<RecordingHolder> {
-    if (this.recordingHolder) return this.recordingHolder;
-    if (this.recordingId !== undefined) return reopenRecording(this);
+  protected async makeRecording(): Promise<RecordingHolder> {
     const holder = this.getProject().recordings.makeRecordingHolder(undefined);
     this.recordingHolder = holder;
-    const { recording } = await holder.importRecording(this.filePath);
-    this.recordingId = recording.id;
+    await holder.importRecording(this.filePath);
     return holder;
   }
 

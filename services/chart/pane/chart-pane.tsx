@@ -4,7 +4,7 @@ import DetachedScrollbar from 'libs/components/detached-scrollbar';
 import type { DragOperation } from 'libs/components/hoc/drag-drop-store';
 import type { ChannelsAnnotations } from 'libs/varn-channels/annotations/channels-annotations';
 import type { StandardChannelsModel } from 'libs/varn-channels/interactivity/standard-channels-model';
-import { type DrawsOnCanvas, LaneDatas } from 'libs/varn-channels/lane-datas';
+import { LaneDatas } from 'libs/varn-channels/lane-datas';
 import { Delta } from 'libs/varn-delta/components/delta';
 import { deltaDropSupport } from 'libs/varn-delta/delta-drag-item';
 import { hoverHelp } from 'libs/varn-help';
@@ -68,7 +68,7 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
                 {timeAxis && <TimeGrid timeAxis={timeAxis} />}
                 <LaneRegions lanes={lanes} interactive />
                 <SelectionGround lanes={lanes} />
-                {lanes.data && <LaneDatas lanesData={lanes.data as object as DrawsOnCanvas} />}
+                {lanes.data && <LaneDatas lanesData={lanes.data} />}
               </DataPlace>
               <Lanes model={lanes} />
               <DataPlace style={{ left: headerWidth, pointerEvents: 'none' }}>

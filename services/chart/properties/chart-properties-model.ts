@@ -6,6 +6,7 @@ import {
   makeDefaultRecordingPropertiesOptions,
   RecordingPropertiesModel,
 } from 'services/device-recording/recording-properties-model';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { ChartViewImpl } from '../chart-view-impl';
 import { getChartViewAccess } from '../models/chart-view-access';
 
@@ -32,7 +33,7 @@ export function makeChartPropertiesViewModel(openProject: unknown, propertiesVie
   const project = requireFullProject(openProject);
   const getHolder = () => {
     const subjectSet = propertiesView ? project.activeSubjectSet : getChartViewAccess(project)?.activeSubjectSet;
-    if (subjectSet) return project.recordings.getRecordingHolder(subjectSet.recordingId) as RecordingHolder | undefined;
+    if (subjectSet) return recordingsOf(project).getRecordingHolder(subjectSet.recordingId);
     if (propertiesView) throw new Error();
     return undefined;
   };

@@ -8,7 +8,6 @@ import { compareShallow, computed, type IComputedValue } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
 import type { TableContents } from './table-contents';
-import type { TableRecordings } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 
 /** A signal of a region, as far as columns go. */
@@ -92,7 +91,6 @@ export class RegionTypeInfo {
 
   constructor(
     readonly dataAccess: TableContents,
-    readonly recordings: TableRecordings,
     readonly regionType: string,
   ) {}
 

@@ -12,6 +12,8 @@ import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { sortRegions } from 'libs/varn-regions/dataset-regions';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
+import type { Recordings } from 'services/device-recording/recordings';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import type { TableCalculatedColumn } from './calculated-column';
 import { CreateCalculatedColumnAction, RemoveCalculatedColumnAction } from './calculated-column-actions';
@@ -32,7 +34,7 @@ import { type RegionsOfCells, RegionTypeInfo, type TableChannel } from './table-
 import type { TableContents } from './table-contents';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
-import type { TableGroup, TableRecordings } from './table-definitions';
+import type { TableGroup } from './table-definitions';
 import { CellDescriptor, type TableChannelDescriptor } from './table-descriptors';
 import { SetEnabledRegionAction, SetSummaryCalculationAction } from './table-display-actions';
 import { TableRegionOptions, TableRegionTypeOptions } from './table-region-options';
@@ -173,17 +175,15 @@ export class TableDataAccess implements TableContents, TableOfActions {
     this.regionTypeInfos = [...this.regionsByType.keys()]
       .sort()
       .map(
-        type =>
-          this.regionTypeInfos.find(({ regionType }) => regionType === type) ??
-          new RegionTypeInfo(this, this.recordings, type),
+        type => this.regionTypeInfos.find(({ regionType }) => regionType === type) ?? new RegionTypeInfo(this, type),
       );
   }
 
   // Regions
 
-  get recordings(): TableRecordings {
+  get recordings(): Recordings {
     if (!this.project) throw new Error('The table is used before it has its project');
-    return this.project.recordings as object as TableRecordings;
+    return recordingsOf(this.project);
   }
   get allRegions(): readonly ReadonlyRegion[] {
     return this.recordings.allRegions;

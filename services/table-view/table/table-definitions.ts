@@ -1,9 +1,7 @@
 /** What the parts of the table know of each other: its recordings and groups, the identities of cells, and what computes them. */
 import type { UnitPrefix } from 'engine/protocol/enums';
 import type { Signal } from 'libs/chart-dataset/signal';
-import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { CellState, ValuesForRegions } from 'libs/range-calc/range-calc-interfaces';
-import type { Recording } from 'libs/varn-recordings/recording';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { z } from 'zod';
 import type { TableDatasetSubject } from './table-dataset-subject';
@@ -19,14 +17,6 @@ export const kDefaultCalcTemplate = { className: 'Mean', decimalPlaces: 3 } as c
 export const EnabledGroupDescriptorSchema = z.object({ groupName: z.string(), enabled: z.boolean() });
 export const EnabledGroupsSchema = z.array(EnabledGroupDescriptorSchema);
 export type EnabledGroupDescriptor = z.infer<typeof EnabledGroupDescriptorSchema>;
-
-export interface TableRecordings {
-  readonly openedRecordings: readonly Recording[];
-  /** Recording by recording, each in its own order. */
-  readonly allRegions: readonly ReadonlyRegion[];
-  readonly allSubjectSets: readonly SubjectSet[];
-  get(recordingId: string): Recording | undefined;
-}
 
 export interface TableGroup {
   readonly id: string;

@@ -2,7 +2,7 @@ import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import { maybeBoundingClientRect } from 'libs/components/container-rect';
 import { localise } from 'libs/localisation/localise';
 import type { OverviewChannelsModel } from 'libs/varn-channels/interactivity/standard-channels-model';
-import { type DrawsOnCanvas, LaneDatas } from 'libs/varn-channels/lane-datas';
+import { LaneDatas } from 'libs/varn-channels/lane-datas';
 import { HelpContent, hoverHelp } from 'libs/varn-help';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -92,7 +92,7 @@ export const TimeRangeOverview = observer(function TimeRangeOverview(props: Time
       onVarnDragZoom={movement => props.onOverviewDrag(0, movement, getPortWidth())}
     >
       {!resizing && <LaneRegions lanes={lanes} />}
-      {lanes.data && <LaneDatas lanesData={lanes.data as object as DrawsOnCanvas} />}
+      {lanes.data && <LaneDatas lanesData={lanes.data} />}
       {!resizing && lanes.annotations && (
         <LaneAnnotations
           model={lanes.annotations}
