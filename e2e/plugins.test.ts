@@ -192,7 +192,7 @@ test('plug-ins that fail keep neither the program nor the others, and say why', 
   await app.start();
   await app.page.waitForFunction(has('Triple'), patiently);
   const devices = '__varn.project.devices.all.map(({ displayName }) => displayName)';
-  await app.page.waitForFunction(`${devices}.includes('Counter (simulated)')`, patiently);
+  await app.page.waitForFunction(`${devices}.includes('Counter')`, patiently);
   // The user has seen them.
   expect(await app.page.$('#plugins-list')).toBeNull();
 }, 600_000);

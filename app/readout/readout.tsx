@@ -18,7 +18,10 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
     return () => window.removeEventListener('resize', model.onResize);
   }, [model]);
   const { signalBadgeIsVisible, data } = model;
-  const { value, color, isTrendingUp, trendVisible } = data;
+  const { value, color, isTrendingUp, trendVisible, signalName } = data;
+  useEffect(() => {
+    if (signalName) document.title = signalName; // by which the user finds it among the others
+  }, [signalName]);
   const fonts = model.calculateFontSize();
   const signalColor = rgbToCss(color);
   const hasTrend = trendVisible && /\d/.test(value); // else it says that there are no data

@@ -23,6 +23,8 @@ export interface DeviceModel {
   isHub?: boolean;
   /** Drives the right leg and headphones. */
   isDigital?: boolean;
+  /** Its signals are made up. Units of device plug-ins may measure. */
+  isSimulated?: boolean;
 }
 export interface InputModel {
   kind: InputKindName;
@@ -40,9 +42,15 @@ export type OutputModel = {
   canSingleEnded?: boolean;
 };
 
-export function displayNameOf(model: DeviceModel): string {
-  return `${model.modelName} (simulated)`;
+const kSimulatedMark = ' (simulated)';
+
+/** Says what is made up, so that nobody takes its signals for a subject's. */
+export function displayNameOf({ modelName, isSimulated }: DeviceModel): string {
+  return isSimulated ? modelName + kSimulatedMark : modelName;
 }
+
+/** By its display name, since a recording remembers no more of a unit that is not there. */
+export const isNameOfSimulated = (displayName: string): boolean => displayName.endsWith(kSimulatedMark);
 
 /** Most capable first: the first one becomes the device of a new recording. */
 export function byCapability(a: DeviceModel, b: DeviceModel): number {

@@ -28,6 +28,7 @@ function quellan(
     inputs,
     outputs,
     numDigitalInputs: 2,
+    isSimulated: true,
     ...more,
   };
 }
@@ -103,4 +104,5 @@ export const kSerialTestDevices: readonly DeviceModel[] = [
   inputs: kTestInputs,
   outputs: [],
   numDigitalInputs: 0,
+  isSimulated: true,
 }));

@@ -31,7 +31,11 @@ export function findOwnEnd(name: string, others: readonly string[]): number {
     const length = countSharedLetters(name, other);
     if (length < name.length) shared = Math.max(shared, length);
   }
-  const start = shared === 0 ? -1 : name.lastIndexOf(' ', shared);
+  let start = shared === 0 ? -1 : name.lastIndexOf(' ', shared);
+  // "Output 1 voltage" beside "Output 1 current" and "Output 2 voltage": the last word alone does not do.
+  const looksAlike = (other: string) =>
+    other !== name && other.startsWith(name.slice(0, 2)) && other.endsWith(name.slice(start));
+  while (start > 0 && others.some(looksAlike)) start = name.lastIndexOf(' ', start - 1);
   return start >= kSeenLetters ? start : name.length;
 }
 

@@ -67,8 +67,11 @@ export default function DetachedScrollbar({
   });
 
   const report = () => {
-    if (isResized() || isDisplaced.current) return;
+    if (isResized()) return;
     const now = element.current?.[offset] ?? position;
+    const isAtEnd = now >= max - (knownLength.current ?? 0) - 1;
+    if (isDisplaced.current && isAtEnd) return; // the browser has pushed it there
+    isDisplaced.current = false;
     // Browsers keep whole pixels, so a position that was just written comes back a little different.
     if (Math.abs(now - position) < 1 || now === Math.trunc(position)) return;
     onScroll?.(now, !outsideChangeIsHandled.current);

@@ -31,6 +31,7 @@ interface SubjectsListItemsProps extends SharedProps {
 }
 
 const kUsualHeight = 48;
+const kNothingIsRecorded = localise('subjects-list-item.monitoring', 'Nothing is being recorded');
 
 export const SubjectsListItems = observer(function SubjectsListItems({
   items,
@@ -85,7 +86,13 @@ export const SubjectsListItem = observer(function SubjectsListItem({
         )}
         <Information title={[`${nameAccess()}:`, ...subjectNames].join('\n')}>
           <Title id={nameId}>
-            {recording.isSampling && <Lamp iconId="vki-media-record vki-flash-1hz" />}
+            {isMonitoring(recording) ? (
+              <IdleLamp title={kNothingIsRecorded}>
+                <Glyph iconId="vki-circle-outline" />
+              </IdleLamp>
+            ) : (
+              recording.isSampling && <Lamp iconId="vki-media-record vki-flash-1hz" />
+            )}
             <Line customColor="inherit" forceSingleLine>
               {title}
             </Line>
@@ -105,10 +112,14 @@ export const SubjectsListItem = observer(function SubjectsListItem({
   );
 });
 
-/** A block that is sampled without being kept does not count. */
-export function describeData({ dataset, isSampling, deviceManager }: Recording, { subject }: SubjectSet): string {
-  const isMonitoring = isSampling && deviceManager.recordMode === RecordMode.kMonitor;
-  const blocks = dataset.blocks.length - (isMonitoring ? 1 : 0);
+/** It samples, and nothing of it is kept: a schedule waits. */
+const isMonitoring = ({ isSampling, deviceManager }: Recording): boolean =>
+  isSampling && deviceManager.recordMode === RecordMode.kMonitor;
+
+/** A block of which nothing is kept does not count. */
+export function describeData(recording: Recording, { subject }: SubjectSet): string {
+  const { dataset } = recording;
+  const blocks = dataset.blocks.length - (isMonitoring(recording) ? 1 : 0);
   if (blocks <= 0) return localise('subjects-list-item.no-data', 'No data');
   const signals = subject
     ? dataset.subjects.getSubjectChannels(subject.name).filter(({ isCalculated }) => !isCalculated).length
@@ -147,5 +158,10 @@ const Line = styled(Text)`
 
 const Lamp = styled(Glyph)`
   color: ${({ theme }) => theme.otherColor('success')};
+  font-size: 12px;
+`;
+
+const IdleLamp = styled.span`
+  color: ${({ theme }) => theme.textColor(0)};
   font-size: 12px;
 `;

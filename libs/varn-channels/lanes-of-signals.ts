@@ -9,7 +9,7 @@ const showsAny = ({ ids }: Pick<SignalSet, 'ids'>): ((lane: ChannelView) => bool
   return lane => wanted.some(id => lane.hasSignalId(id));
 };
 
-export const getChannelViewsForSignalSet = (signalSet: SignalSet, { lanes }: LanesAccess): ChannelView[] =>
+export const getChannelViewsForSignalSet = (signalSet: Pick<SignalSet, 'ids'>, { lanes }: LanesAccess): ChannelView[] =>
   lanes.filter(showsAny(signalSet));
 
 /** All signals span all lanes, whatever these show. */

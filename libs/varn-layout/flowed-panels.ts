@@ -23,6 +23,8 @@ export class FlowedPanels extends ResizablePanelBase implements SplitStack {
   /** The gaps between neighbours in a horizontal and in a vertical flow. */
   @varnSerializable() @observable accessor childPadW = 0;
   @varnSerializable() @observable accessor childPadH = 0;
+  /** Set where a stretched child that needs its minimum takes it from the others. Else they reach past the far edge. */
+  keepsMinimumsInside = false;
 
   get isHorizontal(): boolean {
     const { w, h } = this.dimensions;
@@ -88,12 +90,19 @@ export class FlowedPanels extends ResizablePanelBase implements SplitStack {
         const rule = panel[axis];
         if (rule !== 'stretch') remaining -= give(panel, (rule === 'custom' ? remaining : rule) - shareOfGaps);
       }
-      const stretched = this.stretchedChildren;
-      const weights = stretched.reduce((sum, { flexRatio }) => sum + flexRatio, 0);
-      for (const panel of stretched) {
-        const share = weights > 0 ? panel.flexRatio / weights : 1 / stretched.length;
-        give(panel, Math.min(room, remaining * share - shareOfGaps));
+      let stretched = this.stretchedChildren;
+      const shareOf = ({ flexRatio }: ResizablePanelBase): number => {
+        const weights = stretched.reduce((sum, panel) => sum + panel.flexRatio, 0);
+        return remaining * (weights > 0 ? flexRatio / weights : 1 / stretched.length) - shareOfGaps;
+      };
+      const isTooSmall = (panel: ResizablePanelBase) => shareOf(panel) < panel.minimum(axis);
+      while (this.keepsMinimumsInside) {
+        const small = stretched.find(isTooSmall);
+        if (!small) break;
+        remaining -= give(small, 0) + shareOfGaps;
+        stretched = stretched.filter(panel => panel !== small);
       }
+      for (const panel of stretched) give(panel, Math.min(room, shareOf(panel)));
     }
     this.positionChildren();
   }

@@ -108,6 +108,19 @@ test('a splitter moves room between its neighbours until one is at its minimum; 
   expect(a / b).toBeCloseTo(245 / 55);
 });
 
+test('where minimums stay inside, a child that needs its own takes it from the others', () => {
+  const stack = filled(new HorizontalStack(), [{ id: 'a', flexRatio: 3 }, { id: 'b' }, { id: 'c', flexRatio: 4 }], 800);
+  const widths = () => stack.panels.map(({ dimensions }) => dimensions.w);
+  stack.getById('b')?.setMinimumSize(100);
+  stack.resize(400, 100);
+  expect(widths()).toEqual([150, 100, 200]);
+  stack.keepsMinimumsInside = true;
+  stack.resize(380, 100);
+  expect(widths()).toEqual([120, 100, 160]);
+  stack.resize(800, 100);
+  expect(widths()).toEqual([300, 100, 400]);
+});
+
 test('starting a resize commits the one before', () => {
   const leaf = makeLeafLayoutFromRules({ w: 10, h: 10 });
   expect(leaf.adjustSize(5, 5)).toBeUndefined();

@@ -58,6 +58,9 @@ export class ResizablePanelBase extends Persistable {
   @computed get resizing(): boolean {
     return this.currentUserResize !== undefined;
   }
+  minimum(side: keyof Dimensions): number {
+    return (side === 'w' ? this.minimumWidth : this.minimumHeight) ?? 0;
+  }
   get currentResizeW(): number {
     return this.currentUserResize?.deltaW ?? 0;
   }

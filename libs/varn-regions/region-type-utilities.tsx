@@ -68,6 +68,7 @@ function TypeList({ selected, types, onSelected, disabled, autoFocus = true, id,
       ref={list}
       id={id}
       className={className}
+      style={{ maxWidth: '100%' }} // a list is as wide as its longest name, which users give
       data-testid="region-type-dropdown"
       aria-label="Region type"
       disabled={disabled}

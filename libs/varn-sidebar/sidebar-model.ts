@@ -101,6 +101,8 @@ export class SidebarModel extends Persistable {
   init(project: FullProject): void {
     this.openProject = project;
     const { sidebarLayout, mainArea, propertiesArea } = this;
+    // Whatever they were drawn to on a larger screen.
+    for (const stack of [project.layout.main, sidebarLayout]) stack.keepsMinimumsInside = true;
     sidebarLayout.setMinimumSize(kMinimumSidebarWidth);
     for (const { layout } of [mainArea, propertiesArea.panel]) {
       (layout as ResizablePanelBase).setMinimumSize(undefined, kMinimumSidebarPanelHeight);

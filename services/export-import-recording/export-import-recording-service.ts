@@ -15,7 +15,7 @@ import {
 import { localise } from 'libs/localisation/localise';
 import { type FileExporter, FileExportType } from 'libs/service-api/export-file-api';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
-import { defineViewPlugin, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { defineViewPlugin, type MenuItemTemplate, ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { isRecordingFilePath, isVarnelRecordingFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { requireInterface } from 'libs/varn-interfaces/query-interface';
@@ -29,7 +29,7 @@ import type { Path } from 'shell/host/host';
 import { addRecordings } from './add-recordings';
 import { OpenRecordingStep } from './open-recording-step';
 import { getParentProject } from './parent-project';
-import { kRecordingAddedNotification } from './recording-added';
+import { hideRecordingAdded, kRecordingAddedNotification } from './recording-added';
 
 /** Writes the whole active recording. Its failures are shown by the dialog's last step. */
 export class RecordingChartExporter implements FileExporter {
@@ -91,6 +91,10 @@ export class ServiceImpl extends ServiceBase {
     document.addEventListener('drop', dropRecordings);
     if (!launchFile || !isRecordingFilePath(launchFile)) return;
     writeWorkspace({ activeProjectPath: getParentProject(launchFile) ?? null, version: 2 });
+  }
+
+  onEvent(event: ServiceEvents): void {
+    if (event === ServiceEvents.kProjectWillChange) hideRecordingAdded();
   }
 
   getMenu(openProject?: FullProject): MenuItemTemplate[] {

@@ -12,6 +12,9 @@ const kNotificationHeight = 82;
 export const showRecordingAdded = (recordingName: string): void =>
   getLightNotificationStore().showNotification(kId, { recordingName }, false, kNotificationHeight, 'Keep Open');
 
+/** In another project it would not be true. */
+export const hideRecordingAdded = (): void => getLightNotificationStore().clearNotification(kId);
+
 const RecordingAddedToProject = () => (
   <NotificationContent
     intent="info"

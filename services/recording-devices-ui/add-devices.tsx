@@ -116,7 +116,7 @@ const HardwareItem = observer(function HardwareItem({
   state: AddDeviceVMState;
 }) {
   const { info } = device;
-  const { modelName, serial } = info;
+  const { modelName, displayName, serial } = info;
   const isReady = new PhysicalDeviceInfoModel(info).readyForSampling();
   const canBeSelected = state.canBeSelected(device);
   const isSelected = state.isSelected(device);
@@ -136,7 +136,7 @@ const HardwareItem = observer(function HardwareItem({
           <LargeIcon modelName={modelName} serial={serial} />
           <Names>
             <Text forceSingleLine weight="medium">
-              {modelName}
+              {displayName}
               <Quiet> (Serial# {serial})</Quiet>
             </Text>
             <Text relativeSize={-2} intent="muted">

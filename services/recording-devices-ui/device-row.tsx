@@ -26,7 +26,7 @@ interface RowProps {
 
 export const DeviceRow = observer(function DeviceRow({ item }: RowProps) {
   const { proxy, deviceIsUsable, hardwareStatusMessages } = item;
-  const { modelName, serial } = proxy.lastUsedPhysicalDeviceInfo;
+  const { modelName, displayName, serial } = proxy.lastUsedPhysicalDeviceInfo;
   const hasStoppedOutputs = getAlertMessagesForDevice(proxy)?.some(({ level }) => level === 'error');
   return (
     <Row useFlexibleHeight rowHeight="normal" aria-label={`${modelName} ${serial}`} hoverBackgroundColor="unset">
@@ -36,7 +36,7 @@ export const DeviceRow = observer(function DeviceRow({ item }: RowProps) {
           <LargeIcon modelName={modelName} serial={serial} />
           <Names>
             <Text forceSingleLine weight="medium" title={serial}>
-              {modelName}
+              {displayName}
               {serial && <Quiet> (Serial number {serial})</Quiet>}
             </Text>
             <Text forceSingleLine relativeSize={-2} intent="muted" title={item.signalsDetail}>

@@ -33,3 +33,4 @@ export const kDeviceInUseText = localise(
   'recording-devices.disabled-device',
   'This device samples for another recording at present.',
 );
+export const kSimulatedLabel = localise('recording-devices.simulated', 'Simulated');

@@ -1,3 +1,4 @@
+import { isNameOfSimulated } from 'engine/devices/device-model';
 import { TMessageSeverity } from 'engine/protocol/enums';
 import { withControlledOpen } from 'libs/components/hoc/with-controlled-open';
 import { StandardButton } from 'libs/components/standard-buttons';
@@ -8,7 +9,7 @@ import { HelpContent, hoverHelp } from 'libs/varn-help';
 import { ShowPropertiesViewInPopupButton } from 'libs/varn-properties/components/show-in-popup-button';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
-import { useTheme } from 'libs/varn-styled-components';
+import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type ComponentProps, useEffect } from 'react';
 import { anyDeviceHasError } from './devices-panel-model';
@@ -17,6 +18,7 @@ import {
   kDeviceWarningText,
   kRecordingDevicesPanelId,
   kRecordingDevicesTitle,
+  kSimulatedLabel,
 } from './texts';
 
 const kPopupType = 'recording devices';
@@ -58,19 +60,41 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
   );
   if (!deviceManager) return null;
   const hasError = !deviceManager.isSampling && anyDeviceHasError(deviceManager, devices);
+  const isSimulated = deviceManager.deviceProxies.some(({ lastUsedPhysicalDeviceInfo: { displayName } }) =>
+    isNameOfSimulated(displayName),
+  );
   return (
-    <span {...hoverHelp(kHelp)}>
+    <Place $showsText={isSimulated && !hasError} {...hoverHelp(kHelp)}>
       <DevicesPopupButton model={vm} hoverText={kRecordingDevicesTitle}>
         <StandardButton
           icon="vki-recording-devices"
+          text={isSimulated ? kSimulatedLabel : undefined}
           iconColor={hasError ? theme.otherColor('warning') : undefined}
           title={hasError ? kDeviceWarningText : kRecordingDevicesTitle}
           aria-label={kRecordingDevicesTitle}
         />
       </DevicesPopupButton>
-    </span>
+    </Place>
   );
 });
+
+/** Beside other views the recording's name needs the room of the icon, and beside two of them that of the text as well. */
+const Place = styled.span<{ $showsText: boolean }>`
+  @container (max-width: 440px) {
+    & button > span:${({ $showsText }) => ($showsText ? 'first' : 'last')}-child:not(:only-child) {
+      display: none;
+    }
+  }
+  @container (max-width: 340px) {
+    & button > span:first-child:not(:only-child) {
+      display: block;
+      margin: 0 !important; /* the button's own is for a text beside it */
+    }
+    & button > span:last-child:not(:only-child) {
+      display: none;
+    }
+  }
+`;
 
 /** One message at a time: it goes when a search finds all devices well. */
 function warnOfBadDevices(

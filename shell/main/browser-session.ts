@@ -8,7 +8,7 @@ import { HangWatch } from './hang-watch';
 import { noticePage } from './local-server';
 import { MainPage } from './main-page';
 import { NoticeWindow } from './notice-window';
-import { type Bounds, boundsOnScreen } from './window-state';
+import { placeOnScreen, type WindowPlace } from './window-state';
 
 export interface BrowserSessionOptions {
   /** Just started */
@@ -16,7 +16,7 @@ export interface BrowserSessionOptions {
   setup: BrowserSetup;
   origin: string;
   cookie: { name: string; value: string };
-  bounds: (Bounds & { maximised: boolean }) | undefined;
+  bounds: WindowPlace | undefined;
   /** The page is gone with its process; it is loaded again as soon as this returns. */
   onCrash(after: 'hang' | 'crash'): void;
   /** The main window is closed, and nobody asked the page. */
@@ -124,9 +124,9 @@ export class BrowserSession {
   }
 
   private async placeWindow(windows: BrowserWindows): Promise<void> {
-    const { bounds } = this.options;
     const screens = await windows.readScreens().catch(() => []); // an older browser does not tell
-    await windows.setBounds(boundsOnScreen(bounds, screens), bounds?.maximised ?? false);
+    const { maximised, ...bounds } = placeOnScreen(this.options.bounds, screens);
+    await windows.setBounds(bounds, maximised);
   }
 
   /** A page whose scripts fail would leave the window empty. */

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { boundsOnScreen, readWindowState, writeWindowState } from './window-state';
+import { placeOnScreen, readWindowState, writeWindowState } from './window-state';
 
 const folder = () => {
   const made = fs.mkdtempSync(path.join(os.tmpdir(), 'window-state-'));
@@ -14,6 +14,7 @@ const screens = [
   { x: 1920, y: 0, width: 1280, height: 1024 },
 ];
 const middle = { x: 260, y: 75, width: 1400, height: 900 };
+const laptop = [{ x: 0, y: 0, width: 1280, height: 800 }];
 
 test('what was written is read again', () => {
   const data = folder();
@@ -38,15 +39,23 @@ test.each([
 });
 
 test.each([
-  ['as it was left on the second screen', { x: 2000, y: 100, width: 900, height: 700 }, undefined],
+  ['as it was left on the second screen', screens, { x: 2000, y: 100, width: 900, height: 700 }, 'there'],
+  ['as it was left across two screens', screens, { x: 1500, y: 100, width: 900, height: 700 }, 'there'],
+  ['no higher than the screen', screens, { x: 100, y: 50, width: 900, height: 1400 }, [100, 30, 900, 1020]],
+  ['whole on a smaller screen', laptop, { x: 100, y: 60, width: 1280, height: 740 }, [0, 60, 1280, 740]],
+  ['with its title bar on the screen', laptop, { x: 0, y: 0, width: 900, height: 700 }, [0, 30, 900, 700]],
   [
-    'as high as the screens when it was higher',
-    { x: 100, y: 20, width: 900, height: 1400 },
-    { x: 100, y: 0, width: 900, height: 1050 },
+    'in the middle when its screen is gone',
+    screens,
+    { x: 4000, y: 100, width: 900, height: 700 },
+    [260, 75, 1400, 900],
   ],
-  ['in the middle when never opened before', undefined, middle],
-  ['in the middle when its screen is gone', { x: 4000, y: 100, width: 900, height: 700 }, middle],
-  ['in the middle when its title bar is above the screen', { x: 100, y: -400, width: 900, height: 700 }, middle],
-])('the window opens %s', (_, wanted, expected) => {
-  expect(boundsOnScreen(wanted, screens)).toEqual(expected ?? wanted);
+])('the window opens %s', (_, on, wanted, expected) => {
+  const [x, y, width, height] = Array.isArray(expected) ? expected : Object.values(wanted);
+  expect(placeOnScreen({ ...wanted, maximised: false }, on)).toEqual({ x, y, width, height, maximised: false });
+});
+
+test('the first window is in the middle of a large screen and fills a small one', () => {
+  expect(placeOnScreen(undefined, screens)).toEqual({ ...middle, maximised: false });
+  expect(placeOnScreen(undefined, laptop)).toEqual({ x: 0, y: 30, width: 1280, height: 770, maximised: true });
 });

@@ -5,14 +5,17 @@ import type { Path } from 'shell/host/host';
 import { z } from 'zod';
 
 const bounds = z.object({ x: z.number(), y: z.number(), width: z.number().min(100), height: z.number().min(100) });
+const windowPlace = bounds.extend({ maximised: z.boolean() });
 const windowState = z.object({
   version: z.literal(1),
-  main: bounds.extend({ maximised: z.boolean() }).optional().catch(undefined),
+  main: windowPlace.optional().catch(undefined),
   lastFolders: z.object({ open: z.string().optional(), save: z.string().optional() }).catch({}),
   lastProgramVersion: z.string().optional().catch(undefined),
 });
 
 export type Bounds = z.infer<typeof bounds>;
+/** A maximised one has the bounds to which it returns. */
+export type WindowPlace = z.infer<typeof windowPlace>;
 export type WindowState = z.infer<typeof windowState>;
 
 const fileName = 'window-state.json';
@@ -34,36 +37,48 @@ export function writeWindowState(dataFolder: Path, state: WindowState): void {
 }
 
 const firstSize = { width: 1400, height: 900 };
+/** Many systems place what is in the window, and put the title bar above it. */
+const titleBarHeight = 30;
 
-/** Where the main window opens: as it was left, as long as one can still reach it there; else in the middle of the first screen. */
-export function boundsOnScreen(wanted: Bounds | undefined, screens: readonly Bounds[]): Bounds {
-  if (wanted && screens.some(screen => showsTitleBar(wanted, screen))) return noLargerThanAll(wanted, screens);
+/**
+ * Where the main window opens: as it was left, moved in where it would reach beyond the screens. Else in the middle of the
+ * first screen, which it fills when that is small.
+ */
+export function placeOnScreen(wanted: WindowPlace | undefined, screens: readonly Bounds[]): WindowPlace {
+  const itsScreens = wanted ? screens.filter(screen => overlap(wanted, screen)) : [];
+  if (wanted && itsScreens.length > 0) return { ...movedInto(roomOf(itsScreens), wanted), maximised: wanted.maximised };
   const screen = screens[0] ?? { x: 0, y: 0, ...firstSize };
-  const width = Math.min(firstSize.width, screen.width);
-  const height = Math.min(firstSize.height, screen.height);
-  return {
+  const { width, height } = firstSize;
+  const inTheMiddle = {
     x: screen.x + Math.round((screen.width - width) / 2),
     y: screen.y + Math.round((screen.height - height) / 2),
     width,
     height,
   };
+  const room = roomOf([screen]);
+  return { ...movedInto(room, inTheMiddle), maximised: room.width <= width || room.height <= height };
 }
 
-/** A larger screen may be gone, as that on a desk is when its laptop is used elsewhere. */
-function noLargerThanAll(window: Bounds, screens: readonly Bounds[]): Bounds {
+const overlap = (a: Bounds, b: Bounds): boolean =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+
+/** Below the title bar. */
+function roomOf(screens: readonly Bounds[]): Bounds {
   const x = Math.min(...screens.map(screen => screen.x));
-  const y = Math.min(...screens.map(screen => screen.y));
+  const y = Math.min(...screens.map(screen => screen.y)) + titleBarHeight;
   const width = Math.max(...screens.map(screen => screen.x + screen.width)) - x;
   const height = Math.max(...screens.map(screen => screen.y + screen.height)) - y;
-  return {
-    ...window,
-    ...(window.width > width && { x, width }),
-    ...(window.height > height && { y, height }),
-  };
+  return { x, y, width, height };
 }
 
-/** Enough of the title bar to take hold of. */
-function showsTitleBar(window: Bounds, screen: Bounds): boolean {
-  const visible = Math.min(window.x + window.width, screen.x + screen.width) - Math.max(window.x, screen.x);
-  return visible >= 100 && window.y >= screen.y - 10 && window.y <= screen.y + screen.height - 30;
+/** Smaller only when it has to be. */
+function movedInto(room: Bounds, window: Bounds): Bounds {
+  const width = Math.min(window.width, room.width);
+  const height = Math.min(window.height, room.height);
+  return {
+    x: Math.min(Math.max(window.x, room.x), room.x + room.width - width),
+    y: Math.min(Math.max(window.y, room.y), room.y + room.height - height),
+    width,
+    height,
+  };
 }

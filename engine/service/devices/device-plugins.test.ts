@@ -95,7 +95,7 @@ test('samples that a plug-in cannot give are gaps, and the user reads why', asyn
   expect([value(run, '0', 500), value(run, '1', 500)]).toEqual([0.5, 1]);
   const missing = [250, 300, 350, 351].filter(tick => Number.isNaN(value(run, '0', tick)));
   expect(missing).toEqual([250, 300, 350]);
-  expect(messages(run)).toEqual([expect.stringContaining('Counter (simulated): Damaged frame.')]);
+  expect(messages(run)).toEqual([expect.stringContaining('Counter: Damaged frame.')]);
   expect(deviceError(run)).toBe('Damaged frame.');
   await run.sample(false);
   expect(deviceError(run)).toBe('');
@@ -266,7 +266,7 @@ test('every engine runs the plug-ins that the page wants', async () => {
   await engine.settle();
   // Rather than to record without it, while the plug-in is still being loaded.
   expect(await run.sample(true)).toMatchObject({ reason: expect.stringContaining('Its plug-in does not run') });
-  expect(await search()).toContain('Counter (simulated)');
+  expect(await search()).toContain('Counter');
   void run.sample(true);
   await engine.clock.advance(1);
   expect(run.dataset.getBlockLengthTicks(0)).toBe(1000);
@@ -325,7 +325,7 @@ test('only what the user trusts runs, as it was then, with nothing else that lie
   for (const name of ['trusted.js', 'half.js']) write(name, `throw new Error('changed');`);
   const lines = (await Promise.all(files.map(load))).flat();
   const found = await search();
-  expect(found.filter(name => /Trusted|Stranger|Packages|Late/.test(name))).toEqual(['Trusted 1 (simulated)']);
+  expect(found.filter(name => /Trusted|Stranger|Packages|Late/.test(name))).toEqual(['Trusted 1']);
   for (const text of [
     'The engine was not told that the user trusts it.',
     "Cannot find module 'package'",
@@ -356,7 +356,7 @@ test('a plug-in that hangs while it loads keeps nobody waiting, and is given up'
   });
   await engine.clock.advance(6);
   expect(isDone).toBe(true);
-  expect(getAvailableDevices(true).map(device => device.getDisplayName())).toContain('Counter (simulated)');
+  expect(getAvailableDevices(true).map(device => device.getDisplayName())).toContain('Counter');
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();
   expect(await loading).toEqual([expect.stringContaining('did not come to an end')]);
@@ -374,25 +374,25 @@ test('each search finds what is connected by then, also when that takes long', a
     exports.getDeviceClasses = () => [{ getDeviceClassName: () => 'Late', getDeviceModels: find, sample: () => 1 }];`;
   const connect = (serials: string[], milliseconds = 0) =>
     write('list.json', JSON.stringify({ serials, milliseconds }));
-  const own = (names: string[]) => names.filter(name => /^[ABC] /.test(name)).sort();
+  const own = (names: string[]) => names.filter(name => /^[ABC]$/.test(name)).sort();
   connect([]);
   await load(write('late.js', text));
   expect(own(await search())).toEqual([]);
   connect(['A', 'B']);
-  expect(own(await search())).toEqual(['A (simulated)', 'B (simulated)']);
+  expect(own(await search())).toEqual(['A', 'B']);
 
   // What samples is not asked again.
   const run = await openTestRecording(engine, ['A']);
   void run.sample(true);
   await engine.clock.advance(1);
   connect(['C', 'A'], 300);
-  expect(own(await search())).toEqual(['A (simulated)', 'B (simulated)']);
+  expect(own(await search())).toEqual(['A', 'B']);
   await run.sample(false);
   searchForDevices(() => {});
   await engine.clock.advance(6);
   const available = () => own(getAvailableDevices(true).map(device => device.getDisplayName()));
-  expect(available()).toEqual(['A (simulated)', 'B (simulated)']);
-  await vi.waitFor(() => expect(available()).toEqual(['A (simulated)', 'C (simulated)']), 20_000);
+  expect(available()).toEqual(['A', 'B']);
+  await vi.waitFor(() => expect(available()).toEqual(['A', 'C']), 20_000);
   run.close();
 });
 

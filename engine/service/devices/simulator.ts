@@ -52,7 +52,7 @@ export class Simulator {
     const { className = 'QuellanClass', classGuid = '' } = record as { className?: string; classGuid?: string };
     const read = parseModel(record, className, classGuid);
     if (typeof read === 'string') throw new ZorbelError(read, 'MODEL');
-    return this.rack.add(read).serial;
+    return this.rack.add({ ...read, isSimulated: true }).serial;
   }
 
   private change(unit: Unit, simulation: Extract<Simulation, { serial: string }>): void {

@@ -9,7 +9,7 @@ export interface AnnotationVertical {
 }
 
 /** Where the line of an annotation runs through the lanes of its signals: one piece for each run of lanes side by side. */
-export function getAnnotationVerticals(signalSet: SignalSet, channels: LanesAccess): AnnotationVertical[] {
+export function getAnnotationVerticals(signalSet: Pick<SignalSet, 'ids'>, channels: LanesAccess): AnnotationVertical[] {
   const verticals: AnnotationVertical[] = [];
   let previousIndex: number | undefined;
   for (const lane of getChannelViewsForSignalSet(signalSet, channels)) {

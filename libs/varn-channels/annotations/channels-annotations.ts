@@ -206,6 +206,11 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
       width: Math.min(this.blockPixelMap.getWorldLengthInVirtualPixels(), last - first + 2 * pad),
     };
   }
+  /** Where the lines of its annotations would run. */
+  getClusterVerticals({ annotations }: AnnotationCluster): AnnotationVertical[] {
+    const ids = new Set(annotations.flatMap(({ signalSet }) => signalSet.ids));
+    return getAnnotationVerticals({ ids: [...ids] }, this.lanes);
+  }
   private getClusterEnds({ first, last }: AnnotationCluster): [first: number, last: number] {
     return [this.blocksView.tickPosToClientPix(first.tickPos), this.blocksView.tickPosToClientPix(last.tickPos)];
   }

@@ -122,7 +122,7 @@ it('a maximised lane has a button over its traces that restores the heights', ()
   expect(heights()).toBe('100 100 100 100');
 });
 
-it('a low lane shows the badges of its signals alone, and a pixel makes no difference between lanes', () => {
+it('a low lane has its badges in one row, and a pixel makes no difference between lanes', () => {
   const labels = (heights: number[]) => {
     act(() => chart.lanes.layoutInteractivity.setChannelHeights(heights));
     return [0, 1].map(index => within(lane(index)).getByTestId('ui-test-signal').textContent);

@@ -49,7 +49,7 @@ const ChannelsRow = observer(function ChannelsRow({ chartView }: { chartView: Ch
   return (
     <Row {...(isMaximised && kMaximisedHelp)}>
       <RowLabel as="span">Channels</RowLabel>
-      <ControlRow>
+      <ControlRow style={{ flexWrap: 'wrap', rowGap: 4 }}>
         <NumberPlace>
           <InputWithButton
             ariaLabel="Channels"

@@ -16,7 +16,8 @@ import type { SelectionPropertiesConfigurableModel } from './selection-table-mod
 
 const kSpinnerSize = 12;
 /** The same in all rows, so that the numbers stand below each other. */
-const kUnitsWidth = '38px';
+const kUnitsWidth = 45;
+const kUnitsIndent = 8;
 /** As in other dense rows; at the usual size a value such as -0.003528 has no room beside its units. */
 const kRelativeSize = -1;
 /** Of the panel, in percent. */
@@ -29,8 +30,13 @@ const kDigitWidth = 7.7;
 /** For the sign of a relative value and its blank. */
 const kDigitsOfDelta = 1.6;
 
-const digitsInCell = (columns: number): number =>
-  ((kLeastPanelWidth * (1 - kLeastWidthOfName / 100)) / columns - kCellPadding) / kDigitWidth;
+/** Of the panel, in percent. Names take what the values leave. */
+const widthOfName = (columns: number): number => Math.max(kLeastWidthOfName, 100 - columns * kWidthOfValue);
+
+function digitsInCell(columns: number, hasUnitsBeside: boolean): number {
+  const width = (kLeastPanelWidth * (100 - widthOfName(columns))) / 100 / columns - kCellPadding;
+  return (hasUnitsBeside ? width - kUnitsIndent - kUnitsWidth : width) / kDigitWidth;
+}
 
 /** A row for each signal of the selection, and a column for each value that the user has chosen. */
 export const SelectionProperties = observer(function SelectionProperties({
@@ -59,11 +65,7 @@ export const SelectionProperties = observer(function SelectionProperties({
       <Table aria-label="Selection Properties">
         <thead>
           <tr>
-            <HeadCell
-              scope="col"
-              // Names take what the values leave.
-              style={{ width: `${Math.max(kLeastWidthOfName, 100 - displayNames.length * kWidthOfValue)}%` }}
-            >
+            <HeadCell scope="col" style={{ width: `${widthOfName(displayNames.length)}%` }}>
               {localise('selection-properties.signal', 'Signal')}
             </HeadCell>
             {displayNames.map(({ name, tooltip }) => (
@@ -107,7 +109,8 @@ const SignalRow = observer(function SignalRow({ signal, signals, model }: Signal
           <CellContent
             calculation={calculation}
             unit={unit}
-            digits={model.isCompactMode ? digitsInCell(calculations?.size ?? 1) : undefined}
+            isCompact={model.isCompactMode}
+            digits={digitsInCell(calculations?.size ?? 1, !model.isCompactMode)}
           />
         </ValueCell>
       ))}
@@ -119,18 +122,20 @@ interface CellContentProps {
   calculation: SelectionCalculation;
   /** Of the signal. */
   unit: Unit | undefined;
-  /** That have room, where the units stand below the value. */
-  digits: number | undefined;
+  /** The units stand below the value. */
+  isCompact: boolean;
+  /** That have room. */
+  digits: number;
 }
 
-const CellContent = observer(function CellContent({ calculation, unit, digits }: CellContentProps) {
+const CellContent = observer(function CellContent({ calculation, unit, isCompact, digits }: CellContentProps) {
   const { isCalculating, isDelta, absoluteUnits } = calculation;
   if (isCalculating) return <Spinner sizeInPixels={kSpinnerSize} />;
   const text = calculation.textFor(unit);
   const write = (number: string) => (isDelta ? `${kDeltaUISymbol} ` : '') + withMinusSign(number);
-  const common = { units: absoluteUnits, isDelta, title: write(text) };
-  if (digits === undefined) return <SingeLineContent {...common} value={write(text)} />;
-  return <MultiLineContent {...common} value={write(fitNumber(text, isDelta ? digits - kDigitsOfDelta : digits))} />;
+  const Content = isCompact ? MultiLineContent : SingeLineContent;
+  const value = write(fitNumber(text, isDelta ? digits - kDigitsOfDelta : digits));
+  return <Content value={value} units={absoluteUnits} isDelta={isDelta} title={write(text)} />;
 });
 
 interface ContentProps {
@@ -151,8 +156,8 @@ const SingeLineContent = ({ value, title, units, isDelta }: ContentProps) => (
       title={units}
       forceSingleLine
       intent="muted"
-      leftIndent={8}
-      elementWidth={kUnitsWidth}
+      leftIndent={kUnitsIndent}
+      elementWidth={`${kUnitsWidth}px`}
       relativeSize={kRelativeSize}
     >
       {units}

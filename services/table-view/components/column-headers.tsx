@@ -8,8 +8,9 @@ import { localise } from 'libs/localisation/localise';
 import { shownUnits } from 'libs/range-calc/units-text';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import styled from 'libs/varn-styled-components';
+import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import type { MouseEvent, PointerEvent } from 'react';
+import { type MouseEvent, type PointerEvent, useMemo } from 'react';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
 import type { RegionTypeInfo, TableChannel } from '../table/table-channel';
@@ -24,6 +25,7 @@ import {
 } from './column-highlights';
 
 const kRegionTitleHeight = 26;
+const kTitlePadding = 6;
 export const kColumnHeadersHeight = kRegionTitleHeight + kChannelsListHeight;
 
 export const kColumnHeaderHelp = (
@@ -53,21 +55,34 @@ interface RegionTypeProps {
   info: RegionTypeInfo;
 }
 
-export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColumnHeader(props: RegionTypeProps) {
+/**
+ * How far a title has moved on in its columns, in pixels: it stays in sight as long as some of them are. Whoever asks is
+ * drawn again only when that changes.
+ */
+function useTitleOffset(table: TableModel, left: number, width: number): number {
+  const offset = useMemo(
+    () => computed(() => Math.max(0, Math.min(table.scrollLeft - left, width - kTableCellWidthPix))),
+    [table, left, width],
+  );
+  return offset.get();
+}
+
+export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColumnHeader({
+  left,
+  ...props
+}: RegionTypeProps & { left: number }) {
   const { table, info } = props;
   const { uiState } = table.dataAccess;
   const { regionType, visibleChannelsList, regionsState } = info;
   const [region] = regionsState.keys();
+  const width = table.structure.getRegionTypeColumnWidthPixels(regionType);
+  const titleOffset = useTitleOffset(table, left, width);
   return (
-    <Block
-      role="group"
-      aria-label={regionType}
-      style={{ width: table.structure.getRegionTypeColumnWidthPixels(regionType) }}
-    >
+    <Block role="group" aria-label={regionType} style={{ width }}>
       <RegionTitle
         type="button"
         title={regionType}
-        style={{ borderColor: region && rgbToCss(region.displayColor) }}
+        style={{ borderColor: region && rgbToCss(region.displayColor), paddingLeft: kTitlePadding + titleOffset }}
         onClick={alone(() => uiState.selection.setRegionType(info))}
         onPointerEnter={() => uiState.setHoveredRegionType(info)}
         onPointerLeave={() => uiState.setHoveredRegionType(undefined)}
@@ -84,6 +99,7 @@ export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColu
             key={channel.key}
             table={table}
             channel={channel}
+            left={left + table.structure.getColumnLeft(info, channel)}
             others={visibleChannelsList.filter(other => other !== channel).map(({ title }) => title)}
           />
         ))}
@@ -116,10 +132,13 @@ export function EmptyRegionChannelContainer({
 export const TableChannelHeader = observer(function TableChannelHeader({
   table,
   channel,
+  left,
   others,
 }: {
   table: TableModel;
   channel: TableChannel;
+  /** Of its columns, in the table. */
+  left: number;
   /** The titles beside it. */
   others: readonly string[];
 }) {
@@ -128,13 +147,20 @@ export const TableChannelHeader = observer(function TableChannelHeader({
   const { title, colorIndices, calculations, regionType } = channel;
   const units = structure.getColumnUnits(regionType, channel);
   const colors = getAllChannelColorSelectorColors();
+  const width = structure.getColumnWidth(channel) - kTableColumnPad;
+  const titleOffset = useTitleOffset(table, left, width);
   return (
     <Channel
-      style={{ width: structure.getColumnWidth(channel) - kTableColumnPad }}
+      style={{ width }}
       onClick={alone(() => uiState.selection.setChannel(channel))}
       onPointerLeave={() => uiState.setHoveredChannel(undefined)}
     >
-      <ChannelTitle type="button" aria-label={title} {...withHelp(() => uiState.setHoveredChannel(channel))}>
+      <ChannelTitle
+        type="button"
+        aria-label={title}
+        style={{ paddingLeft: kTitlePadding + titleOffset }}
+        {...withHelp(() => uiState.setHoveredChannel(channel))}
+      >
         {colorIndices.map(index => {
           const color = colors[index % colors.length];
           return (
@@ -245,7 +271,7 @@ const HeaderButton = styled.button`
   box-sizing: border-box;
   width: 100%;
   margin: 0;
-  padding: 0 6px;
+  padding: 0 ${kTitlePadding}px;
   border: 0;
   background: none;
   color: ${({ theme }) => theme.textColor(4)};

@@ -7,6 +7,7 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { FocusEvent, MouseEvent, ReactNode } from 'react';
+import { kTableColumnPad } from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
 import { kColumnHeadersHeight, TableCalculatedColumnHeader, TableRegionTypeColumnHeader } from './column-headers';
 import { SubjectsColumn } from './subjects-column';
@@ -89,6 +90,7 @@ const ExcludedCells = ({ table }: { table: TableModel }) => (
 
 const ColumnHeaders = observer(function ColumnHeaders({ table }: { table: TableModel }) {
   const { regionTypeInfos, regionOptions, regionTypeOptions, calculatedColumns, uiState } = table.dataAccess;
+  let end = 0;
   return (
     <Strip
       // What the pointer was over is settled as the menu opens.
@@ -99,9 +101,11 @@ const ColumnHeaders = observer(function ColumnHeaders({ table }: { table: TableM
       <Moved table={table} along="x">
         {regionTypeInfos
           .filter(({ regionType }) => regionOptions.hasEnabled(regionType))
-          .map(info => (
-            <TableRegionTypeColumnHeader key={info.regionType} table={table} info={info} />
-          ))}
+          .map(info => {
+            const left = end;
+            end += table.structure.getRegionTypeColumnWidthPixels(info.regionType) + kTableColumnPad;
+            return <TableRegionTypeColumnHeader key={info.regionType} table={table} info={info} left={left} />;
+          })}
         {calculatedColumns.map(column => (
           <TableCalculatedColumnHeader key={column.id} table={table} column={column} />
         ))}

@@ -49,7 +49,8 @@ beforeEach(() => {
     views.push(new FakeView(address, features));
     return views.at(-1) as unknown as Window;
   };
-  table = new WindowTable(hub, main, { screenX: 100, screenY: 50, outerWidth: 800 }, open, () => {});
+  const screen = { availWidth: 1200, availHeight: 550 };
+  table = new WindowTable(hub, main, { screenX: 100, screenY: 50, outerWidth: 800, screen }, open, () => {});
   for (const name of ['createWindowFinished', 'closeWindowFinished', 'windowMoved', 'windowResized', 'window-events:2'])
     main.on(name, (...args) => void itsHeard.push([name, ...args]));
 });
@@ -70,7 +71,7 @@ it('opens a proxied window, which starts when its owner listens, and tells what 
   expect(id).toBe('2');
   expect(views[0]).toMatchObject({
     address: '/child-window.html?window=2',
-    features: 'popup,left=900,top=50,width=500,height=700',
+    features: 'popup,left=700,top=50,width=500,height=700',
   });
   const { messages, start } = enter('2');
   expect(start?.arguments).toEqual(['--start=1']);
@@ -117,6 +118,17 @@ it('keeps the data for a window until it asks, the initial record first, without
   await vi.waitFor(() => expect(fromChild).toHaveBeenCalledWith(2, { dataKey: 'd', data: 4 }));
   main.send('closeWindow', 2);
   await told(['createWindowFinished', 'request 1', 2], ['closeWindowFinished', 2]);
+});
+
+it('opens each window where none stands yet: below the last one, then in the next column', async () => {
+  for (let opened = 0; opened < 4; opened++) main.send('createWindow', 'readout', String(opened), {});
+  await vi.waitFor(() => expect(views).toHaveLength(4));
+  expect(views.map(({ features }) => /left=\d+,top=\d+/.exec(features)?.[0])).toEqual([
+    'left=900,top=50',
+    'left=900,top=222',
+    'left=900,top=394',
+    'left=632,top=50',
+  ]);
 });
 
 it('answers every opening and closing, whatever happens', async () => {

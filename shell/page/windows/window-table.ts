@@ -12,7 +12,9 @@ import { fedKinds, proxiedKind, type WindowKind } from './window-kinds';
 
 const lookEvery = 250; // milliseconds
 const loadsWithin = 20_000;
-const stepDown = 24; // pixels between the first places of windows
+/** Pixels. The browser tells only the size of what is in a window. */
+const titleBarHeight = 32;
+const sideBorders = 8;
 const themeToggleKey = 'varn-theme-toggle';
 
 interface DataRecord {
@@ -38,6 +40,11 @@ interface Entry {
   isFollowed: boolean;
 }
 
+interface MainView extends Pick<Window, 'screenX' | 'screenY' | 'outerWidth'> {
+  /** Older browsers do not say where it begins. */
+  screen: { availLeft?: number; availTop?: number; availWidth: number; availHeight: number };
+}
+
 type OpenWindow = (address: string, target: string, features: string) => Window | null;
 
 export class WindowTable {
@@ -48,7 +55,7 @@ export class WindowTable {
   constructor(
     private readonly hub: MessageHub,
     messages: Messages,
-    private readonly mainView: Pick<Window, 'screenX' | 'screenY' | 'outerWidth'>,
+    private readonly mainView: MainView,
     /** The browser's own `window.open` */
     private readonly openWindow: OpenWindow,
     private readonly showLog: () => void,
@@ -116,11 +123,12 @@ export class WindowTable {
     args: readonly string[],
     initial?: DataRecord,
   ): boolean {
-    const { screenX, screenY, outerWidth } = this.mainView;
-    const left = Math.round(options.x ?? screenX + outerWidth);
-    const top = Math.round(options.y ?? screenY + this.entries.size * stepDown);
-    const size = `width=${Math.round(options.width ?? kind.width)},height=${Math.round(options.height ?? kind.height)}`;
-    const view = this.openWindow(addressOf(kind, id), '_blank', `popup,left=${left},top=${top},${size}`);
+    const { width = kind.width, height = kind.height } = options;
+    const room = this.findRoom(width, height);
+    const { x = room.x, y = room.y } = options;
+    const [left, top, ...size] = [x, y, width, height].map(Math.round);
+    const place = `left=${left},top=${top},width=${size[0]},height=${size[1]}`;
+    const view = this.openWindow(addressOf(kind, id), '_blank', `popup,${place}`);
     if (!view) return false;
     const feed: Feed = { initial: structuredClone(initial), waiting: [], hasTheme: false, isOpen: false };
     let announce = () => {};
@@ -138,12 +146,37 @@ export class WindowTable {
       },
       leaves: () => void setTimeout(() => this.look(), 50),
     };
-    const window = new ChildWindow(id, owner, kind, options, view);
+    const window = new ChildWindow(id, owner, kind, { ...options, x, y, width, height }, view);
     this.entries.set(id, { window, feed, start, announce, loadTimer: this.limitLoading(id), isFollowed: false });
     this.timer ??= setInterval(() => this.look(), lookEvery);
     // Behind the answer on the same road: when it arrives, the owner listens to the new window.
     queueMicrotask(() => this.hub.tell(mainWindowId, 'window-announced', id));
     return true;
+  }
+
+  /**
+   * Beside the main window, below the child windows that stand there, or in the next column to the left where the screen
+   * ends. When it is full, over the first one.
+   */
+  private findRoom(width: number, height: number): { x: number; y: number } {
+    const { screenX, screenY, outerWidth, screen } = this.mainView;
+    const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen;
+    const first = { x: Math.min(screenX + outerWidth, availLeft + availWidth - width), y: screenY };
+    const others = [...this.entries.values()].map(({ window }) => ({ ...window.options, ...window.bounds }) as Bounds);
+    for (let { x } = first; x >= availLeft; x -= width + sideBorders) {
+      for (let { y } = first; y + height <= availTop + availHeight; ) {
+        const inTheWay = others.find(
+          other =>
+            other.x < x + width &&
+            x < other.x + other.width &&
+            other.y < y + height + titleBarHeight &&
+            y < other.y + other.height + titleBarHeight,
+        );
+        if (!inTheWay) return { x, y };
+        y = inTheWay.y + inTheWay.height + titleBarHeight;
+      }
+    }
+    return first;
   }
 
   private limitLoading(id: string): Entry['loadTimer'] {

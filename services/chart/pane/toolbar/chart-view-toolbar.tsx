@@ -54,6 +54,12 @@ const Tools = styled.div<{ $canFold: boolean }>`
   align-items: center;
   min-width: 0;
 
+  /* On a screen of 1024 pixels, where the title still has room then. */
+  @container (max-width: 640px) {
+    & button {
+      padding: 0 6px;
+    }
+  }
   /* With four views side by side in a window of 1920 pixels. The name of the recording takes what this leaves. */
   @container (max-width: 440px) {
     & button {

@@ -154,3 +154,11 @@ it('lines run through the lanes of their signals, and say their name there', () 
   drawLines({ showActiveOnly: true });
   expect(lines().length).toBe(2);
 });
+
+it('a cluster is marked in the lanes of its signals alone', () => {
+  for (let index = 0; index < 22; index++) add(`Beat ${index}`, 500 + index, index % 2 ? [0] : [2]);
+  drawLines();
+  const { lanes } = chart.lanes;
+  const bands = screen.getAllByTestId('chart-annotation-cluster');
+  expect(bands.map(({ style }) => style.top)).toEqual([0, 2].map(index => `${lanes[index]!.internalTopPixel}px`));
+});

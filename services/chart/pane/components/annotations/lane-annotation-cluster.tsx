@@ -4,6 +4,7 @@ import type { ChannelsAnnotations } from 'libs/varn-channels/annotations/channel
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { placedBy } from '../placed-by';
+import { useComputed } from '../use-computed';
 
 const kStripe: RGB = { r: 155, g: 155, b: 155 };
 const kStripeOpacity = 0.15;
@@ -28,7 +29,10 @@ interface LaneAnnotationClusterProps {
   clusterPadPix: number;
 }
 
-/** Annotations that stand too close to be told apart, as one band over all lanes. */
+/**
+ * Annotations that stand too close to be told apart: a band where single ones have their handles. The data between them stay
+ * as they are, since such a cluster may be as wide as the chart.
+ */
 export const LaneAnnotationCluster = observer(function LaneAnnotationCluster(props: LaneAnnotationClusterProps) {
   const { cluster, annotationsModel, clusterPadPix } = props;
   const place = placedBy<HTMLDivElement>(({ style }) => {
@@ -36,13 +40,24 @@ export const LaneAnnotationCluster = observer(function LaneAnnotationCluster(pro
     style.transform = `translateX(${left}px)`;
     style.width = `${width}px`;
   });
-  return <Band ref={place} data-testid="chart-annotation-cluster" />;
+  const verticals = useComputed(cluster, () => annotationsModel.getClusterVerticals(cluster));
+  return verticals.map(({ top, height }) => (
+    <Lanes key={top} ref={place} data-testid="chart-annotation-cluster" style={{ top, height }}>
+      <Band />
+      <Band />
+    </Lanes>
+  ));
 });
 
-const Band = styled.div`
+const Lanes = styled.div`
   position: absolute;
-  top: 0;
-  bottom: 0;
   left: 0;
+  display: flex;
+  flex-direction: column;
+  justify-content: space-between;
+`;
+
+const Band = styled.div`
+  height: min(8px, 20%);
   background: ${createStripe()};
 `;

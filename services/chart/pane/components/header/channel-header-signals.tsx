@@ -1,4 +1,4 @@
-/** The signals of a lane in its header: badge and name of each, or in a low lane the badges alone. */
+/** The signals of a lane in its header: badge and name of each, or in a low lane the name of the first beside its badge. */
 import {
   getFullHeaderHeight,
   kChannelHeaderSignalInfoHeight,
@@ -94,7 +94,7 @@ const kSignalHelp = (
     title={localise('channel-header.signal.title', 'Signal')}
     content={[
       {
-        icon: 'click',
+        icon: 'drag-vertical',
         content: localise(
           'channel-header.signal.help',
           'Drag to another channel. With Ctrl held it stays here as well.',
@@ -116,8 +116,6 @@ const nameWithState = (signal: Signal, isOn: boolean): string =>
 const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...rest }: SignalOfHeaderProps) {
   const isOn = signal.isEnabledDisplayed;
   const { displayName: name } = signal;
-  const { signals, channelsRef } = rest.channelView;
-  const others = channelsRef.lanes.flatMap(lane => lane.signals.filter(other => other !== signal));
   return (
     <SignalSource signal={signal} {...rest} Row={FullRow} hoverLabel={name}>
       <SignalBadge
@@ -128,14 +126,27 @@ const ChannelHeaderSignal = observer(function ChannelHeaderSignal({ signal, ...r
         isPartial={!isOn}
         title={nameWithState(signal, isOn)}
       />
-      <Name
-        $isOn={isOn}
-        name={name}
-        others={others.map(other => other.displayName)}
-        title={signal.getUniqueDisplayName(signals)}
-        data-testid="ui-test-signal"
-      />
+      <NameInLane signal={signal} channelView={rest.channelView} isOn={isOn} data-testid="ui-test-signal" />
     </SignalSource>
+  );
+});
+
+interface NameInLaneProps extends Pick<SignalOfHeaderProps, 'signal' | 'channelView'> {
+  isOn: boolean;
+  'data-testid'?: string;
+}
+
+/** What tells it from the names of other lanes is seen, too. */
+const NameInLane = observer(function NameInLane({ signal, channelView, isOn, ...rest }: NameInLaneProps) {
+  const others = channelView.channelsRef.lanes.flatMap(lane => lane.signals.filter(other => other !== signal));
+  return (
+    <Name
+      {...rest}
+      $isOn={isOn}
+      name={signal.displayName}
+      others={others.map(other => other.displayName)}
+      title={signal.getUniqueDisplayName(channelView.signals)}
+    />
   );
 });
 
@@ -155,6 +166,9 @@ const ChannelHeaderSignalCompact = observer(function ChannelHeaderSignalCompact(
           title={signal.getUniqueDisplayName(rest.channelView.signals)}
         />
       </CompactBadge>
+      {signal === rest.channelView.signals[0] && (
+        <NameInLane signal={signal} channelView={rest.channelView} isOn={isOn} />
+      )}
     </SignalSource>
   );
 });
@@ -216,14 +230,26 @@ const Signals = styled.div<{ $isCompact: boolean }>`
   align-items: ${({ $isCompact }) => ($isCompact ? 'stretch' : 'flex-start')};
   min-height: 0;
   max-height: ${({ $isCompact }) => ($isCompact ? '14px' : 'none')};
+
+  & > * {
+    min-width: 0;
+  }
+  & > * + * {
+    flex: none;
+    margin-left: ${({ $isCompact }) => ($isCompact ? 1 : 0)}px;
+  }
 `;
 
-/** They appear under the pointer, where they keep their place, and when the keyboard reaches them. In a low lane the badges stand before them. */
+/**
+ * They appear under the pointer, where they keep their place, and when the keyboard reaches them. In a low lane a long name
+ * ends where they begin.
+ */
 const Controls = styled.div<{ $isHovered: boolean; $isCompact: boolean }>`
   position: absolute;
-  ${({ $isCompact }) => ($isCompact ? 'top: 2px; right: 4px;' : 'bottom: 3px; left: 4px;')}
+  ${({ $isCompact }) => ($isCompact ? 'top: 2px; right: 0; padding: 2px 4px;' : 'bottom: 3px; left: 4px;')}
   display: flex;
   gap: 8px;
+  background: ${({ theme }) => theme.backgroundColor(2)};
   opacity: ${({ $isHovered }) => ($isHovered ? 1 : 0)};
   transition: opacity 120ms;
 
@@ -286,12 +312,15 @@ const FullRow = styled.div<RowProps>`
 const CompactRow = styled.div<RowProps>`
   position: relative;
   display: flex;
+  gap: 3px;
   height: 100%;
+  line-height: 15px;
   ${({ $isActive }) => $isActive && activeRow}
 
   &:hover > ${HoverLabel} {
     display: block;
-    left: 100%;
+    top: -2px;
+    left: 7px;
   }
 `;
 
