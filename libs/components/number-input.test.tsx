@@ -31,6 +31,7 @@ test.each<[string, NumberFormat, { value?: number; error?: string }]>([
   ['500 µV', { unit: 'mV' }, { error: 'Enter a number in mV' }],
   ['50 µA', { suffix: ' mA' }, { error: 'Enter a number in mA' }],
   ['0.1 kHz', { unit: 'Hz' }, { error: 'Enter a number in Hz' }],
+  ['5 cm', { unit: 'm' }, { error: 'Enter a number in m' }], // no minutes
   ['1 min', { unit: 's' }, { error: 'Enter a number in s' }],
   ['2 h', { unit: 'minutes' }, { error: 'Enter a number in minutes' }],
   ['5 seconds', { unit: 's' }, { value: 5 }],

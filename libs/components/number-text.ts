@@ -54,14 +54,15 @@ const kTimes: [RegExp, string][] = [
   [/^(d|days?)$/i, 'd'],
 ];
 
-/** "mV" may be millivolts, or a unit of that name. Capitals count in prefixes alone: many write "hz". */
+/** "mV" may be millivolts, or a unit of that name; "m" minutes or metres. Capitals count in prefixes alone: many write "hz". */
 function readingsOf(unit: string): { prefix: string; base: string }[] {
   const name = unit.trim().replace(/[µμ]/g, 'u');
-  const [, time] = kTimes.find(([words]) => words.test(name)) ?? [];
-  if (time !== undefined) return [{ prefix: time, base: 's' }];
   const [first = '', rest] = [name.slice(0, 1), name.slice(1)];
-  const whole = { prefix: '', base: /^m/i.test(name) ? first + rest.toLowerCase() : name.toLowerCase() };
-  return /^[pnumcdhkMGT]./.test(name) ? [whole, { prefix: first, base: rest.toLowerCase() }] : [whole];
+  const readings = [{ prefix: '', base: /^m/i.test(name) ? first + rest.toLowerCase() : name.toLowerCase() }];
+  if (/^[pnumcdhkMGT]./.test(name)) readings.push({ prefix: first, base: rest.toLowerCase() });
+  const [, time] = kTimes.find(([words]) => words.test(name)) ?? [];
+  if (time !== undefined) readings.push({ prefix: time, base: 's' });
+  return readings;
 }
 
 /** Of what stands in a field: 0.3 less 0.1 is to be 0.2. */

@@ -1,4 +1,4 @@
-import { makeTag, offerTags } from 'libs/chart-dataset/tags';
+import { makeTag, offerTags, tagsAreEqual } from 'libs/chart-dataset/tags';
 import { FieldRefusal, RefusableValue } from 'libs/components/field-refusal';
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
@@ -51,7 +51,10 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           <Tags
             tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
             suggestedTags={() => offerTags(options.recordingTagSuggestions)}
-            onAdd={({ name, type }) => void dataset.metadata.uaAddTag(makeTag(name, type || undefined))}
+            onAdd={({ name, type }) => {
+              const tag = makeTag(name, type || undefined);
+              if (!dataset.metadata.tags.some(other => tagsAreEqual(other, tag))) void dataset.metadata.uaAddTag(tag);
+            }}
             onDelete={index => {
               const tag = dataset.metadata.tags[index];
               if (tag) void dataset.metadata.uaRemoveTag(tag);

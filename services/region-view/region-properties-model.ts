@@ -115,9 +115,10 @@ export class RegionPropertiesModel implements PropertiesPanel {
       ({ name }) => name !== kNoType,
     );
   }
-  /** The region may be one that was left for another while the tag was typed. */
-  onAddTag(tag: AddedTag, region = this.region): void {
-    void region?.editable?.uaAddTag(convertFromUITag(tag as UITag).name);
+  onAddTag(tag: AddedTag): void {
+    const region = this.region?.editable;
+    const { name } = convertFromUITag(tag as UITag);
+    if (region && !region.tags.some(other => other.name === name)) void region.uaAddTag(name);
   }
   onDeleteTag(index: number): void {
     const tag = this.region?.tags[index];

@@ -97,6 +97,16 @@ test('a region keeps its type until the new one has a name', async () => {
   expect(region.typeId).toBe(kNoType);
 });
 
+test('a tag is added once, and not to a region that was removed while it was typed', () => {
+  const { history, regions } = chart;
+  const steps = history.actions.length;
+  for (const name of ['drug', 'drug']) model.onAddTag({ name });
+  expect([region.tags.map(({ name }) => name), history.actions.length]).toEqual([['drug'], steps + 1]);
+  regions.deleteRegion(region.id);
+  model.onAddTag({ name: 'late' });
+  expect(history.actions).toHaveLength(steps + 1);
+});
+
 test('in the block that is being recorded an end may lie ahead', async () => {
   await chart.run.sample(true);
   await engine.clock.advance(1);

@@ -187,7 +187,7 @@ const TagsRow = observer(function TagsRow({ model, region }: RowProps) {
           allowNew
           createTags
           placeholder="Add tags describing the region"
-          onAdd={tag => model.onAddTag(tag, region)}
+          onAdd={tag => model.onAddTag(tag)}
           onDelete={index => model.onDeleteTag(index)}
         />
       ) : (

@@ -90,7 +90,7 @@ const EditParameterSettingsContent = observer(function EditParameterSettingsCont
   );
 });
 
-/** Stored on Enter, and when the field is left or goes away. */
+/** Stored on Enter, and when the field is left or goes away, unless by Escape. */
 const IncrementInput = observer(function IncrementInput({
   id,
   parameter,
@@ -117,7 +117,10 @@ const IncrementInput = observer(function IncrementInput({
       errorMessageContent={typed.refusal}
       onChange={({ target }) => typed.type(target.value)}
       onBlur={typed.leave}
-      onKeyDown={({ key }) => key === 'Enter' && typed.handOver()}
+      onKeyDown={({ key }) => {
+        if (key === 'Enter') typed.handOver();
+        if (key === 'Escape') typed.drop();
+      }}
     />
   );
 });

@@ -45,8 +45,8 @@ test('a burst of typing becomes one change, and what is out of range none', () =
   const { number, changes } = makeNumber(5, { rangeMin: 0, rangeMax: 50 });
   renderInTheme(<StimulatorWaveformInput waveformParameter={number} />);
   const field = screen.getByRole('textbox') as HTMLInputElement;
-  const type = (value: string) => fireEvent.change(field, { target: { value } });
-  type('5 mV'); // a default may change by itself, a number of the user's does not
+  const type = (value: string) => fireEvent.input(field, { target: { value } });
+  type('5'); // a default may change by itself, a number of the user's does not
   fireEvent.blur(field);
   expect(changes.splice(0)).toEqual([5]);
   type('1');

@@ -1,7 +1,7 @@
 import { addStep, readUnit, typedNumber } from 'libs/components/number-text';
 import { useTypedText } from 'libs/components/typed-text';
 import { localise } from 'libs/localisation/localise';
-import { type ChangeEvent, type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useRef } from 'react';
 import { kDefaultIncrementAmount } from '../parameter-values';
 import type { EditedNumber } from './edited-number';
 
@@ -36,7 +36,7 @@ function findTypedError(text: string, { displayRange, displayPrefixedUnit: unit 
 
 /**
  * Typing in the field of a number. A burst of it becomes one change, when it pauses, on Enter, or when the field is left or goes
- * away. Enter gives the keyboard back, since the next key may be one that marks the recording.
+ * away. Enter and Escape give the keyboard back, since the next key may be one that marks the recording.
  */
 export function useWaveformInput(source: EditedNumber) {
   const { displayValue, error } = source;
@@ -62,13 +62,14 @@ export function useWaveformInput(source: EditedNumber) {
     inputValue: typed.text,
     refusal: typed.refusal,
     errorMessage: typed.state === undefined ? error?.message : undefined,
-    onInputValueChange: ({ target }: ChangeEvent<HTMLInputElement>) => typed.type(target.value),
+    // No change event: there is none when the same number is typed once more, which makes a default the user's own.
+    onInput: ({ currentTarget }: { currentTarget: HTMLInputElement }) => typed.type(currentTarget.value),
     onFocus: () => inputRef.current?.select(),
     onBlur: typed.leave,
     onKeyDown: (event: KeyboardEvent) => {
       const { key } = event;
-      if (key === 'Enter') inputRef.current?.blur();
       if (key === 'Escape') typed.drop();
+      if (key === 'Enter' || key === 'Escape') inputRef.current?.blur();
       if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
       event.preventDefault(); // the caret stays
       step(key === 'ArrowUp' ? 1 : -1);

@@ -78,7 +78,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, refusal, errorMessage, onInputValueChange, ...handlers } = useWaveformInput(source);
+  const { inputRef, inputValue, refusal, errorMessage, ...handlers } = useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
     value => source.uaSetValue(value),
@@ -108,7 +108,6 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           value={inputValue}
           errorMessageContent={refusal ?? errorMessage}
           tooltipOptions={{ placement: 'right', showIcon: false, ...(refusal && kStaysOpen) }}
-          onChange={onInputValueChange}
         />
       )}
       {hasSteps && <StepButton source={source} direction="up" disabled={disabled} />}

@@ -58,7 +58,11 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             suggestions={channelIdentifierSuggestions}
             placeholder={localise('table-function.placeholder', 'Type the name of a column, or choose one above')}
             delimiters={[...kDelimiters]}
-            onValueCommit={text => model.change(column, () => column.uaSetCalculationExpression(text))}
+            onValueCommit={text => {
+              // An empty field tells of its text whenever it is left.
+              if (text !== column.calculationExpression)
+                model.change(column, () => column.uaSetCalculationExpression(text));
+            }}
           />
           <Validity
             data-valid={column.calculationIsValid || undefined}

@@ -1,8 +1,9 @@
 import { textFieldOf } from './text-field';
 
 /**
- * What the user has typed in the field with the focus since it was entered, or confirmed by Enter. The browser has one
- * list of edits for all fields of a window: asked alone, it would go on with what was typed in another one long ago.
+ * What the user has typed in the field with the focus since it was entered, confirmed by Enter, or settled by a command. The
+ * browser has one list of edits for all fields of a window: asked alone, it would go on with what was typed in another one
+ * long ago.
  */
 export class FieldEdits {
   private field: HTMLElement | undefined;
@@ -22,7 +23,9 @@ export class FieldEdits {
     const enter = (event: Event) => this.begin(textFieldOf(event));
     const confirm = (event: KeyboardEvent) => {
       const field = textFieldOf(event);
-      if (event.key === 'Enter' && !event.isComposing && field?.tagName === 'INPUT') this.begin(field);
+      // In a text of several lines it is a new line, unless the field has taken the key.
+      const isConfirmed = event.key === 'Enter' && (field?.tagName === 'INPUT' || event.defaultPrevented);
+      if (isConfirmed && !event.isComposing && field === this.field) this.begin(field);
     };
     const edit = (event: Event) => {
       const field = textFieldOf(event);
@@ -33,11 +36,13 @@ export class FieldEdits {
       this.wasTakenBack = inputType.startsWith('history');
     };
     target.addEventListener('focusin', enter, { capture: true });
-    target.addEventListener('keydown', confirm, { capture: true });
+    target.addEventListener('focusout', enter, { capture: true });
+    target.addEventListener('keydown', confirm);
     target.addEventListener('input', edit, { capture: true });
     return () => {
       target.removeEventListener('focusin', enter, { capture: true });
-      target.removeEventListener('keydown', confirm, { capture: true });
+      target.removeEventListener('focusout', enter, { capture: true });
+      target.removeEventListener('keydown', confirm);
       target.removeEventListener('input', edit, { capture: true });
     };
   }

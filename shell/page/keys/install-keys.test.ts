@@ -87,11 +87,17 @@ it('lets a text field undo what was typed in it until that is confirmed, and not
   const field = document.getElementById('field') as HTMLInputElement;
   field.focus();
   expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo']]);
-  field.value = 'Rat';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
+  const type = (text: string) => {
+    field.value = text;
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
+  };
+  type('Rat');
   expect([press('field', 'z', ctrl), happened]).toEqual([true, ['undo']]);
   press('field', 'Enter');
   expect([press('field', 'z', ctrl), happened]).toEqual([false, ['undo', 'undo']]);
+  type('Rat 2');
+  press('field', 'n', ctrl); // has the field hand over its text
+  expect([press('field', 'z', ctrl), happened.slice(2)]).toEqual([false, ['new', 'undo']]);
 });
 
 it('settles what is typed before a command by key, and lets a start of the recording take the keyboard', () => {
