@@ -306,7 +306,7 @@ test.each([[[0]], [[0, 1]]])(
     await engine.clock.advance(0.1);
     await Promise.all(started);
     // The page dies, and leaves nothing behind but its recordings.
-    Object.assign(session.history, { store: () => {} });
+    session.die();
     engine.reloadPage();
     session = await Session.open(mainWindow, folder);
     const { opened, shown } = session;

@@ -270,7 +270,7 @@ async function walk(seed: number, length: number): Promise<void> {
       recording().suspend();
       // A page that is gone writes nothing more.
       session.history.commitAnyUnfinishedAction(true);
-      Object.assign(session.history, { store: () => {} });
+      session.die();
       vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
       engine.reloadPage();
       await engine.clock.advance(0.1);

@@ -200,7 +200,7 @@ const kTemptations: Record<string, () => unknown> = {
   'a page that dies': async () => {
     recording().suspend();
     session.history.commitAnyUnfinishedAction(true);
-    Object.assign(session.history, { store: () => {} });
+    session.die();
     vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
     engine.reloadPage();
     await engine.clock.advance(0.1);

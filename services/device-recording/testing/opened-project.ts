@@ -26,6 +26,11 @@ export class OpenedProject {
     return new this(workspace);
   }
 
+  /** The page dies: nothing of it writes any more, as its timers would in a test. */
+  die(): void {
+    Object.assign(this.history, { store: () => {}, saveSnapshots: async () => {} });
+  }
+
   get project() {
     return requireExists(this.workspace.projectModel);
   }
