@@ -14,12 +14,14 @@ import { Settings } from 'luxon';
 import { handleClosing } from './closing';
 import { handleOpenedFiles } from './opened-files';
 import { run } from './run';
+import { tellOfSilentDrives } from './silent-drives';
 
 // Else the first date of the window waits until the browser has worked this out.
 Settings.defaultLocale = navigator.language;
 setUIStore(new UIStore({ getProjectManager, getWindowManager }));
 handleClosing();
 handleOpenedFiles();
+tellOfSilentDrives();
 
 /** Fails when there is no window to show a failure in. */
 export const started = run();

@@ -19,7 +19,7 @@ interface OpenedFile {
 
 export function handleOpenedFiles(): void {
   getShell().messages.on('open-file', file =>
-    handleErrorAsync(() => openInTurn(() => openFile(file as OpenedFile)), {
+    handleErrorAsync(() => openInTurn((file as OpenedFile).filePath, () => openFile(file as OpenedFile)), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       title: 'The file was not opened',

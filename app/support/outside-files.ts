@@ -8,12 +8,26 @@ import { findShell } from 'libs/varn-project/find-shell';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
+import type { Path } from 'shell/host/host';
 
 const kLookAgainMs = 100;
 
 class OutsideFiles {
+  /** The newest file, until it is done with. */
+  private last: { file: Path; opened: Promise<void> } | undefined;
+
+  /** Somebody who sees nothing happen opens the file again: the window may lie behind others, with a question. */
+  open(file: Path, work: () => Promise<void>): Promise<void> {
+    if (this.last?.file === file) return this.last.opened;
+    const opened = this.openInTurn(work).finally(() => {
+      if (this.last?.opened === opened) this.last = undefined;
+    });
+    this.last = { file, opened };
+    return opened;
+  }
+
   @singleExecution()
-  async open(work: () => Promise<void>): Promise<void> {
+  private async openInTurn(work: () => Promise<void>): Promise<void> {
     // One dialog may give way to another, but never leaves a gap for a timer.
     while (isTaken()) await new Promise(resolve => setTimeout(resolve, kLookAgainMs));
     await work();
@@ -30,4 +44,4 @@ function isTaken(): boolean {
 const outsideFiles = new OutsideFiles();
 
 /** Settles as the work does, when its turn has come. */
-export const openInTurn = (work: () => Promise<void>): Promise<void> => outsideFiles.open(work);
+export const openInTurn = (file: Path, work: () => Promise<void>): Promise<void> => outsideFiles.open(file, work);

@@ -23,6 +23,8 @@ export interface SysDeviceEvent {
   streamInDevice?: { deviceProxyId?: DeviceProxyId; streamIndex?: number; outputIndex?: number };
   /** One notification for each such text. */
   onceOnly?: string;
+  /** What was told with this text is over. */
+  takesBack?: string;
   samplingSuspender?: SamplingSuspenderSys;
 }
 

@@ -54,7 +54,7 @@ function start(facts: Facts, patience: number): void {
   service.die = () => process.kill(process.pid, 'SIGKILL');
   service.notes = new WorkNotes(path.join(getAppDataPath(), 'engine-work'), process.ppid);
   parts = registerParts(service);
-  parts.files.watchDrives();
+  parts.files.watchDrives(file => send({ kind: 'writing', file }));
   service.take(kNameLog, ({ fileName }) => log.rename(fileName));
   // No reason to end a recording: what fails within a run ends that run with a message.
   for (const event of ['unhandledRejection', 'uncaughtException'] as const) {

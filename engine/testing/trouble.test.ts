@@ -291,8 +291,9 @@ test.each<[string, (file: string) => () => void, string]>([
   next.end();
   expect(() => storage.commit()).toThrow(file);
   mend();
+  storage.commit(); // takes along what has waited
   await engine.clock.advance(10);
-  expect(told[1]).toContain('can be written again');
+  expect(warn.mock.calls[1]).toEqual([expect.stringContaining('can be written again'), told[0]]);
   warn.mockRestore();
 
   engine.service.die();

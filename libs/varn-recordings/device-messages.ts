@@ -58,7 +58,7 @@ export function tellOfForcedStop(event: SysDeviceEvent, sampling: SamplingOfMess
 }
 
 export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMessage): void {
-  const { message, onceOnly } = event;
+  const { message, onceOnly, takesBack } = event;
   // What names no device, such as a full disk, is not mended among the devices.
   const isOfDevice = event.deviceName !== '';
   const severity = event.severity || TMessageSeverity.kMessageError;
@@ -75,13 +75,15 @@ export function showDeviceMessage(event: SysDeviceEvent, sampling: SamplingOfMes
     act();
     getUIStore()?.pushActivePopup({ type: 'recording devices', dismissibleByOverlay: true });
   };
-  getNotificationsStore().showNotification(kDeviceWarningNotificationId, {
+  const store = getNotificationsStore();
+  if (takesBack) store.takeBack(onceInRecording(sampling.recordingId, takesBack));
+  store.showNotification(kDeviceWarningNotificationId, {
     location: 'sampling',
     metadata: sampling.recordingId,
     title: isWarning ? 'Sampling warning' : 'Sampling failed',
     details: isOfDevice ? `${message}\n${kFixDisconnectionDialog}` : message,
     severity,
-    onceOnly: onceInRecording(sampling.recordingId, onceOnly),
+    onceOnly: onceOnly && onceInRecording(sampling.recordingId, onceOnly),
     actions: isOfDevice ? [fixup(kOpenDevices, openDevices), fixup(kDismiss, act)] : [fixup(kCommonTxtOK, act)],
   });
 }
@@ -98,11 +100,10 @@ export function showDeviceNotification(
     title: deviceName,
     details: message,
     severity: severity || defaultSeverity,
-    onceOnly: onceInRecording(recordingId, onceOnly),
+    onceOnly: onceOnly && onceInRecording(recordingId, onceOnly),
     actions,
   });
 }
 
 /** Devices know nothing of recordings. What one of them has been told, another one has yet to hear. */
-const onceInRecording = (recordingId: string, onceOnly: string | undefined): string | undefined =>
-  onceOnly ? `${recordingId} ${onceOnly}` : undefined;
+const onceInRecording = (recordingId: string, onceOnly: string): string => `${recordingId} ${onceOnly}`;

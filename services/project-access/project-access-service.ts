@@ -41,7 +41,7 @@ function dropFiles(event: DragEvent): void {
 
 async function openOneAfterAnother(paths: readonly Path[]): Promise<void> {
   for (const path of paths) {
-    await openInTurn(async () => void (await handleOpenProjectFileOrPack(path)));
+    await openInTurn(path, async () => void (await handleOpenProjectFileOrPack(path)));
   }
 }
 

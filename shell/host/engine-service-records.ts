@@ -26,5 +26,7 @@ export type ToEngineService =
 
 export type FromEngineService =
   | { kind: 'here' }
+  /** The service stands still until this file is written. Nothing when it is. */
+  | { kind: 'writing'; file: Path | undefined }
   | { kind: 'message'; message: unknown; bytes?: Uint8Array }
   | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };

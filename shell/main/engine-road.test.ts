@@ -13,6 +13,8 @@ const service = `
     heard.push(record.kind === 'page' ? record.state : record.kind);
     if (record.message === 'die') process.exit(3);
     if (record.message === 'stand still') for (;;);
+    if (record.message === 'write') process.send({ kind: 'writing', file: 'a.vtxrec' });
+    if (record.message === 'written') process.send({ kind: 'writing' });
     if (record.kind === 'are you there') process.send({ kind: 'here' });
     if (record.kind === 'end') process.exit();
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
@@ -24,14 +26,20 @@ function startService() {
   const entry = path.join(folder, 'engine-service.cjs');
   fs.writeFileSync(entry, service);
   const lost: unknown[] = [];
-  const road = new EngineServiceRoad({ entry, facts: getHost().facts, onLost: code => lost.push(code) });
+  const heldUp: unknown[] = [];
+  const road = new EngineServiceRoad({
+    entry,
+    facts: getHost().facts,
+    onLost: code => lost.push(code),
+    onHeldUp: file => heldUp.push(file),
+  });
   onTestFinished(async () => {
     await road.end(1000);
     fs.rmSync(folder, { recursive: true });
   });
   const ask = (message: string, bytes?: Uint8Array) =>
     new Promise<[unknown, Uint8Array?]>(done => road.receive(message, bytes, (...answer) => done(answer)));
-  return { road, lost, ask };
+  return { road, lost, heldUp, ask };
 }
 
 test('the service hears of every page and outlives it', async () => {
@@ -78,4 +86,19 @@ test('a service that stands still is noticed, keeps nobody from ending, and make
   void ask('stand still');
   await road.end(100);
   expect(lost).toEqual([]);
+});
+
+test('a file that takes long to be written is named while it does', async () => {
+  const { road, heldUp, ask } = startService();
+  road.connect(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const seconds of [1, 4]) {
+    road.receive('write', undefined);
+    await ask('?');
+    vi.advanceTimersByTime(seconds * 1000);
+    road.receive('written', undefined);
+    await ask('?');
+  }
+  expect(heldUp).toEqual(['a.vtxrec', undefined]);
 });

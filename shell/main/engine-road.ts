@@ -20,10 +20,14 @@ export interface EngineServiceOptions {
    * one.
    */
   onLost(code: number): void;
+  /** The drive with this file does not answer, and the service stands still until it does. Nothing when it does again. */
+  onHeldUp?(file: Path | undefined): void;
 }
 
 /** Milliseconds without an answer after which a service that is to end, or has a new page, is given up. */
 const silence = 10_000;
+/** Milliseconds for which a file may be written before somebody is told. */
+const patienceWithDrives = 3000;
 
 export class EngineServiceRoad implements EngineRoad {
   private service: ChildProcess | undefined;
@@ -36,6 +40,9 @@ export class EngineServiceRoad implements EngineRoad {
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
   /** The question whether it is there. */
   private open: { askedAt: number; answer: () => void; answered: Promise<void> } | undefined;
+  /** Runs while a file is being written. */
+  private writing: NodeJS.Timeout | undefined;
+  private isHeldUp = false;
 
   constructor(private readonly options: EngineServiceOptions) {}
 
@@ -79,7 +86,20 @@ export class EngineServiceRoad implements EngineRoad {
     return this.open !== undefined && performance.now() - this.open.askedAt > silence;
   }
 
+  private noteWriting(file: Path | undefined): void {
+    clearTimeout(this.writing);
+    if (this.isHeldUp) this.options.onHeldUp?.(undefined);
+    this.isHeldUp = false;
+    if (file === undefined) return;
+    const tell = () => {
+      this.isHeldUp = true;
+      this.options.onHeldUp?.(file);
+    };
+    this.writing = setTimeout(tell, patienceWithDrives).unref();
+  }
+
   private answerAll(): void {
+    this.noteWriting(undefined);
     this.open?.answer();
     this.open = undefined;
     for (const answer of this.asking.values()) answer(undefined);
@@ -150,6 +170,8 @@ export class EngineServiceRoad implements EngineRoad {
     if (record.kind === 'here') {
       this.open?.answer();
       this.open = undefined;
+    } else if (record.kind === 'writing') {
+      this.noteWriting(record.file);
     } else if (record.kind === 'message') {
       this.toPage(record.message, record.bytes);
     } else {

@@ -78,6 +78,7 @@ export class Program {
         // A page that comes later has another one.
         if (this.bridge.connected) this.bridge.send('engine-lost', code);
       },
+      onHeldUp: file => this.bridge.send('engine-held-up', file),
     });
     this.bridge = new BridgeServer({ host: this.host, engine: this.engine });
     this.state = readWindowState(dataFolder);

@@ -15,6 +15,8 @@ export interface SamplingStore {
   begin(setup: BlockSetup): BlockWriter;
   /** Any other event of the dataset, in its order among those of the blocks. */
   raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>): void;
+  /** Tells the user something of the recording that concerns none of its devices. */
+  warn(message: string): void;
   /** Called when the samples can no longer be written; `message` says what happened and what to do. The run must end. */
   onWriteFailure: ((message: string) => void) | undefined;
   /** Keeps the file open for a run, even when the page is gone. Returns what ends that. */

@@ -91,8 +91,8 @@ export class Store implements SamplingStore {
     this.service.send(kDatasetEvent, { store: this.number, type, data });
   }
 
-  /** The user is told beside the recording, whether or not it is being sampled. */
-  warn(message: string): void {
+  /** The user is told beside the recording, whether or not it is being sampled, in place of what is no longer so. */
+  warn(message: string, takesBack?: string): void {
     this.raise(SysEventType.kOnDeviceEvent, {
       type: 'device event',
       flags: TMessageFlags.kMessageDeviceError,
@@ -103,6 +103,7 @@ export class Store implements SamplingStore {
       deviceName: '',
       streamInDevice: {},
       onceOnly: message,
+      takesBack,
     });
   }
 

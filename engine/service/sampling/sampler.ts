@@ -3,7 +3,7 @@ import path from 'node:path';
 import { communicationProblem, isLostContact } from 'engine/devices/lost-contact';
 import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
-import { RecordMode, SysEventType } from 'engine/protocol/enums';
+import { RecordMode, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { SamplingStore, SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
@@ -136,7 +136,18 @@ export class Sampler {
       unit.state.sampledBy = { store: store.number, group: request.group, isPreview: request.isPreview };
       this.rack.changed(unit);
     }
+    if (run.isRecorded) this.tellOfMissing(request, store);
     return run;
+  }
+
+  /** Units that the page has not seen either: it plans nothing for them, and the others record without them. */
+  private tellOfMissing({ plan }: SamplingStart, store: SamplingStore): void {
+    for (const { serial, deviceName: name } of plan.devices) {
+      if (this.rack.find(serial)) continue;
+      const message = `${name} is not there. The recording begins without it.`;
+      const event = managerError(plan, { serial, name }, message, TMessageSeverity.kMessageWarn);
+      store.raise(SysEventType.kOnDeviceManagerError, event);
+    }
   }
 
   private refusal(request: SamplingStart, store: SamplingStore): Refusal | undefined {

@@ -8,6 +8,7 @@ import {
   SamplingRecordFlags,
   SysEventType,
   SysTimeMode,
+  TMessageSeverity,
 } from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
@@ -79,6 +80,20 @@ test('a date that is set back while recording takes no block back before the end
   await stop();
   expect(date(1, 0)).toBeCloseTo(date(0, run.dataset.getBlockLengthTicks(0)), 3);
   expect(date(2, 0)).toBeCloseTo(engine.clock.utc() / 1000 - 1, 1);
+});
+
+test('what is recorded after a sleep of the computer has the date at which it was recorded, and the user is told', async () => {
+  await start(2);
+  engine.clock.setUtc(engine.clock.utc() + 60_000);
+  await engine.clock.advance(3);
+  await stop();
+  const { dataset } = run;
+  const date = (block: number, tick: number) =>
+    dataset.QelPositionToSeconds(block, tick, SysTimeMode.kTimeOfDay | SysTimeMode.kAsUTC);
+  const lengths = [0, 1].map(block => dataset.getBlockLengthTicks(block));
+  expect([dataset.numberOfBlocksSys, lengths[0]! + lengths[1]!]).toEqual([2, 5000]);
+  expect(date(1, 0) - date(0, lengths[0]!)).toBeCloseTo(60, 3);
+  expect(last(SysEventType.kOnDeviceEvent)?.message).toContain('has slept for 60 seconds');
 });
 
 test('a page that is slow to prepare the devices samples all the same', async () => {
@@ -253,6 +268,19 @@ describe('a start fails', () => {
     await engine.settle();
     expect(success).toBe(false);
     expect(run.events).toEqual(['8', '14']);
+  });
+
+  test('by one of two devices, which this computer has never had: the other one records, and the user is told', async () => {
+    run.close();
+    run = await openTestRecording(engine, ['Q4-0001', 'Q4-0002']);
+    takeOther();
+    await engine.settle();
+    await start();
+    expect(run.devices.isSampling()).toBe(true);
+    expect(last(SysEventType.kOnDeviceManagerError)).toMatchObject({
+      severity: TMessageSeverity.kMessageWarn,
+      message: expect.stringContaining('is not there. The recording begins without it.'),
+    });
   });
 
   /** As in a project from another computer. */

@@ -26,6 +26,8 @@ const kSecondsToPrepare = 30;
 const kMostSecondsAtOnce = 1;
 const kNothingToRecord =
   'The devices of the recording were changed while it began, so nothing can be recorded. Start again.';
+/** Milliseconds by which the computer's date may run ahead between two updates; more is a sleep. */
+const kLeastSleep = 5000;
 /** The page ends a scheduled block itself, unless it is gone. */
 const kPageGoesFirst = 1000;
 
@@ -52,6 +54,8 @@ export class SamplingRun {
   /** When the present block began, or the former one ended. */
   private blockUtc = Number.NEGATIVE_INFINITY;
   private writtenTicks = 0;
+  /** The date at which the clock would have begun. It moves on while the computer sleeps. */
+  private clockUtc = 0;
   private nextFlags = SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling;
   private hasSampled = false;
   private hasRecorded = false;
@@ -266,11 +270,26 @@ export class SamplingRun {
     try {
       if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
       else if (this.feeds.length === 0 && this.isRecorded) this.fail(kNothingToRecord);
-      else this.sample(kMostSecondsAtOnce);
+      else {
+        this.noticeSleep();
+        this.sample(kMostSecondsAtOnce);
+      }
     } catch (error) {
       // Nobody must take it for a recording that goes on.
       this.fail(error instanceof Error ? error.message : String(error));
     }
+  }
+
+  /** Nothing was sampled meanwhile: what follows has another date than it would have in the present block. */
+  private noticeSleep(): void {
+    const { clock } = this.service;
+    const slept = clock.utc() - clock.now() - this.clockUtc;
+    this.clockUtc += slept;
+    if (slept < kLeastSleep || !this.writer || !this.isRecorded) return;
+    this.startNewBlock(0);
+    this.store.warn(
+      `The computer has slept for ${Math.round(slept / 1000)} seconds, or its date was changed. The recording goes on in a new block.`,
+    );
   }
 
   private adopt(plan: SamplingPlan): void {
@@ -350,7 +369,8 @@ export class SamplingRun {
 
   private beginBlock(): BlockWriter {
     const { clock } = this.service;
-    const date = clock.utc() - clock.now() + this.startedAt + (1000 * this.blockStart) / this.plan.samplesPerSec;
+    this.clockUtc = clock.utc() - clock.now();
+    const date = this.clockUtc + this.startedAt + (1000 * this.blockStart) / this.plan.samplesPerSec;
     // However far the computer's date is set back meanwhile, no block begins before the end of the one before.
     const startUtc = Math.max(date, this.blockUtc);
     this.blockUtc = startUtc;

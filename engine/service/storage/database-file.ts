@@ -39,6 +39,8 @@ export class DatabaseFile {
   private isDoubtful = false;
   /** Fails while the drive does not answer, since whoever asks it would wait for it. */
   checkDrive: () => void = () => {};
+  /** A commit is about to begin, or over: until then nobody else can do anything in this thread, however long that takes. */
+  onCommit: (isUnderWay: boolean) => void = () => {};
 
   private constructor(
     private filePath: string,
@@ -112,12 +114,15 @@ export class DatabaseFile {
   /** All of the work is in the file when this returns, or nothing of it when it throws. */
   transaction(work: () => void): void {
     if (this.isReadOnly) throw accessDenied(this.filePath);
+    this.onCommit(true);
     try {
       // From its beginning nobody else reads the file, or the work would be in vain.
       this.connect().transaction(work).exclusive();
       this.wasWritten = true;
     } catch (error) {
       throw this.failed(error);
+    } finally {
+      this.onCommit(false);
     }
   }
 
@@ -136,7 +141,8 @@ export class DatabaseFile {
       this.isDoubtful = true;
       this.disconnect();
     }
-    return describe(error, this.filePath);
+    const failure = describe(error, this.filePath);
+    return failure.code === 'DAMAGED' ? (whyUnreadable(this.filePath) ?? failure) : failure;
   }
 
   /**
@@ -279,6 +285,16 @@ function connect(file: string, isReadOnly: boolean): Database.Database {
   }
 }
 
+/** To the database, a drive that fails looks like a damaged file. */
+function whyUnreadable(file: string): ZorbelError | undefined {
+  try {
+    checkFile(file);
+    return undefined;
+  } catch (error) {
+    return describe(error, file);
+  }
+}
+
 const codeOf = (error: unknown): string => String((error as { code?: unknown }).code ?? '');
 
 const isFull = (error: unknown): boolean => /SQLITE_FULL|ENOSPC/.test(codeOf(error));
@@ -304,7 +320,7 @@ export function describe(error: unknown, file: string): ZorbelError {
   if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
     return damaged(file);
   }
-  if (/SQLITE_IOERR|EIO/.test(code)) {
+  if (/SQLITE_IOERR|EIO|EISDIR/.test(code)) {
     return new ZorbelError(`${file} cannot be reached. Check that its drive is connected.`, 'EIO');
   }
   if (isFull(error)) {

@@ -53,6 +53,8 @@ interface Entry {
   /** Seconds for which its samples have been waiting by now, and those until the next try. */
   waitsFor: number;
   untilNextTry: number;
+  /** What the user heard last about writing it. */
+  told: string | undefined;
 }
 
 /**
@@ -66,6 +68,7 @@ export class Files {
   private readonly missing = new Set<string>();
   private lastNumber = 0;
   private drives: Drives | undefined;
+  private onWriting: (file: string | undefined) => void = () => {};
 
   constructor(
     private readonly service: Service,
@@ -75,9 +78,13 @@ export class Files {
     this.cache = new ChunkCache(memory);
   }
 
-  /** From now on no silent drive holds up others. Tests do without: there, samples are in the file when the clock has moved on. */
-  watchDrives(): void {
+  /**
+   * From now on no silent drive holds up others, unless it falls silent in the middle of a commit: `onWriting` is told the
+   * file before each, and nothing after it. Tests do without: there, samples are in the file when the clock has moved on.
+   */
+  watchDrives(onWriting: (file: string | undefined) => void): void {
     this.drives = new Drives();
+    this.onWriting = onWriting;
   }
 
   get(number: number): OpenFile {
@@ -158,8 +165,8 @@ export class Files {
   /** The recorders' own commits, called every second. One that is late or fails holds up nobody else. */
   writeSamples(): void {
     for (const entry of this.entries.values()) {
-      // What is open without need could not be closed.
-      const isDue = entry.blocks.isChanged || !(entry.isWanted || entry.store.isHeld);
+      // What is open without need could not be closed. What has waited may have been written by a save since.
+      const isDue = entry.blocks.isChanged || entry.waitsFor > 0 || !(entry.isWanted || entry.store.isHeld);
       if (!isDue || --entry.untilNextTry >= 0) continue;
       const { path: file } = entry.file.database;
       if (this.drives) this.drives.whenReady(driveOf(entry), file, entry, () => this.writeSamplesOf(entry));
@@ -173,7 +180,7 @@ export class Files {
   }
 
   private writeSamplesOf(entry: Entry): void {
-    const { file, blocks, store } = entry;
+    const { file, blocks } = entry;
     if (this.entries.get(file.number) !== entry) return;
     const { path: name } = file.database;
     try {
@@ -185,7 +192,7 @@ export class Files {
       return;
     }
     if (entry.waitsFor >= kSecondsUntilTold) {
-      store.warn(`${name} can be written again. Everything that was recorded meanwhile is in it.`);
+      tell(entry, `${name} can be written again. Everything that was recorded meanwhile is in it.`);
     }
     entry.waitsFor = 0;
     entry.untilNextTry = 0;
@@ -200,7 +207,10 @@ export class Files {
     if (blocks.unwrittenBytes > kMostBytesWaiting) {
       store.onWriteFailure?.(message);
     } else if (waitedFor < kSecondsUntilTold && entry.waitsFor >= kSecondsUntilTold) {
-      store.warn(`${message} What is recorded waits in memory until it can be written. Do not end the program before.`);
+      tell(
+        entry,
+        `${message} What is recorded waits in memory until it can be written. Do not end the program before.`,
+      );
     }
   }
 
@@ -424,8 +434,9 @@ export class Files {
         if (entry) this.tryToClose(entry);
       });
       const identity = identityOf(database.path);
-      const entry = { file, identity, blocks, store, isWanted: true, waitsFor: 0, untilNextTry: 0 };
+      const entry = { file, identity, blocks, store, isWanted: true, waitsFor: 0, untilNextTry: 0, told: undefined };
       database.checkDrive = () => this.drives?.check(driveOf(entry), database.path);
+      database.onCommit = isUnderWay => this.onWriting(isUnderWay ? database.path : undefined);
       this.entries.set(number, entry);
       this.stores.add(store);
       return opened(file);
@@ -539,6 +550,11 @@ export class Files {
     const identity = identityOf(file);
     return identity === undefined ? undefined : entries.find(entry => entry.identity === identity);
   }
+}
+
+function tell(entry: Entry, message: string): void {
+  entry.store.warn(message, entry.told);
+  entry.told = message;
 }
 
 /** The part of the identity that all files of a drive share. */
