@@ -10,8 +10,9 @@ import { drawPlainly, emptyWindow, endWindow, memoryOf } from './window';
 const kSignals = 8;
 const kMinutes = 60;
 const kSteps = 12;
-/** The best counts, as other work of the machine only takes away. */
 const kTurns = 5;
+/** So few that no turn comes near the places of another one: what was fetched there would count as drawn. */
+const kDragTurns = 3;
 const kView = `__varn.project.getProjectModelById('Chart').chartView`;
 
 /**
@@ -38,10 +39,15 @@ export default async function measure(): Promise<Figure[]> {
     );
     for (const seconds of [10, 60]) {
       const turns: number[] = [];
-      for (let turn = 0; turn < kTurns; turn++) turns.push((await app.page.evaluate(drag(seconds, turn))) as number);
-      const drawn = Math.max(...turns);
-      const measured = { ours: 100 * drawn, limit: 100, unit: '% drawn' };
-      figures.push({ name: `drag-${seconds}-s`, value: 1 / drawn, unit: '× less than all', budget: 2, measured });
+      for (let turn = 0; turn < kDragTurns; turn++)
+        turns.push((await app.page.evaluate(drag(seconds, turn))) as number);
+      figures.push({
+        name: `drag-${seconds}-s`,
+        value: 100 * median(turns),
+        unit: '% of the lanes drawn',
+        budget: 1,
+        isMinimum: true,
+      });
     }
     await drawPlainly(plain, kSignals);
     const visits: Record<string, { ours: number; limit: number }[]> = { 'new-place': [], 'seen-place': [] };
@@ -86,21 +92,18 @@ const goTo = (seconds: number, part: number) => `
   const last = ${kMinutes * 60} / ${seconds} * blocksView.width;
   const goTo = step => scrollable.setLeftEdge(Math.floor((step + ${part}) / ${kSteps} * (last - blocksView.width)));`;
 
-/** A step every 50 ms; each frame between them counts. */
+/** A step with each frame: the view goes on at once, so that few places are drawn whole. */
 const drag = (seconds: number, turn: number) => `(async () => {
-  ${goTo(seconds, (turn + 0.5) / kTurns)}
-  let [drawn, frames] = [0, 0];
+  ${goTo(seconds, (turn + 0.5) / kDragTurns)}
+  let drawn = 0;
   for (let step = 0; step < ${kSteps}; step++) {
     goTo(step);
-    for (const end = performance.now() + 50; performance.now() < end; ) {
-      await frame();
-      for (const { data: { dirtyRangeClientPix: { left, right } } } of main.lanes) {
-        drawn += 1 - Math.max(0, Math.min(right, blocksView.width) - Math.max(left, 0)) / blocksView.width;
-        frames++;
-      }
+    await frame();
+    for (const { data: { dirtyRangeClientPix: { left, right } } } of main.lanes) {
+      drawn += 1 - Math.max(0, Math.min(right, blocksView.width) - Math.max(left, 0)) / blocksView.width;
     }
   }
-  return drawn / frames;
+  return drawn / ${kSteps} / main.lanes.length;
 })()`;
 
 /** Place by place from one frame, as the browser hands out moves of the pointer, to that in which nothing is missing. */

@@ -233,8 +233,7 @@ test('annotations of devices get the subject of their output, and one that fails
   const { subject: _, ...properties } = known!.properties;
   dataset.datasetSys.updateAnnotation({ ...known!, properties });
   simulation.raiseAnnotation(id, { ...known!, properties }, { deviceProxyId: device.id, outputIndex: 1 });
-  await engine.settle();
-  expect(heard).toEqual(['first', 'third', 'fourth', 'first']);
+  await vi.waitFor(() => expect(heard).toEqual(['first', 'third', 'fourth', 'first']));
 
   const stored = dataset.datasetSys.getAllAnnotations();
   expect(stored.map(({ name, properties }) => [name, properties.subject])).toEqual([

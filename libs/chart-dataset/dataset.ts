@@ -86,8 +86,8 @@ const DisposableEventSource = disposable<{ release(): void }>(dataset => dataset
   NotifyEvents<DatasetEvent>(),
 );
 
-/** Lets annotations enter their metadata keys in the recording's cache. */
-export type MetadataAccess = Pick<MetadataKeyCache, 'addKey'>;
+/** Lets annotations count their metadata keys in the recording's cache. */
+export type MetadataAccess = Pick<MetadataKeyCache, 'addKey' | 'removeKey'>;
 
 export interface CloneDatasetOptions {
   copyData?: boolean;

@@ -6,13 +6,11 @@ import type { Dataset } from './dataset';
 import { type Annotation, getAnnotationMaker } from './dataset-parts';
 
 /**
- * Makes annotations of the recording out of those of the engine, with the subject of the output that caused them. Observers
- * hear of each once, when it is there. Those that the engine has not stored are made on the next animation frame, all that came
- * meanwhile in one go: a burst of them would hold up sampling.
+ * Makes annotations of the recording out of those of the engine, with the subject of the output that caused them. All that came
+ * since the last frame are taken up in one go, in which what is drawn follows them once. Observers hear of each when it is there.
  */
 export class EngineAnnotations {
   private queued: [SysEventAnnotationInfo, Error | null][] = [];
-  private isRequested = false;
 
   constructor(
     private readonly dataset: Dataset,
@@ -20,43 +18,35 @@ export class EngineAnnotations {
   ) {}
 
   onEvent(info: SysEventAnnotationInfo, error: Error | null): void {
-    if (info.annotationSys.id === kUndefinedCommentNum) this.queueCreate(info, error);
-    else this.modifyExisting(info, error);
+    if (this.queued.push([info, error]) === 1) requestTimeout(() => runInAction(() => this.takeUp()));
   }
 
-  private queueCreate(info: SysEventAnnotationInfo, error: Error | null): void {
-    this.queued.push([info, error]);
-    if (this.isRequested) return;
-    this.isRequested = true;
-    requestTimeout(() =>
-      runInAction(() => {
-        const { queued } = this;
-        this.queued = [];
-        this.isRequested = false;
-        for (const [queuedInfo, queuedError] of queued) this.create(queuedInfo, queuedError);
-      }),
-    );
-  }
-
-  private create(info: SysEventAnnotationInfo, error: Error | null): void {
-    if (this.dataset.disposed) return;
-    reportingFailure(() => {
-      const annotation = this.make(info);
-      if (annotation) this.dataset.annotations.map(annotations => annotations.add(annotation, true));
-      this.tellObservers(error, { ...info, annotationSys: annotation?.sys ?? info.annotationSys });
-    });
-  }
-
-  /** Views are drawn again only when the engine's call is over. */
-  private modifyExisting(info: SysEventAnnotationInfo, error: Error | null): void {
-    runInAction(() =>
+  private takeUp(): void {
+    const { queued, dataset } = this;
+    this.queued = [];
+    for (const [info, error] of queued) {
+      if (dataset.disposed) return;
       reportingFailure(() => {
-        const annotation = this.make(info);
-        if (info.sysPrototype) annotation?.pushSys();
-        if (annotation) this.dataset.annotations.map(annotations => annotations.add(annotation, false));
-        this.tellObservers(error, info);
-      }),
-    );
+        const { id } = info.annotationSys;
+        if (id === kUndefinedCommentNum) this.create(info, error);
+        // It may have gone with its block since.
+        else if (dataset.datasetSys.getAnnotation(id)) this.addExisting(info, error);
+      });
+    }
+  }
+
+  /** The engine has not stored it. */
+  private create(info: SysEventAnnotationInfo, error: Error | null): void {
+    const annotation = this.make(info);
+    if (annotation) this.dataset.annotations.map(annotations => annotations.add(annotation, true));
+    this.tellObservers(error, { ...info, annotationSys: annotation?.sys ?? info.annotationSys });
+  }
+
+  private addExisting(info: SysEventAnnotationInfo, error: Error | null): void {
+    const annotation = this.make(info);
+    if (info.sysPrototype) annotation?.pushSys();
+    if (annotation) this.dataset.annotations.map(annotations => annotations.add(annotation, false));
+    this.tellObservers(error, info);
   }
 
   /** Nothing where annotations are not known at all. */

@@ -22,16 +22,12 @@ export interface RangeGroup {
 }
 
 export interface RangeDataAccess {
-  readonly nonEmptyGroups: readonly RangeGroup[];
-  /** The first that is suitable. */
-  getUnitsSourceRegionForColumn(
-    regionType: string,
-    group: RangeGroup,
-    channelName: string,
-    channelUnit: string,
+  /** With a cell in the column, of one recording and subject. */
+  getOwnRegions(
+    channel: { readonly regionType: string; readonly title: string; readonly unit: string },
     dataset: Dataset,
-    isSuitable: (region: RangeRegion) => boolean,
-  ): RangeRegion | undefined;
+    subjectName: string,
+  ): readonly RangeRegion[];
   cellsAreIncluded(recordingId: string, subjectName: string, signalName: string): boolean;
 }
 

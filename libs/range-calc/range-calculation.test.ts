@@ -54,8 +54,7 @@ function makeColumn(className: string, category = 'Statistics'): RangeCalculatio
     channelUnit: channel.getUnprefixedUnitName(0),
     calculationDescriptor: { className, category, decimalPlaces: 2, unitsPrefix: UnitPrefix.kMilli },
     dataAccess: {
-      nonEmptyGroups: [group],
-      getUnitsSourceRegionForColumn: (...args) => regions.find(args[5]),
+      getOwnRegions: () => regions,
       cellsAreIncluded: () => true,
     },
     valid: true,

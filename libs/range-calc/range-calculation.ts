@@ -253,28 +253,19 @@ export class RangeCalculationImpl {
   // Units
 
   get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } {
-    const { regionType, channelName, channelUnit, dataAccess } = this.rangeAccess;
-    const { dataset } = this;
-    let unitPrefix = this.unitPrefix;
-    if (dataset) {
-      for (const group of dataAccess.nonEmptyGroups) {
-        const region = dataAccess.getUnitsSourceRegionForColumn(
-          regionType,
-          group,
-          channelName,
-          channelUnit,
-          dataset,
-          this.mayHaveNumber,
-        );
-        if (!region) continue;
-        this.unitsSourceRegion = region;
-        const result = this.getCalcResult(region);
-        // Its value may have come before anyone asked for units.
-        if (!result.isCalculating) unitPrefix = toColumnPrefix(result.unitPrefix);
-        break;
-      }
+    let { unitPrefix } = this;
+    const region = this.ownRegions.find(this.mayHaveNumber);
+    if (region) {
+      this.unitsSourceRegion = region;
+      const result = this.getCalcResult(region);
+      // Its value may have come before anyone asked for units.
+      if (!result.isCalculating) unitPrefix = toColumnPrefix(result.unitPrefix);
     }
     return { unprefixedUnitsName: this.getUnprefixedUnitsName(), unitPrefix };
+  }
+  private get ownRegions(): readonly RangeRegion[] {
+    const { regionType, channelName: title, channelUnit: unit, dataAccess } = this.rangeAccess;
+    return this.dataset ? dataAccess.getOwnRegions({ regionType, title, unit }, this.dataset, this.subjectId) : [];
   }
   /** What is no number has no say in how the numbers of the column are shown. */
   private readonly mayHaveNumber = (region: RangeRegion): boolean => {

@@ -6,6 +6,7 @@ import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { createDeserialize } from 'libs/persistence/load';
+import { MetadataKeyCache } from 'libs/persistence/metadata-key-cache';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import type { RecordingUserActionV2 } from 'libs/undohistory/index';
@@ -297,4 +298,25 @@ describe('the choice of signals', () => {
     expect(first).toEqual({ id: 'Force', value: 'Force', type: 'custom', selected: true });
     expect(getSignalSetFromAnnotationDropdownOption(dataset, 'Force').isAll).toBe(true);
   });
+});
+
+it('counts metadata keys once, also of one that comes only with its block after the window was restarted', () => {
+  const { dataset } = chart;
+  const keys = new MetadataKeyCache();
+  Object.assign(dataset, { metadataAccess: keys });
+  const { id } = add('Stimulus', 10);
+  const record = {
+    ...stored()[0]!,
+    properties: { tags: [], colorIndex: 1, metadata: { stimulator: { Waveform: { prefixedValue: 1 } } } },
+  };
+  dataset.datasetSys.updateAnnotation(record);
+  const count = () => keys.write().cache.annotation?.stimulator?.Waveform?.refs;
+  annotations.items.clear();
+  annotations.init(dataset);
+  const isToCome = vi.spyOn(dataset.datasetSys, 'isAnnotationToCome').mockReturnValue(true);
+  annotations.init(dataset);
+  expect(count()).toBe(1);
+  isToCome.mockRestore();
+  annotations.deleteAnnotation(id);
+  expect(count()).toBeUndefined();
 });

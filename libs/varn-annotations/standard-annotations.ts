@@ -118,19 +118,15 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
   @action updateExistingCachedAnnotations(): void {
     for (const [id, annotation] of [...this.items]) {
       const record = this.datasetInUse.datasetSys.getAnnotation(Number(id));
-      if (record) {
-        annotation.initSys(record);
-        continue;
-      }
-      this.removeAnnotationMetadataKeys(annotation); // counted again when it comes back
-      this.items.delete(id);
+      if (record) annotation.initSys(record);
+      else this.forget(annotation);
     }
   }
 
   private forgetMissing(records: readonly AnnotationRecord[]): void {
     const known = new Set(records.map(({ id }) => String(id)));
-    for (const id of this.items.keys()) {
-      if (this.datasetInUse.datasetSys.isAnnotationToCome(Number(id))) this.items.delete(id);
+    for (const [id, annotation] of this.items) {
+      if (this.datasetInUse.datasetSys.isAnnotationToCome(Number(id))) this.forget(annotation);
     }
     const missing = [...this.items.keys()].filter(id => !known.has(id));
     if (missing.length === 0) return;
@@ -157,7 +153,12 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
       details: details.join(''),
       actions: [{ type: 'fixup', text, performAction: () => {} }],
     });
-    for (const id of missing) this.items.delete(id);
+    for (const id of missing) this.forget(this.get(id));
+  }
+  /** Its metadata keys are counted again when it comes back. */
+  private forget(annotation: Annotation): void {
+    this.removeAnnotationMetadataKeys(annotation);
+    this.items.delete(annotation.id);
   }
 
   // What there is
@@ -284,9 +285,9 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     for (const key of flattenMetadata(metadata)) metadataAccess.addKey(kMetadataEntity, key);
   }
   private removeAnnotationMetadataKeys({ metadata }: Annotation): void {
-    const recording = metadata && lookupRecordingFromDataset(this.datasetInUse);
-    if (!recording) return;
-    for (const key of flattenMetadata(metadata)) recording.state.metadataKeyCache.removeKey(kMetadataEntity, key);
+    const { metadataAccess } = this.datasetInUse;
+    if (!metadata || !metadataAccess) return;
+    for (const key of flattenMetadata(metadata)) metadataAccess.removeKey(kMetadataEntity, key);
   }
 
   /** Without one the sidebar goes back to the properties of the chart, unless something else is to be shown. */
@@ -329,9 +330,8 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     }
     const { datasetSys } = this.datasetInUse;
     const place = datasetSys.getAllAnnotations().findIndex(record => String(record.id) === id);
-    this.removeAnnotationMetadataKeys(annotation);
     datasetSys.deleteAnnotation(Number(id));
-    this.items.delete(id);
+    this.forget(annotation);
     if (place < 0) return;
     const left = datasetSys.getAllAnnotations();
     const neighbour = left[place < left.length - 1 ? place + 1 : place - 1];

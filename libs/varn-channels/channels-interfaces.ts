@@ -124,9 +124,6 @@ export interface LanesData extends DrawsOnCanvas {
 
 export interface LanesAnnotations {
   setDependencies(lanes: Channels): void;
-  suspend(): void;
-  resume(): void;
-  dispose(): void;
   getAnnotationAt(x: number, y: number): object | undefined;
   selectAnnotation(x: number, y: number): void;
 }

@@ -205,12 +205,10 @@ class ChannelsModel extends ChannelsPersistable {
 
   suspend(): void {
     this.data?.suspend();
-    this.annotations?.suspend();
   }
   resume(): void {
     this.lookAgain();
     this.data?.resume();
-    this.annotations?.resume();
   }
   dispose(): void {
     this.isDisposed = true;
@@ -219,7 +217,6 @@ class ChannelsModel extends ChannelsPersistable {
     this.newSignalsFit.cancel();
     this.view?.dispose();
     this.data?.dispose();
-    this.annotations?.dispose();
     this.events?.dispose?.();
     this.state.collection?.dispose();
     this.state.blocksView?.dispose();

@@ -1,12 +1,15 @@
 import type { Canvas } from 'libs/varn-canvas/canvas';
 import { makeCanvasFromElement } from 'libs/varn-canvas/canvas-access';
 import { observer } from 'mobx-react-lite';
+import { useLayoutEffect, useRef } from 'react';
 import { styled } from 'styled-components';
 
 /** Draws the traces of all lanes on a canvas that it is given. */
 export interface DrawsOnCanvas<LanesCanvas = unknown> {
   makeLanesCanvas(canvas: Canvas): LanesCanvas;
   initCanvas(lanesCanvas: LanesCanvas): void;
+  /** It has left the page. */
+  forgetCanvas(lanesCanvas: LanesCanvas): void;
 }
 
 const FillingCanvas = styled.canvas`
@@ -25,8 +28,12 @@ export const LaneDatas = observer(function LaneDatas<LanesCanvas>({
   lanesData: DrawsOnCanvas<LanesCanvas>;
   className?: string;
 }) {
-  const attach = (element: HTMLCanvasElement | null) => {
-    if (element) lanesData.initCanvas(lanesData.makeLanesCanvas(makeCanvasFromElement(element)));
-  };
-  return <FillingCanvas className={className} ref={attach} />;
+  const element = useRef<HTMLCanvasElement>(null);
+  useLayoutEffect(() => {
+    if (!element.current) return undefined;
+    const lanesCanvas = lanesData.makeLanesCanvas(makeCanvasFromElement(element.current));
+    lanesData.initCanvas(lanesCanvas);
+    return () => lanesData.forgetCanvas(lanesCanvas);
+  }, [lanesData]);
+  return <FillingCanvas className={className} ref={element} />;
 });

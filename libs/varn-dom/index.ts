@@ -8,7 +8,7 @@ type FontSize = string | undefined;
 
 /**
  * The width of the digit 0 at a font size such as "10px". It is laid out once and then remembered; 6 when there is nothing
- * to measure, as in a page that is not shown yet.
+ * to measure, as in a page that is not shown yet or still lacks its font.
  */
 export function lookupOrMeasureCharWithPixels(
   fontSize?: string,
@@ -36,6 +36,9 @@ function measureWidth(fontSize: FontSize): Maybe<number> {
   span.textContent = '0';
   document.documentElement?.append(span);
   const { width } = span.getBoundingClientRect();
+  const { fontFamily } = getComputedStyle(span);
   span.remove();
-  return width > 0 ? Some(width) : None();
+  // Asking loads the font. Until it is there, another one is measured in its place.
+  const isFontLoaded = document.fonts?.check(`10px ${fontFamily}`, '0') !== false;
+  return width > 0 && isFontLoaded ? Some(width) : None();
 }

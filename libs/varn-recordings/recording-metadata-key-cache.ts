@@ -1,4 +1,5 @@
-import type { MetadataKeyCache, MetadataKeyEntry, MetadataKeySource } from 'libs/persistence/metadata-key-cache';
+import type { MetadataAccess } from 'libs/chart-dataset/dataset';
+import type { MetadataKeyEntry, MetadataKeySource } from 'libs/persistence/metadata-key-cache';
 import { NDimensionalSet } from 'libs/utility/set';
 import type { Recording } from './recording';
 
@@ -16,6 +17,7 @@ export class RecordingMetadataKeyCache implements MetadataKeySource {
 }
 
 /** For a dataset that is made before its recording. */
-export const makeMetadataAccess = (getRecording: () => Recording | undefined): Pick<MetadataKeyCache, 'addKey'> => ({
+export const makeMetadataAccess = (getRecording: () => Recording | undefined): MetadataAccess => ({
   addKey: (entity, key) => getRecording()?.state.metadataKeyCache.addKey(entity, key),
+  removeKey: (entity, key) => getRecording()?.state.metadataKeyCache.removeKey(entity, key),
 });

@@ -33,15 +33,18 @@ export function getPositioningForRegion(
   laneSignals: readonly (readonly SignalId[])[],
   contiguousChannels: ContiguousChannelsCache,
 ): RegionRectangle[] {
+  if (!blocksView.blockPixelMap) return [];
   const { signalSet } = region;
-  if (!blocksView.blockPixelMap || !signalSet.intersects(visibleSignalIds)) return [];
+  const { ids } = signalSet;
+  const isVisible = () => signalSet.intersects(visibleSignalIds);
+  const runs =
+    contiguousChannels.get(ids) ?? (isVisible() ? contiguousChannelsForRegion(channels, signalSet, laneSignals) : []);
+  contiguousChannels.set(ids, runs);
+  if (runs.length === 0) return [];
   const left = blocksView.tickPosToClientPix(region.leftTickPos);
   const right = blocksView.tickPosToClientPix(region.rightTickPos);
   if (region.id !== regions.currentRegionId && (right < 0 || left > blocksView.width)) return [];
 
-  const { ids } = signalSet;
-  const runs = contiguousChannels.get(ids) ?? contiguousChannelsForRegion(channels, signalSet, laneSignals);
-  contiguousChannels.set(ids, runs);
   return runs.flatMap(run => {
     const [first] = run;
     const last = run.at(-1);

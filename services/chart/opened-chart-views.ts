@@ -47,7 +47,8 @@ export class OpenedChartViews extends Persistable {
     this.openedChartViews.push(chartView);
   }
 
+  /** Also those that were never shown: their lanes look at the theme from the moment they are read. */
   dispose(): void {
-    for (const chartView of this.openedChartViews) chartView.dispose();
+    for (const chartView of new Set([...this.openedChartViews, ...this.allChartViews])) chartView.dispose();
   }
 }

@@ -1,13 +1,13 @@
-import { TTickIndexConsts } from 'engine/protocol/enums';
 import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import { calcScroll, type ScrollDirection } from 'libs/blocks-view/calc-scroll';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { makeTickPosition, TickPosition, TickPositionHelpers } from 'libs/chart-dataset/types';
+import { inPages } from 'libs/observable-extensions/in-pages';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
-import { action, compareShallow, computed, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, computed, observableRef } from 'mobx';
 import type { ChannelView } from '../channel-view';
 import type { Channels } from '../channels';
 import { kAllLanes } from '../channels-constants';
@@ -31,6 +31,12 @@ export type AnnotatedLanes = Pick<
   'blocksView' | 'clearSelection' | 'dataset' | 'laneAtY' | 'lanes' | 'selection'
 >;
 
+/** An annotation with its place, which is read once and not for each question. */
+interface Placed {
+  readonly annotation: LaneAnnotation;
+  readonly tickPos: TickPosition;
+}
+
 export interface AnnotationPositions {
   /** Of the line, in pixels of the view. */
   left: number;
@@ -45,8 +51,6 @@ export interface AnnotationPositions {
  */
 @persistableClass('ChannelsAnnotations')
 export class ChannelsAnnotations extends Persistable implements LanesAnnotations {
-  /** Between the edges of the view. None until they were asked for once. */
-  @observableRef private accessor inView: readonly LaneAnnotation[] | undefined;
   /** A copy that follows the pointer. */
   @observableRef accessor draggingAnnotation: LaneAnnotation | undefined;
   @observableRef accessor hoveredAnnotation: LaneAnnotation | undefined;
@@ -56,7 +60,6 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
 
   @observableRef private accessor lanesRef: AnnotatedLanes | undefined;
   @observableRef private accessor store: AnnotationStore | undefined;
-  private reactionDisposer: (() => void) | undefined;
 
   constructor(lanes?: AnnotatedLanes, annotations?: AnnotationStore) {
     super();
@@ -64,25 +67,9 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     this.store = annotations;
   }
 
-  // Life
-
   @action setDependencies(lanes: AnnotatedLanes): void {
     this.lanesRef = lanes;
     this.store = getAnnotationStore(lanes.dataset) ?? this.store;
-    this.setupReactions();
-  }
-  suspend(): void {
-    this.disposeReactions();
-  }
-  resume(): void {
-    this.setupReactions();
-  }
-  dispose(): void {
-    this.disposeReactions();
-  }
-  disposeReactions(): void {
-    this.reactionDisposer?.();
-    this.reactionDisposer = undefined;
   }
 
   get lanes(): AnnotatedLanes {
@@ -113,54 +100,41 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
 
   // What is in view
 
-  /** The engine cannot be observed, so all that its answer depends on is. */
-  setupReactions(): void {
-    this.disposeReactions();
-    if (!this.lanesRef || !this.store) return;
-    this.reactionDisposer = reaction(
-      () => {
-        const { scrollable, width } = this.blocksView;
-        const right = scrollable?.rightTickPos.offsetInBlock;
-        // A new list each time, so that any change counts.
-        return [scrollable?.leftEdgeVirtualPixel, right, width, this.annotationPlaces];
-      },
-      () => this.updateVisibleAnnotations(),
-      { fireImmediately: true },
-    );
-  }
   // Computed apart from the place of the view, which changes with every frame.
   @computed private get visibleSignalIds(): readonly SignalId[] {
     return this.lanes.lanes.flatMap(({ signalIds }) => signalIds);
   }
-  @computed private get annotationPlaces(): readonly unknown[] {
-    const valid = [...this.annotations.items.values()].filter(({ isValid }) => isValid);
-    return valid.map(({ tickPos }) => tickPos);
+  private readonly placedInLanes = inPages<LaneAnnotation, Placed>(
+    () => this.annotations.items,
+    annotations =>
+      annotations
+        .filter(({ isValid, signalSet }) => isValid && signalSet.intersects(this.visibleSignalIds))
+        .map(annotation => ({ annotation, tickPos: annotation.tickPos })),
+  );
+  /** Those of signals that are shown, in the order of time. */
+  @computed private get placed(): readonly Placed[] {
+    return this.placedInLanes.get().toSorted((a, b) => compare(a.tickPos, b.tickPos));
   }
-  // Not with every frame, either: there may be thousands, and most frames of a moving view have the same ones.
-  @computed get visibleAnnotations(): readonly LaneAnnotation[] | undefined {
-    return this.inView?.filter(({ signalSet }) => signalSet.intersects(this.visibleSignalIds));
-  }
-
-  updateVisibleAnnotations(): void {
-    const { blockPixelMap, blocksView } = this;
+  /** Between the edges of the view. Most frames of a moving view have the same ones. */
+  @computed({ equals: compareShallow }) private get inView(): readonly Placed[] {
+    const { blockPixelMap, blocksView, placed } = this;
     const { scrollable } = blocksView;
-    try {
-      const left = scrollable?.leftTickPos ?? makeTickPosition(0, 0);
-      let right = blockPixelMap.worldEndTickPosition;
-      if (scrollable) {
-        const edge = scrollable.virtualPixToTickPos(scrollable.leftEdgeVirtualPixel + scrollable.width);
-        right = TickPositionHelpers.min(edge, right);
-      }
-      // Those that are added while the block is sampled lie behind what is shown of it.
-      if (blockPixelMap.isRecording) right = makeTickPosition(right.blockIndex, TTickIndexConsts.kRecordEndOffset);
-      const inView = this.annotations.getAnnotationsInRange(left, right);
-      if (compareShallow(inView, this.inView)) return;
-      runInAction(() => {
-        this.inView = inView;
-      });
-    } catch (error) {
-      console.warn('The annotations in view could not be found:', error instanceof Error ? error.message : error);
+    const left = scrollable?.leftTickPos ?? makeTickPosition(0, 0);
+    let right = blockPixelMap.worldEndTickPosition;
+    if (scrollable) {
+      const edge = scrollable.virtualPixToTickPos(scrollable.leftEdgeVirtualPixel + blocksView.width);
+      right = TickPositionHelpers.min(edge, right);
     }
+    // Those that are added while the block is sampled lie behind what is shown of it.
+    if (blockPixelMap.isRecording) right = makeTickPosition(right.blockIndex, Number.POSITIVE_INFINITY);
+    const first = countWhile(placed, ({ tickPos }) => compare(tickPos, left) < 0);
+    return placed.slice(
+      first,
+      countWhile(placed, ({ tickPos }) => compare(tickPos, right) <= 0, first),
+    );
+  }
+  @computed get visibleAnnotations(): readonly LaneAnnotation[] {
+    return this.inView.map(({ annotation }) => annotation);
   }
 
   /** Zooming in cannot part them any further. */
@@ -169,25 +143,29 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     return blockPixelMap.ticksPerPixel <= blockPixelMap.getMinTicksPerPixel(blocksView.width);
   }
   private get isClustering(): boolean {
-    return (this.visibleAnnotations?.length ?? 0) > kMaxUnclusteredAnnotations && !this.isAtMaximumZoom;
+    return this.inView.length > kMaxUnclusteredAnnotations && !this.isAtMaximumZoom;
   }
-  /** The annotations in view in runs, in which each is too close to the one before. */
+  /** The annotations in view in runs, in which each is too close to the one before. Most of a crowd are not looked at. */
   @computed private get runs(): readonly LaneAnnotation[][] {
-    const { blocksView, minAnnotationGapPixelsBeforeClustering: gap } = this;
+    const { blocksView, minAnnotationGapPixelsBeforeClustering: gap, inView } = this;
+    const pixelOf = ({ tickPos }: Placed) => blocksView.tickPosToVirtualPix(tickPos);
     const runs: LaneAnnotation[][] = [];
-    let previousPixel = Number.NEGATIVE_INFINITY;
-    for (const annotation of this.visibleAnnotations ?? []) {
-      const pixel = blocksView.tickPosToVirtualPix(annotation.tickPos);
-      if (previousPixel + gap > pixel - gap) runs.at(-1)?.push(annotation);
-      else runs.push([annotation]);
-      previousPixel = pixel;
+    for (let start = 0; start < inView.length; ) {
+      let end = start + 1;
+      for (let known = start; known < end; ) {
+        known = end;
+        const reach = pixelOf(inView[end - 1]) + 2 * gap;
+        end = countWhile(inView, placed => pixelOf(placed) < reach, end);
+      }
+      runs.push(inView.slice(start, end).map(({ annotation }) => annotation));
+      start = end;
     }
     return runs;
   }
 
   /** Those with heads of their own. The active one always has, also where it is part of a cluster. */
   get visibleIndividualAnnotations(): readonly LaneAnnotation[] {
-    const { visibleAnnotations = [], active } = this;
+    const { visibleAnnotations, active } = this;
     if (!this.isClustering) return visibleAnnotations;
     const alone = this.runs.flatMap(run => (run.length === 1 && !this.isActive(run[0]) ? run : []));
     if (!active) return alone;
@@ -232,9 +210,13 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     return this.getNeighbour(annotation, 1);
   }
   private getNeighbour({ id }: LaneAnnotation, step: 1 | -1): LaneAnnotation | undefined {
-    const { visibleAnnotations = [] } = this;
-    const index = visibleAnnotations.findIndex(other => other.id === id);
-    return index < 0 ? undefined : visibleAnnotations[index + step];
+    const { inView } = this;
+    // One that is dragged has left its place among the others.
+    const annotation = this.annotations.items.get(id);
+    if (!annotation) return undefined;
+    let index = countWhile(inView, ({ tickPos }) => compare(tickPos, annotation.tickPos) < 0);
+    while (index < inView.length && inView[index].annotation !== annotation) index++;
+    return index < inView.length ? inView[index + step]?.annotation : undefined;
   }
 
   // What lies under the pointer
@@ -365,6 +347,26 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     if (left && right) this.blocksView.scrollable?.zoomAndScrollToRange(left, right, 0);
     this.annotations.setActive(activeAnnotation);
   }
+}
+
+const compare = (a: TickPosition, b: TickPosition): number =>
+  a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock;
+
+/** Where the first one stands, of a sorted list, that does not fulfil it. Those right behind `from` are found soonest. */
+function countWhile<Item>(list: readonly Item[], isBefore: (item: Item) => boolean, from = 0): number {
+  let low = from;
+  let step = 1;
+  while (low + step <= list.length && isBefore(list[low + step - 1])) {
+    low += step;
+    step *= 2;
+  }
+  let high = Math.min(low + step - 1, list.length);
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isBefore(list[middle])) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 function existing<Part>(part: Part | undefined): Part {

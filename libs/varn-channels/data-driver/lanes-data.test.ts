@@ -176,6 +176,17 @@ test('a failed fetch is made again by the next plan, and a suspended view draws 
   expect([graphics.takeDrawn()[0], widths()[0]]).toEqual([[0, 500], 500]);
 });
 
+test('nothing is kept of a canvas that has left the page, and another one is drawn on', () => {
+  const { graphics, data } = open();
+  const former = data.lanesCanvas!;
+  data.forgetCanvas(former);
+  expect(data.lanesCanvas).toBeUndefined();
+  graphics.takeDrawn();
+  data.initCanvas(data.makeLanesCanvas(new Canvas()));
+  data.forgetCanvas(former);
+  expect([graphics.takeDrawn(), data.lanesCanvas !== undefined]).toEqual([[[0, 500]], true]);
+});
+
 test.each<[string, Parameters<typeof calcBlockDrawParams>, number[] | undefined]>([
   ['begins before the range', [100, 50, 0, 120, 200, 2], [120, 0, 60, 20]],
   ['begins in the range', [300, 100, 0, 120, 200, 1], [300, 180, 20, 0]],

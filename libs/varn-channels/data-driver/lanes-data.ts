@@ -54,8 +54,7 @@ export class LanesDataImpl implements LanesData {
   /** Stays from plan to plan, since it counts what is on its way. */
   fetcher: TimerFetcher | undefined;
   readonly dataUpdater = new Updater(this);
-  /** For arrivals that are seen at once: those of all signals together, with the next frame. */
-  private readonly frameUpdater = new Updater(this);
+  private hasArrivals = false;
   registeredDataset: DatasetDataAccess | undefined;
   private disposers: (() => void)[] = [];
   private canvasDisposers: (() => void)[] = [];
@@ -112,7 +111,6 @@ export class LanesDataImpl implements LanesData {
     this.disposeReactions();
     this.fetcher?.dispose();
     this.dataUpdater.dispose();
-    this.frameUpdater.dispose();
     this.unregisterWithDataset();
     this.disposeCanvas();
   }
@@ -138,8 +136,13 @@ export class LanesDataImpl implements LanesData {
     }
     this.onResize();
   }
+  /** The page around it would stay in memory with it. */
+  forgetCanvas(lanesCanvas: LanesCanvasImpl): void {
+    if (lanesCanvas === this.lanesCanvas) this.disposeCanvas();
+  }
   private disposeCanvas(): void {
     for (const dispose of this.canvasDisposers.splice(0)) dispose();
+    this.lanesCanvas = undefined;
   }
 
   onResize(): void {
@@ -339,14 +342,24 @@ export class LanesDataImpl implements LanesData {
     const start = blockPixelMap.getBlockDataStartPix(chunk.blockIndex);
     const range = { left: start + inBlock.left, right: start + inBlock.right };
     if (scrollable && !scrollable.isRangeVisible(range)) {
-      if (wasDirty) this.frameUpdater.triggerFutureUpdate(0);
+      if (wasDirty) this.drawArrivals();
       return;
     }
     const { left, right } = blocksView.virtualPixelRangeToClient(range);
     const dirty = this.invalidateAndUpdateDirtyRegion(new PixelRangeSTL(left, right));
-    if (dirty.right - dirty.left > 1) this.frameUpdater.triggerFutureUpdate(0);
+    if (dirty.right - dirty.left > 1) this.drawArrivals();
     else this.dataUpdater.triggerFutureUpdate(kMinimumUpdatePeriodms);
   };
+
+  /** Those of all signals that have come together. With the next frame they would often be seen one frame later. */
+  private drawArrivals(): void {
+    if (this.hasArrivals) return;
+    this.hasArrivals = true;
+    queueMicrotask(() => {
+      this.hasArrivals = false;
+      this.update();
+    });
+  }
 
   /**
    * Up to where there are data of the block that is being sampled, from the left border of the lanes. What is dirty beyond has

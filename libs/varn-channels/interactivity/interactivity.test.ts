@@ -147,19 +147,12 @@ describe('annotations', () => {
   it('in view are those of the lanes in the visible time', () => {
     for (const offset of [100, 900, 1500]) store.add(offset);
     store.add(1990, 1);
-    expect(offsets(inLanes.visibleAnnotations ?? [])).toEqual([100, 900, 1500]);
+    expect(offsets(inLanes.visibleAnnotations)).toEqual([100, 900, 1500]);
     lanes.blocksView.scrollable?.setLeftEdge(105);
-    expect(offsets(inLanes.visibleAnnotations ?? [])).toEqual([1500, 1990]);
-    vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
-    vi.spyOn(store, 'getAnnotationsInRange').mockImplementationOnce(() => {
-      throw new Error('gone');
-    });
+    expect(offsets(inLanes.visibleAnnotations)).toEqual([1500, 1990]);
     lanes.blocksView.scrollable?.setLeftEdge(0);
-    expect(offsets(inLanes.visibleAnnotations ?? [])).toEqual([1500, 1990]);
-    inLanes.suspend();
     store.add(10);
-    inLanes.resume();
-    expect(offsets(inLanes.visibleAnnotations ?? [])).toEqual([10, 100, 900, 1500]);
+    expect(offsets(inLanes.visibleAnnotations)).toEqual([10, 100, 900, 1500]);
   });
 
   it('crowd into clusters, from which the active one stands out', () => {

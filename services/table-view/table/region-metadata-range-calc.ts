@@ -11,7 +11,6 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { z } from 'zod';
 import type { SingleRangeAccess } from './single-range-access';
 import type { ColumnRangeCalculation } from './table-definitions';
-import { TableChannelDescriptor } from './table-descriptors';
 
 const EntrySchema = z.object({
   /** As shown, in the unit with its prefix. */
@@ -115,12 +114,12 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
     return this.unitsForColumn?.unitPrefix ?? UnitPrefix.kUndefinedPrefix;
   }
   get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } | undefined {
-    const { regionType, channelName, channelUnit, dataAccess } = this.rangeAccess;
-    const channel = new TableChannelDescriptor(regionType, channelName, channelUnit);
-    const own = dataAccess
-      .getRegionsOfCells(channel)
-      .find(({ dataset, subjectName }) => dataset === this.dataset && subjectName === this.subjectId);
-    const { units, unitPrefix } = this.lookAt(own?.regions ?? []);
+    const { dataset, subjectId } = this;
+    const { regionType, channelName: title, channelUnit: unit, dataAccess } = this.rangeAccess;
+    if (!dataset || !dataAccess.cellsAreIncluded(dataset.id, subjectId, title)) return undefined;
+    const { units, unitPrefix } = this.lookAt(
+      dataAccess.getOwnRegions({ regionType, title, unit }, dataset, subjectId),
+    );
     return units === undefined ? undefined : { unprefixedUnitsName: units, unitPrefix };
   }
 

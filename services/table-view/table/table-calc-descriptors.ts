@@ -229,7 +229,7 @@ export class TableCalcDescriptors {
         descriptor.followSignals(title);
         const { calcForEachDataset } = descriptor;
         for (const [dataset, subjectName, calculation] of [...calcForEachDataset]) {
-          if (this.access.hasRegionWithCells(channel, dataset, subjectName)) continue;
+          if (this.access.getOwnRegions(channel, dataset, subjectName).length > 0) continue;
           calcForEachDataset.delete(dataset, subjectName);
           calculation.dispose();
         }

@@ -3,6 +3,7 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
+import { Map2DBase } from 'libs/utility/map-2d';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { compareShallow, computed, type IComputedValue } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
@@ -27,6 +28,13 @@ export interface RegionsOfCells {
   readonly dataset: Dataset;
   readonly subjectName: string;
   readonly regions: readonly ReadonlyRegion[];
+}
+
+/** By recording and the name of the subject. */
+class OfRecordings extends Map2DBase<Dataset, string, RegionsOfCells & { regions: ReadonlyRegion[] }> {
+  constructor() {
+    super(new Map());
+  }
 }
 
 /** By region, since copies of a recording have regions of the same ids. Most regions share their list. */
@@ -115,11 +123,14 @@ export class RegionTypeInfo {
 
   /** Nothing for a signal and unit that no region has. */
   getRegionsOfCells(title: string, unit: string): readonly RegionsOfCells[] {
-    return this.regionsOfCells.get(makeColumnKey(title, unit)) ?? [];
+    return [...(this.regionsOfCells.get(makeColumnKey(title, unit))?.values() ?? [])];
+  }
+  getOwnRegions(title: string, unit: string, dataset: Dataset, subjectName: string): readonly ReadonlyRegion[] {
+    return this.regionsOfCells.get(makeColumnKey(title, unit))?.get(dataset, subjectName)?.regions ?? [];
   }
   /** By column. Cells, summaries and their calculations all go by it. */
-  @computed private get regionsOfCells(): ReadonlyMap<string, readonly RegionsOfCells[]> {
-    const found = new Map<string, (RegionsOfCells & { regions: ReadonlyRegion[] })[]>();
+  @computed private get regionsOfCells(): ReadonlyMap<string, OfRecordings> {
+    const found = new Map<string, OfRecordings>();
     // Most regions share their states, and thereby the lists that they belong to.
     const listsOf = new Map<readonly RegionSignalState[], ReadonlyRegion[][]>();
     for (const [region, states] of this.regionsState) {
@@ -128,13 +139,10 @@ export class RegionTypeInfo {
         lists = states.flatMap(({ displayName, unitName, dataset, subjectName, hasCells }) => {
           if (unitName === undefined || !hasCells) return [];
           const key = makeColumnKey(displayName, unitName);
-          const ofColumn = found.get(key) ?? [];
+          const ofColumn = found.get(key) ?? new OfRecordings();
           found.set(key, ofColumn);
-          let own = ofColumn.find(other => other.dataset === dataset && other.subjectName === subjectName);
-          if (!own) {
-            own = { dataset, subjectName, regions: [] };
-            ofColumn.push(own);
-          }
+          const own = ofColumn.get(dataset, subjectName) ?? { dataset, subjectName, regions: [] };
+          ofColumn.set(dataset, subjectName, own);
           return [own.regions];
         });
         listsOf.set(states, lists);

@@ -1,4 +1,3 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RangeDataAccess } from 'libs/range-calc/range-calc-interfaces';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { TableCalcDescriptors } from './table-calc-descriptors';
@@ -17,5 +16,5 @@ export interface TableContents extends RangeDataAccess {
   readonly enabledGroups: readonly TableGroup[];
   getRegionsOfType(regionType: string): readonly ReadonlyRegion[];
   getRegionsOfCells(channel: TableChannelDescriptor): readonly RegionsOfCells[];
-  hasRegionWithCells(channel: TableChannelDescriptor, dataset: Dataset, subjectName: string): boolean;
+  getOwnRegions(...args: Parameters<RangeDataAccess['getOwnRegions']>): readonly ReadonlyRegion[];
 }

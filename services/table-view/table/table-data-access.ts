@@ -326,22 +326,6 @@ export class TableDataAccess implements TableContents, TableOfActions {
   ): string[] {
     return this.getRegionsForColumnAsRefs(regionType, group, channel).map(({ id }) => id);
   }
-  getUnitsSourceRegionForColumn(
-    regionType: string,
-    group: RangeGroup,
-    title: string,
-    unit: string,
-    dataset?: Dataset,
-    isSuitable: (region: ReadonlyRegion) => boolean = () => true,
-  ): ReadonlyRegion | undefined {
-    const info = this.regionTypeInfos.find(other => other.regionType === regionType);
-    for (const own of info?.getRegionsOfCells(title, unit) ?? []) {
-      if ((dataset && own.dataset !== dataset) || !group.hasSubject(own.subjectName)) continue;
-      const region = own.regions.find(isSuitable);
-      if (region) return region;
-    }
-    return undefined;
-  }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
     const subjects = this.getSubjectsInGroup(group);
     return ({ signalSet, blocks }) =>
@@ -359,14 +343,13 @@ export class TableDataAccess implements TableContents, TableOfActions {
     return regions.filter(({ dataset, subjectName }) => this.cellsAreIncluded(dataset.id, subjectName, title));
   }
   /** Whether they are shown or left out. */
-  hasRegionWithCells(
-    { regionType, title, unit }: TableChannelDescriptor,
+  getOwnRegions(
+    { regionType, title, unit }: Pick<TableChannelDescriptor, 'regionType' | 'title' | 'unit'>,
     dataset: Dataset,
     subjectName: string,
-  ): boolean {
+  ): readonly ReadonlyRegion[] {
     const info = this.regionTypeInfos.find(other => other.regionType === regionType);
-    const regions = info?.getRegionsOfCells(title, unit) ?? [];
-    return regions.some(other => other.dataset === dataset && other.subjectName === subjectName);
+    return info?.getOwnRegions(title, unit, dataset, subjectName) ?? [];
   }
   /** Whatever the unit of the signal. */
   getRegionsForChannelAsRefs({ regionType, title }: TableChannelDescriptor): ReadonlyRegion[] {

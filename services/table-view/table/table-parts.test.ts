@@ -147,7 +147,7 @@ describe('what is written on regions', () => {
       dataset,
       metadataCategory: 'stimulator',
       calculationDescriptor: { className: 'Amplitude' },
-      dataAccess: { getRegionsOfCells: () => [{ dataset, subjectName: '', regions }] },
+      dataAccess: { cellsAreIncluded: () => true, getOwnRegions: () => regions },
     };
     const calculation = new RegionMetadataRangeCalc(partialImpl<SingleRangeAccess>(access), '');
     const answer = await calculation.getValuesForRegions(regions);

@@ -68,6 +68,13 @@ function createPainter(canvas: HTMLCanvasElement, bytes: Uint8Array): PaintsEven
   return context ? new PixelEventsPainter(canvas, context, bytes) : EventsPainter.create(canvas, bytes);
 }
 
+/** For a model whose marks nobody shows. Written among the others, they would keep the canvas, and with it the whole page. */
+const kNoHandlers: Pick<EventsModel, 'onMouseMove' | 'onMouseLeave' | 'onClick'> = {
+  onMouseMove() {},
+  onMouseLeave() {},
+  onClick: () => Promise.resolve(false),
+};
+
 /** Keeps the marks on the canvas up to date. The returned function ends it. */
 function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() => void) | undefined {
   const bytes = new Uint8Array(kEventTextureWidth * kEventTextureHeight);
@@ -206,11 +213,7 @@ function showEvents(canvas: HTMLCanvasElement, eventsModel: EventsModel): (() =>
     canvas.removeEventListener('webglcontextlost', onLost);
     canvas.removeEventListener('webglcontextrestored', onRestored);
     painter?.dispose();
-    if (hasChannelsEventInteractivity(eventsModel)) {
-      eventsModel.onMouseMove = () => {};
-      eventsModel.onMouseLeave = () => {};
-      eventsModel.onClick = () => Promise.resolve(false);
-    }
+    if (hasChannelsEventInteractivity(eventsModel)) Object.assign(eventsModel, kNoHandlers);
   };
 }
 

@@ -22,8 +22,11 @@ export function getPaintRecords(model: ChannelsRegions): PaintRecord[] {
   const laneSignals = lanes.lanes.map(({ descriptor }) => descriptor?.signalIds ?? []);
   const runs: ContiguousChannelsCache = new Map();
   const records: PaintRecord[] = [];
+  // Thousands of regions have few types, which give them their colours.
+  const colors = new Map<string, string>();
   for (const region of model.visibleRegions) {
-    const color = rgbToHex(region.displayColor);
+    const color = colors.get(region.typeId) ?? rgbToHex(region.displayColor);
+    colors.set(region.typeId, color);
     const places = getPositioningForRegion(region, blocksView, regions, visibleIds, lanes.lanes, laneSignals, runs);
     for (const { left, width, top, height } of places) {
       const record = {
