@@ -72,10 +72,19 @@ export class EditRegionGeneratorAction extends GeneratorListAction<z.infer<typeo
     return { short: 'Edit region generator', long: this.generator.name };
   }
   do(): void {
-    this.list?.setGenerator(this.index, this.generator);
+    this.set(this.generator);
   }
   undo(): void {
-    this.list?.setGenerator(this.index, this.oldGenerator);
+    this.set(this.oldGenerator);
+  }
+  private set(generator: RegionGenerator): void {
+    this.list?.setGenerator(this.index, generator);
+    if (this.generator.name === this.oldGenerator.name) return;
+    // Files of recordings hold what is left out there under the generator's name, and have no line of this.
+    const recordings = new Set(generator.exclusions.map(({ recording }) => recording));
+    for (const holder of this.getProject().recordings.recordingHolders) {
+      if (holder.recording && recordings.has(holder.recordingId)) holder.storage?.noteChange();
+    }
   }
 }
 

@@ -8,6 +8,7 @@ import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotat
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { DeleteSelectionUserAction } from 'libs/varn-recordings/delete-selection-action';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { DatasetRegions } from 'libs/varn-regions/dataset-regions';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { Selection } from 'libs/varn-selection/selection';
@@ -210,6 +211,21 @@ test.each([
   expect(places()).toEqual(left);
   await history.undo();
   expect([places(), before.length]).toEqual([before, 6]);
+});
+
+test('what was removed stays so in a copy of the recording', () => {
+  const { regions, dataset } = chart;
+  list.addGenerator(every(0, 0.5, 0.5));
+  void list.uaDeleteGeneratedRegion(0, regions.findRegionsAtPosition(at(1, 1000))[0] as ReadonlyRegion);
+  const original = places();
+  const copy = DatasetRegions.read(JSON.parse(JSON.stringify(regions.write())));
+  list.setExclusions(0, []); // the copy has another id
+  copy.setDependencies(dataset);
+  copy.takeOverLeftOut();
+  expect([places(), original.length]).toEqual([original, 7]);
+  copy.forgetLeftOut();
+  expect(list.generators[0]?.exclusions).toEqual([]);
+  copy.dispose();
 });
 
 test('a generator that makes too many regions is switched off, and the user is told', async () => {

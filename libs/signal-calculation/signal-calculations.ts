@@ -106,12 +106,19 @@ export class SignalCalculations implements DatasetSignalCalculations {
     return this.all[index];
   }
 
-  /** A number that became free is used again, unless a calculation still waits for a signal of it: it would take the new one. */
+  /** A number that became free is used again, unless something still waits for a signal of it: it would take the new one. */
   createNextId(): string {
     for (let number = 1; ; number++) {
       const id = `${kSignalCalculationIdPrefix}-${number}`;
-      if (!this.get(id) && !this.all.some(calculation => calculation.takesOutputOf(id))) return id;
+      if (!this.get(id) && !this.isWaitedFor(id)) return id;
     }
+  }
+  private isWaitedFor(id: string): boolean {
+    const regions = this.dataset?.regions.allRegions ?? [];
+    return (
+      this.all.some(calculation => calculation.takesOutputOf(id)) ||
+      regions.some(({ signalSet }) => signalSet.specificIds?.some(signal => signal.isOutputOf(id)))
+    );
   }
 
   /** Not added yet, as the steps of the history add and remove the same one. */

@@ -36,6 +36,8 @@ const fields = {
   currentRegionId: z.string().optional(),
   /** The types of the regions belong to the project, but the recording may be copied to another one. */
   types: z.array(PrototypeRegionSchema).optional(),
+  /** What the project's generators leave out here, for the same reason. */
+  leftOut: z.record(z.string(), z.array(z.string()).readonly()).optional(),
 };
 
 export const DatasetRegionsSchema = z.union([
@@ -90,6 +92,7 @@ export class DatasetRegions implements RegionsOfDataset {
   @observableRef private accessor _allRegions: readonly ReadonlyRegion[] = [];
   private currentRegionDisposer: (() => void) | undefined;
   private storedTypes: readonly PrototypeRegion[] = [];
+  private storedLeftOut: LeftOutRegions = {};
 
   constructor(state = new DatasetRegionsState(), dataset?: Dataset) {
     this.state = state;
@@ -103,20 +106,23 @@ export class DatasetRegions implements RegionsOfDataset {
 
   static read(record: unknown): DatasetRegions {
     const stored = DatasetRegionsSchema.parse(record);
-    const { items, currentRegionId, types = [] } = 'state' in stored ? stored.state : stored;
+    const { items, currentRegionId, types = [], leftOut = {} } = 'state' in stored ? stored.state : stored;
     const state = new DatasetRegionsState();
     state.items = sortRegions(items.map(Region.read));
     state.currentRegionId = currentRegionId;
     const regions = new DatasetRegions(state);
     regions.storedTypes = types.map(PrototypeRegion.read);
+    regions.storedLeftOut = leftOut;
     return regions;
   }
   write(): z.infer<typeof DatasetRegionsSchema> {
     const { typesInUse } = this;
+    const leftOut = Object.entries(this.leftOut).filter(([, ids]) => ids.length > 0);
     return {
       items: this.items.map(region => region.write()),
       currentRegionId: this.currentRegionId,
       ...(typesInUse.length > 0 && { types: typesInUse.map(type => type.write()) }),
+      ...(leftOut.length > 0 && { leftOut: Object.fromEntries(leftOut) }),
       version: DatasetRegionsVersions.Latest,
     };
   }
@@ -436,6 +442,16 @@ export class DatasetRegions implements RegionsOfDataset {
   }
   restoreLeftOut(leftOut: LeftOutRegions): void {
     for (const provider of this.regionProviders) provider.restoreLeftOut?.(leftOut);
+  }
+  /** For a copy that came into the project: what was left out of its original, unless something is known of it here. */
+  takeOverLeftOut(): void {
+    const { leftOut } = this;
+    const brought = Object.entries(this.storedLeftOut).filter(([name]) => leftOut[name]?.length === 0);
+    this.restoreLeftOut(Object.fromEntries(brought));
+  }
+  /** When the copy leaves again: another recording may get its name. */
+  forgetLeftOut(): void {
+    this.restoreLeftOut(Object.fromEntries(Object.keys(this.leftOut).map(name => [name, []])));
   }
 
   /** After the dataset has taken over its new blocks. Answers copies of all regions that the deletion may have changed. */

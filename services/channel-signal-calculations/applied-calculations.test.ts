@@ -58,6 +58,24 @@ async function openWithFilter() {
   return { ...chart, channels, applied, apply, calculation, names };
 }
 
+test('a region on an output that was removed gets no other signal in its place', async () => {
+  vi.spyOn(console, 'trace').mockReturnValue();
+  const { applied, apply, calculation, dataset } = await openWithFilter();
+  const { definition, outputSignals } = calculation;
+  const [start, end] = [100, 200].map(offsetInBlock => ({ blockIndex: 0, offsetInBlock }));
+  const signalSet = SignalSet.create(
+    dataset,
+    outputSignals.map(({ id }) => id),
+  );
+  const region = getDatasetRegions(dataset).createRegion('own', start!, end!, signalSet);
+  definition.remove(definition.graph.outputNodes[0]!);
+  definition.connect(definition.graph.functionNodes[0]!, 0, definition.addOutput('Other'), 0);
+  await engine.settle();
+  await applied.uaRemoveSignalCalculation(calculation);
+  await apply('Rectify', dataset.signals.recorded[1]);
+  expect(region.signalSet.names).toEqual([]);
+});
+
 test('a lane has its scale back when the signal goes to which it has fitted itself', async () => {
   const { history, main, apply } = await openWithFilter();
   const [lane] = main.lanes;

@@ -5,7 +5,7 @@ import { getPath } from 'libs/file-utility/path';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { requireExists } from 'libs/utility/assert';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
-import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import type {
   RecordingHolder as HolderInProject,
@@ -40,13 +40,6 @@ export const RecordingHolderSchema = z.object({
   pRecordingId: z.string(),
   version: z.literal(kVersion),
 });
-
-let checkSavedCalculations: (recording: Recording) => void = () => {};
-
-/** Called with each recording that comes into the project: its saved calculations may differ from the project's. */
-export function setSavedCalculationsCheck(check: typeof checkSavedCalculations): void {
-  checkSavedCalculations = check;
-}
 
 /**
  * Knows a recording of the project by its id and opens it when somebody asks for it. One that cannot be opened is reported
@@ -141,7 +134,6 @@ export class RecordingHolder implements HolderInProject {
       this.pRecordingId = recordingId;
       this.pLastGoodProjectPath = projectFolderPath;
     });
-    handleError(() => checkSavedCalculations(recording));
   }
 
   // Dependencies

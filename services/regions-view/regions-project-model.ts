@@ -91,16 +91,19 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
     this.regionsView?.dispose();
   }
 
-  /** A recording that comes in brings the types of its regions along, and takes them away when that is undone. */
+  /** A recording that comes in brings along the types of its regions and what is left out. An undo takes them away again. */
   onAction({ type, recording }: RecordingAction, phase: ActionPhase): void {
     if (type === 'DeleteRecordingAction') return;
     const { id, dataset } = recording as Pick<Recording, 'id' | 'dataset'>;
+    const regions = getDatasetRegions(dataset);
     if (phase.type !== 'undo') {
-      this.typesBroughtAlong.set(id, this.prototypes.takeOver(getDatasetRegions(dataset).typesInUse));
+      this.typesBroughtAlong.set(id, this.prototypes.takeOver(regions.typesInUse));
+      regions.takeOverLeftOut();
       return;
     }
     for (const brought of this.typesBroughtAlong.get(id) ?? []) this.prototypes.remove(brought);
     this.typesBroughtAlong.delete(id);
+    regions.forgetLeftOut();
   }
 
   // The view

@@ -5,8 +5,8 @@ import { getChartView } from 'libs/varn-channels/chart-view-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 
 /**
- * For a recording that was read: signals made by saved calculations that the project has in another version leave the chart,
- * and the user is told, after the outcome of what added the recording. They stay in it.
+ * For a recording that came into the project: signals made by saved calculations that the project has in another version leave
+ * the chart, and the user is told, after the outcome of what added the recording. They stay in it.
  */
 export function manageSavedCalculationConflicts(recording: { readonly dataset: Dataset }): void {
   const { conflictingSignals, conflictingSavedCalcs } = getSignalCalculations(

@@ -12,15 +12,17 @@ import {
 import { userAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import type { ProjectEvent } from 'libs/varn-project/project-events';
+import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
 import { action, observableShallow } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { ImportCalculationTask } from './import-calculation-task';
 import { readCalculationFile } from './read-calculation-file';
 import { SavedCalc } from './saved-calc';
+import { manageSavedCalculationConflicts } from './saved-calculation-conflicts';
 import { AddCustomCalcAction, ImportCustomCalcAction } from './saved-custom-calcs-actions';
 import { kSavedCustomCalcsProjectModel, kSavedCustomCalcsService } from './saved-custom-calcs-interfaces';
 import { showImportNotification } from './saved-custom-calcs-notifications';
@@ -77,6 +79,11 @@ export class SavedCustomCalcsProjectModel
         if (!this.options.suppressAddToZorbel) await functions.addToZorbel(calculation);
       }, notLoaded(item));
     }
+  }
+  /** Only a recording from elsewhere can have been made with other calculations. */
+  onAction({ type, recording }: RecordingAction, phase: ActionPhase): void {
+    const comesFromElsewhere = type !== 'CreateRecordingAction' && type !== 'DeleteRecordingAction';
+    if (comesFromElsewhere && phase.type === 'do') manageSavedCalculationConflicts(recording as Recording);
   }
   dispose(): void {
     for (const { name } of this.items) this.functions.remove(name);

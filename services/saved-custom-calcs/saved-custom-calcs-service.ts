@@ -10,10 +10,8 @@ import { setSavedCalculationsLookup } from 'libs/signal-calculation-definition/u
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
-import { setSavedCalculationsCheck } from 'services/device-recording/recording-holder';
 import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
-import { manageSavedCalculationConflicts } from './saved-calculation-conflicts';
 import {
   getSavedCustomCalcsProjectModel,
   kCalculationFileFilters,
@@ -92,5 +90,4 @@ export class ServiceImpl extends ServiceBase {
 }
 
 setSavedCalculationsLookup(() => getProject()?.getProjectModelById(kSavedCustomCalcsProjectModel));
-setSavedCalculationsCheck(manageSavedCalculationConflicts);
 defineService(new ServiceImpl(kSavedCustomCalcsService));

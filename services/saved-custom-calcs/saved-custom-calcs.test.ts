@@ -128,8 +128,11 @@ test('a recording keeps the saved calculations that it was made with, and has no
   getHost().makeFolder(otherFolder, 'make');
   const other = await open(otherFolder, true);
   other.saved.add('Double', '', `${classText('Double', 'Scale(source, factor)', 5)}\nnew Double`);
-  const holder = other.project.recordings.makeRecordingHolder(undefined);
-  const { recording } = await holder.importRecording(file);
+  const id = 'Recordings/Copy.vtxrec';
+  getHost().makeFolder(`${otherFolder}/Recordings`, 'make');
+  await getHost().copyFile(file, `${otherFolder}/${id}`);
+  await other.project.uaAddRecordingToProject(id, { isCopy: true });
+  const recording = other.project.recordings.get(id)!;
   expect(getAppModalAccess().active?.activeModel).toMatchObject({ savedCalcs: ['Double'] });
   const look = async (imported: object) => {
     const { signals, datasetSys } = (imported as typeof other.recording).dataset;
@@ -156,7 +159,6 @@ test('a recording keeps the saved calculations that it was made with, and has no
     ['Mine', true],
     ['Mine rectified', true],
   ]);
-  await holder.dispose();
   await other.workspace.close();
 });
 

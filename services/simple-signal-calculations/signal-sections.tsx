@@ -32,8 +32,15 @@ export const CalculationSummaryView = observer(function CalculationSummaryView({
   if (!(calculation instanceof SignalCalculation) || !isCalculationGraphDefinition(calculation.definition)) return null;
   const { graph, displayName } = calculation.definition;
   const func = graph.functionNodes[0]?.state.func;
+  const error = graph.functionNodes.find(({ state }) => state.error)?.state.error;
   // What the user has put together has no description.
-  return <Summary>{func ? func.description || displayName : kNoCalculationSummary}</Summary>;
+  const summary = func ? func.description || displayName : kNoCalculationSummary;
+  return (
+    <Summary>
+      {summary}
+      {error && <WhyThereAreNoValues>{error}</WhyThereAreNoValues>}
+    </Summary>
+  );
 });
 
 export const SimpleCalculationViewPropertiesSection = ({ model, container }: SectionProps) => (
@@ -84,6 +91,10 @@ export const AddCalculatedSignalPropertiesAction = ({ model, container }: Sectio
     onClick={() => isPropertiesPanelsContainer(container) && container.navigateTo(model, kAddCalculationPropertiesId)}
   />
 );
+
+const WhyThereAreNoValues = styled.div`
+  color: ${({ theme }) => theme.otherColor('warning')};
+`;
 
 const Summary = styled.span`
   flex: 1;

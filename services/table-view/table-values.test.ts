@@ -132,13 +132,13 @@ test('what was written on regions keeps its unit in cells, summaries and files',
     values: ['V,Amplitude,0.4', 'V,Amplitude,2'],
   });
 
-  markStimulus('3', 2, 1, { prefixedValue: '5', prefix: kMilli, units: 'A' });
+  markStimulus('3', 2, 1, { prefixedValue: '6.5', prefix: kMilli, units: 'A' });
   await opened.load();
   read();
   expect(read()).toEqual({
     unit: 'Mixed units!',
-    column: ['400.000 mV', '1.000', '400 mV', '', '', '2 V', '5 mA', '', '', '400 mV', '2 V', '5 mA'],
-    values: ['V,Amplitude,0.4', 'V,Amplitude,2', 'A,Amplitude,0.005'],
+    column: ['400.000 mV', '1.000', '400 mV', '', '', '2 V', '6.5 mA', '', '', '400 mV', '2 V', '6.5 mA'],
+    values: ['V,Amplitude,0.4', 'V,Amplitude,2', 'A,Amplitude,0.0065'],
   });
 });
 

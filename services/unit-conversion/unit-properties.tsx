@@ -184,6 +184,7 @@ const ApplyTo = observer(function ApplyTo({ model }: ModelProps) {
           showMessage={model.showAllBlocksWarning}
           intent="info"
           appearFrom="bottom"
+          passthroughMouseEvents
           messages={[
             {
               message: {

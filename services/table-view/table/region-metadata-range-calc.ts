@@ -27,6 +27,8 @@ function numberOf({ prefixedValue }: Entry): number | undefined {
 }
 const isBlank = ({ prefixedValue = '' }: Entry): boolean => String(prefixedValue).trim() === '';
 const scaleToUnits = (prefix: UnitPrefix): number => 1 / scaleUnitsToPrefixedUnits(prefix);
+/** 6.5 mA are 0.0065 A: without the digits that only come of the conversion. */
+const withoutRounding = (value: number): number => Number(value.toPrecision(15));
 
 /** The values of a column for one recording and subject, and what they have in common. */
 interface Contents {
@@ -147,8 +149,7 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
     if (hasMixedUnits) return `${text} ${unprefixedToPrefixedUnitsName(units, prefix)}`.trim();
     if (prefix === UnitPrefix.kUndefinedPrefix || unitsPrefix === UnitPrefix.kUndefinedPrefix) return text;
     const scale = scaleToUnits(prefix) * scaleUnitsToPrefixedUnits(unitsPrefix);
-    // No digits that only come of the conversion.
-    return scale === 1 ? text : String(Number((number * scale).toPrecision(15)));
+    return scale === 1 ? text : String(withoutRounding(number * scale));
   }
   /** For exports: numbers are in units without a prefix. */
   getCalcResult(region: ReadonlyRegion): { value: number | string; flags: number; unit: string } {
@@ -156,7 +157,8 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
     if (!entry) return { value: '', flags: CellStateFlags.kDefault, unit: '' };
     const { prefix, prefixedValue = '', units: unit = '' } = entry;
     const number = numberOf(entry);
-    const value = number === undefined ? prefixedValue : number * scaleToUnits(prefix ?? UnitPrefix.kUndefinedPrefix);
+    const scale = scaleToUnits(prefix ?? UnitPrefix.kUndefinedPrefix);
+    const value = number === undefined ? prefixedValue : withoutRounding(number * scale);
     return { value, flags: prefix ?? UnitPrefix.kNoPrefix, unit };
   }
 
