@@ -274,6 +274,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     if (!this.isReadable(outputName)) {
       metadata.uniqueUserName = requestedName || undefined;
       this.outputsToSignals.get(outputName)?.updateName(requestedName);
+      for (const other of this.updates.all) if (other.definition.isInputSource(signalId)) other.forgetStoredNames();
     } else if (requestedName && requestedName === metadata.uniqueUserName) {
       // A number that only made a name unique does not become part of what is asked for.
       if (metadata.requestedName) this.definition.setRequestedSignalName(outputName, metadata.requestedName);
@@ -285,6 +286,11 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     } else {
       this.definition.setRequestedSignalName(outputName, requestedName);
     }
+  }
+
+  /** A source has another name since they were stored. Results get theirs anew when they are carried out. */
+  private forgetStoredNames(): void {
+    for (const metadata of this.outputsToSignalMetadata.values()) metadata.defaultCalcName ??= '';
   }
 
   /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
