@@ -75,7 +75,10 @@ export class StoredUndoHistory extends UndoHistory {
   private unwritten: AnyUserAction | undefined;
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
-  /** Of the recording of an action, when that was done. Of one that was read it is not known: all blocks are new to it. */
+  /**
+   * Of the recording of an action, when that was done. Of one that was read it is not known: all blocks are new to it but those that it
+   * brought.
+   */
   private readonly blocksWhenDone = new WeakMap<AnyUserAction, RecordedSoFar>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
@@ -383,7 +386,8 @@ export class StoredUndoHistory extends UndoHistory {
     if (!this.blocksWhenDone.has(action)) this.blocksWhenDone.set(action, this.countBlocks(action));
   }
   private countWhenDone(action: AnyUserAction): RecordedSoFar {
-    return this.blocksWhenDone.get(action) ?? kNoBlocks;
+    const { numBlocksBrought: brought = 0 } = isCreateRecordingAction(action) ? action : {};
+    return this.blocksWhenDone.get(action) ?? { begun: brought, ended: brought };
   }
   private countBlocks(action: AnyUserAction): RecordedSoFar {
     return this.findRecordingOf(action)?.dataset.recordedSoFar ?? kNoBlocks;

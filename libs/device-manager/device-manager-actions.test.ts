@@ -173,13 +173,14 @@ test('devices that cannot be added leave no action, and no reaction waiting', as
 
 test('nothing is undone while the recording samples, whichever the chart shows', async () => {
   await add('Q4-0001');
-  setGlobalProjectInstance({ anyActiveChartView: { recording } });
+  const getProjectModelById = () => undefined;
+  setGlobalProjectInstance({ anyActiveChartView: { recording }, getProjectModelById });
   expect(history.nextUndo?.blockUndoRedo).toBeUndefined();
   const start = devices().setSampling(true);
   await engine.clock.advance(1);
   await start;
   for (const shown of [{ recording }, undefined]) {
-    setGlobalProjectInstance({ anyActiveChartView: shown });
+    setGlobalProjectInstance({ anyActiveChartView: shown, getProjectModelById });
     expect(history.nextUndoCandidate?.blockUndoRedo).toBe('Action is disabled while sampling');
   }
   const stop = devices().setSampling(false);

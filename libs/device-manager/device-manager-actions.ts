@@ -20,7 +20,7 @@ import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { DeviceManager } from './device-manager';
 import { kClearAllDevicesActionId, type RecordingOfDevices } from './device-manager-interfaces';
-import { handleResumeSuspend, whyDevicesMustStay } from './device-manager-util';
+import { handleResumeSuspend, whyDeviceSetMustStay, whyDevicesMustStay } from './device-manager-util';
 import type { StreamRecord } from './device-settings';
 import { reversed, type SettingsChange } from './hardware-change';
 import { PersistableDeviceHolder } from './persistable-device-holder';
@@ -195,7 +195,7 @@ export class ClearAllDevicesAction extends RecordingUserActionV2<RecordingOfDevi
     return { short: 'Clear all devices', long: `from '${this.getRecording().name}'` };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay(this.recording);
+    return whyDeviceSetMustStay(this.recording, this);
   }
 
   do(): Promise<void> {
@@ -268,7 +268,7 @@ export class AddDevicesAction extends RecordingUserAction<RecordingOfDevices, Ad
     return { short: 'Add devices to recording', long: this.devicesDescription };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay(this.recording);
+    return whyDeviceSetMustStay(this.recording, this);
   }
 
   do(): Promise<void> {
@@ -342,7 +342,7 @@ export class SetDeviceEnabledAction extends RecordingUserAction<
     return { short, long: describePosition(this.getRecording(), this.deviceId) };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay(this.recording);
+    return whyDeviceSetMustStay(this.recording, this);
   }
 
   do(): Promise<void> {
@@ -371,7 +371,7 @@ export class SetPrimaryDeviceAction extends RecordingUserActionV2<RecordingOfDev
     return { short: 'Set primary device', long: describePosition(this.getRecording(), this.deviceId) };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay(this.recording);
+    return whyDeviceSetMustStay(this.recording, this);
   }
 
   do(): Promise<void> {
@@ -409,7 +409,7 @@ export class SetPhysicalDeviceAction extends RecordingUserAction<
     return { short: 'Set hardware for device', long: `${device} to ${this.newHardware} for '${recording.name}'` };
   }
   override get blockUndoRedo() {
-    return whyDevicesMustStay(this.recording);
+    return whyDeviceSetMustStay(this.recording, this);
   }
 
   do(): Promise<void> {

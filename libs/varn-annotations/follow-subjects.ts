@@ -20,16 +20,18 @@ registerNameKeeper({
       for (const { from, to } of findRenamedSubjects(dataset, changes)) {
         if (from === '' || to === '') continue;
         const annotationIds = dataset.annotations.map(annotations => annotations.renameSubject(from, to)).unwrapOr([]);
-        if (annotationIds.length > 0) renamed.push({ recordingId, from, to, annotationIds });
+        renamed.push({ recordingId, from, to, annotationIds }); // also without any: some may come
       }
     }
     return renamed.length > 0 ? renamed : undefined;
   },
   putBack: renamed => {
     for (const { recordingId, from, to, annotationIds } of renamed) {
-      findRecording(recordingId)?.dataset.annotations.map(annotations =>
-        annotations.renameSubject(to, from, annotationIds),
-      );
+      const { dataset } = findRecording(recordingId) ?? {};
+      if (!dataset) continue;
+      // Those made since would be left without their subject.
+      const isGone = !dataset.signals.items.some(({ subject }) => subject.nameMatches(to));
+      dataset.annotations.map(annotations => annotations.renameSubject(to, from, isGone ? undefined : annotationIds));
     }
   },
 });

@@ -32,6 +32,14 @@ export interface DeviceRecordingAccess extends ProjectModel {
 
 export const kDeviceRecordingId = 'DeviceRecording' as IdOf<DeviceRecordingAccess>;
 
+/** The outputs of units come and go with these. */
+export interface StimulatorAccess extends ProjectModel {
+  /** Why a step that changes which units a recording has can be neither undone nor redone at present. */
+  whyUnitsMustStay(recording: object, step: object): string | undefined;
+}
+
+export const kStimulatorViewId = 'Stimulator View' as IdOf<StimulatorAccess>;
+
 /** The schedule that makes recordings by itself. */
 export interface ScheduledRecordings extends ProjectModel {
   readonly state: {

@@ -231,6 +231,38 @@ test('what was recorded after a step is there when that was undone, others follo
   }
 });
 
+test('a recording that was brought in with its data leaves when that is undone later, or was before a kill', async () => {
+  const folder = `${getHost().facts.documents}/Brought in`;
+  let study = await Study.open(mainWindow, folder, true);
+  const [first] = study.opened as [Recording];
+  await study.settle();
+  await study.record(first);
+  await steps['imported recording']?.(study, first);
+  await steps['recording taken in']?.(study, first);
+  await study.workspace.saveDuringSession();
+  const copy = `${folder} again`;
+  fs.cpSync(folder, copy, { recursive: true });
+  const undoAll = async () => {
+    await study.history.undo();
+    await study.history.undo();
+    await study.settle();
+    expect(study.opened.map(({ name }) => name)).toEqual([first.name]);
+  };
+  await undoAll();
+  const killed = `${folder} killed`;
+  fs.cpSync(folder, killed, { recursive: true });
+  await study.workspace.close();
+  study = await Study.open(mainWindow, killed);
+  expect(study.opened.map(({ name }) => name)).toEqual([first.name]);
+  await study.history.redo();
+  await study.settle();
+  expect(study.opened.map(({ dataset }) => dataset.blockLengths.length)).toEqual([1, 1]);
+  await study.workspace.close();
+  study = await Study.open(mainWindow, copy);
+  await undoAll();
+  await study.workspace.close();
+});
+
 test('a recording that a schedule makes leaves what the user has undone, also after a kill', async () => {
   const folder = `${getHost().facts.documents}/Schedule`;
   let study = await Study.open(mainWindow, folder, true);

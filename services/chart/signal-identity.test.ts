@@ -3,6 +3,7 @@ import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import { defaultGenerator } from 'app/region-generators/region-generator';
 import { RegionGeneratorList } from 'app/region-generators/region-generator-list';
+import { simulation } from 'engine/objects/devices/simulation';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { Signal } from 'libs/chart-dataset/signal';
@@ -50,7 +51,7 @@ const mainWindow = openProjectWindow({
     { id: kTableViewId, modelFactory: () => new TableProjectModel() },
   ],
 });
-new TestFrames(); // nothing is drawn here
+const testFrames = new TestFrames(); // nothing is drawn here
 let engine: TestEngine;
 beforeAll(async () => {
   engine = await startEngineWithDevices();
@@ -590,6 +591,29 @@ test('annotations and groups find the subjects of a recording again that had one
   await study.history.redo();
   await study.separate(true);
   expect(await look()).toBe('Grip 4,Moo 4, group cow, chart undefined');
+  await study.workspace.close();
+});
+
+test('marks of stimuli that came after a subject got another name stay with its signals when that is undone', async () => {
+  const study = await KeepingStudy.open(mainWindow, `${getHost().facts.documents}/Stimuli`, true);
+  await study.settle();
+  await study.record();
+  await study.separate(true);
+  const [signal] = study.dataset.signals.recorded;
+  await signal!.uaSetSubject('Rat');
+  await signal!.uaSetSubject('Mouse', true);
+  simulation.raiseAnnotation(study.recording.id, {
+    name: 'Stimulus',
+    properties: { tags: [], colorIndex: 0, subject: 'mouse' },
+  });
+  await study.settle();
+  testFrames.show(); // marks of devices are made with the next one
+  await study.settle();
+  const look = () =>
+    study.annotations.sorted.map(({ signalSet }) => [signalSet.subject?.name, signalSet.signals.length]);
+  expect(look()).toEqual([['mouse', 1]]);
+  await study.history.undo();
+  expect(look()).toEqual([['rat', 1]]);
   await study.workspace.close();
 });
 

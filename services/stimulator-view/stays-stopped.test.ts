@@ -241,6 +241,42 @@ test('an output whose unit was swapped stays silent until the user has confirmed
   expect([await given(kHand), getAlerts(hand())]).toEqual([5, []]);
 });
 
+test.each<[string, () => unknown]>([
+  ['removed', () => recording().deviceManager.uaClearAllDevices()],
+  [
+    'switched off',
+    () => recording().deviceManager.uaSetDeviceEnabled(recording().deviceManager.deviceProxies[0]!.id, false),
+  ],
+  [
+    'swapped',
+    () => {
+      const { deviceManager } = recording();
+      const other = deviceManager.unusedPhysicalDevices.find(({ info }) => info.serial === kOtherUnit);
+      return deviceManager.uaSwitchHardwareForDevice(deviceManager.deviceProxies[0]!.id, other!.info);
+    },
+  ],
+])('a unit that was %s does not come back with its stimuli while nobody sees them', async (_name, leave) => {
+  await leave();
+  session.history.commitAnyUnfinishedAction(true);
+  const { deviceManager } = recording();
+  if (!deviceManager.deviceProxies.some(({ enabled }) => enabled)) {
+    deviceManager.addPhysicalDevices(
+      deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q4-0001'),
+    );
+    await engine.settle();
+  }
+  await start();
+  await engine.clock.advance(0.1);
+  await stop();
+  const isShown = vi.spyOn(getStimulatorViewAccess(session.project)!, 'viewVisible', 'get').mockReturnValue(false);
+  expect([session.history.canUndo, session.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
+    false,
+    expect.stringMatching(/ will stimulate\. Open the Stimulator Control /),
+  ]);
+  isShown.mockReturnValue(true);
+  expect(session.history.nextUndoCandidate?.blockUndoRedo).toBeUndefined();
+});
+
 test.each(Object.keys(kStops).map((name, index) => [name, index + 1] as const))(
   'after "%s" nothing but a start brings the stimulus back (order %d)',
   async (name, seed) => {

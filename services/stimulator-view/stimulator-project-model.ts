@@ -24,6 +24,7 @@ import { z } from 'zod';
 import { StimulatorView } from './components/stimulator-view-later';
 import { kStimulatorError } from './stimulator-devices';
 import { StimulatorModel } from './stimulator-model';
+import { whileNextStimulusIsUnseen } from './util/stimulator-action';
 import {
   findStimulatorModel,
   getStimulatorModel,
@@ -125,6 +126,12 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   }
   disposeStimulatorModel(recording: Recording): void {
     this.findStimulatorModel(recording)?.dispose();
+  }
+
+  /** An enabled protocol gets its outputs back with their unit. */
+  whyUnitsMustStay(recording: Recording, step: object): string | undefined {
+    const isConcerned = this.findStimulatorModel(recording)?.enabledProtocols.length;
+    return isConcerned ? whileNextStimulusIsUnseen({ recording }, step) : undefined;
   }
 
   onAction({ type, recording: subject }: RecordingAction, phase: ActionPhase): void {

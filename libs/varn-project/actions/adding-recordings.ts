@@ -13,6 +13,8 @@ export interface AddsRecording {
   /** Absent until the recording is made. */
   recordingId: string | undefined;
   recordingHolder: RecordingHolder | undefined;
+  /** That the recording came with. Stored, since whoever undoes it later must tell them from what was recorded since. */
+  numBlocksBrought?: number | undefined;
   /** What the chart goes back to when the recording leaves again. */
   shownBefore?: ShownRecording;
   /** The file was there before the action: it is left as it is, also when the action is undone. */
@@ -78,7 +80,10 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     const holder = await action.makeOrRetrieveRecording(restoring);
     if (project.recordings.recordingHolders.includes(holder)) return; // it had stayed when the action was undone
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
-    if (!restoring) getStoredHistory().noteRecorded?.(action);
+    if (!restoring) {
+      getStoredHistory().noteRecorded?.(action);
+      action.numBlocksBrought = recording.dataset.recordedSoFar.begun;
+    }
     const storage = requireExists(holder.storage, addition.cannotAdd);
     project.takeBackRecording(holder);
     action.shownBefore = project.shownRecording;

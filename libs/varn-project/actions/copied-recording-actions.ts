@@ -92,6 +92,7 @@ interface FileInProject {
 export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, FileInProject> {
   @serializable accessor recordingId = '';
   @serializable accessor isCopy = false;
+  @serializable accessor numBlocksBrought: number | undefined;
   recordingHolder: RecordingHolder | undefined;
 
   override storeInputs({ recordingId, isCopy = false }: FileInProject): void {

@@ -7,8 +7,13 @@ import { type Addition, MakeRecordingAction } from './adding-recordings';
 /** A recording made from a data file of the older desktop program. */
 @userActionClass('d705ada5-f4c5-46cf-a7ee-69d057855bc3', 'Import file')
 export class ImportFileAction extends MakeRecordingAction<{ filePath: string }> {
-  static schema = z.object({ filePath: z.string(), recordingId: z.string().optional() });
+  static schema = z.object({
+    filePath: z.string(),
+    recordingId: z.string().optional(),
+    numBlocksBrought: z.number().optional(),
+  });
   filePath = '';
+  numBlocksBrought: number | undefined;
   protected readonly addition = kAddition;
 
   getDescriptions() {

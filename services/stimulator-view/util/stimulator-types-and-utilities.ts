@@ -4,13 +4,14 @@ import { StimulatorStartMode } from 'engine/protocol/enums';
 import type { OutputRange } from 'engine/protocol/types';
 import { localise } from 'libs/localisation/localise';
 import type { IdOf } from 'libs/utility/id-of';
+import { kStimulatorViewId } from 'libs/varn-project/known-models';
 import { AddAnnotationsType } from '../stimulator-enums';
 import type { StimulatorProjectModel } from '../stimulator-project-model';
 
 export { StimulatorStartMode } from 'engine/protocol/enums';
 
 /** Stored: the name of the view, its service, its project model and its place in the layout. */
-export const kStimulatorViewIdentifier = 'Stimulator View' as IdOf<StimulatorProjectModel>;
+export const kStimulatorViewIdentifier = kStimulatorViewId as IdOf<StimulatorProjectModel>;
 export const kStimulatorViewKey = 'StimulatorViewProperties';
 
 export const kStartModes: Readonly<Record<StimulatorStartMode, string>> = {
