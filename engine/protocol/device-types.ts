@@ -80,8 +80,11 @@ export interface DeviceManagerSys extends EngineObject {
   // device set: P+M, each followed by event 7
   /** Fresh handles, stable order: order of addition */
   getDeviceProxies(): DeviceProxySys[];
-  /** Throws when it cannot; info is opaque JSON, stored in actions */
-  addDevice(device: PhysicalDeviceSys): { id: DeviceProxyId; info: object };
+  /**
+   * Throws when it cannot; info is opaque JSON, stored in actions. Channels that belong to `others`, who are added next, are
+   * left to them.
+   */
+  addDevice(device: PhysicalDeviceSys, others?: readonly PhysicalDeviceSys[]): { id: DeviceProxyId; info: object };
   /** Puts a stored holder back under its old id; ignores one that is present */
   addDeviceHolder(holder: {
     className: string;

@@ -173,7 +173,8 @@ export class Signals {
   appendRecordedSignal(inputIndex: number): Signal {
     const signal = Signal.create();
     signal.inputIndex = inputIndex;
-    signal.setColorIndex(this.recorded.length);
+    // Not by who else is there already: after a crash signals that came later are.
+    signal.setColorIndex(this.recorded.filter(other => (other.inputIndex ?? 0) < inputIndex).length);
     this.putRecorded(signal);
     return signal;
   }

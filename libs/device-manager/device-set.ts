@@ -103,9 +103,10 @@ export class DeviceSet {
   add(devices: readonly PhysicalDevice[], isMultiRate: boolean): AddedDevice[] {
     const added: AddedDevice[] = [];
     this.addAtRateOfRecording(isMultiRate, ({ sys: engine }) => {
-      for (const { sys, info } of devices) {
+      for (const [place, { sys, info }] of devices.entries()) {
+        const others = devices.slice(place + 1).map(device => device.sys);
         try {
-          added.push({ addedDeviceInfo: engine.addDevice(sys), physInfo: info });
+          added.push({ addedDeviceInfo: engine.addDevice(sys, others), physInfo: info });
         } catch (error) {
           console.error(error);
         }

@@ -70,7 +70,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   readonly propertiesTitle = 'Calculation';
   id: string;
   dataset: Dataset | undefined;
-  sourceSignals: readonly Signal[] = [];
+  private announcedSources: readonly Signal[] = [];
   /** Of the last commit. */
   calculationSys: CalculationSys | undefined;
   /** Gone once the calculation is: what the engine answers then is dropped. */
@@ -250,13 +250,16 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     const isMadeFromThis = ({ id, calculation }: Signal): boolean => {
       if (!(calculation instanceof SignalCalculation) || seen.has(calculation)) return false;
       seen.add(calculation);
-      return this.getOutputNameFromSignal(id) !== undefined || calculation.chosenSources.some(isMadeFromThis);
+      return this.getOutputNameFromSignal(id) !== undefined || calculation.sourceSignals.some(isMadeFromThis);
     };
     return !isMadeFromThis(signal);
   }
 
-  /** As its definition has them, also while it cannot be carried out or waits for its turn. */
-  private get chosenSources(): Signal[] {
+  /**
+   * As its definition has them, also while it cannot be carried out or waits for its turn; without those that wait for their
+   * device out of sight.
+   */
+  get sourceSignals(): readonly Signal[] {
     const signals = this.dataset?.signals;
     const chosen = this.current?.inputSources.flatMap(id => (id ? signals?.get(id) : signals?.at(0)) ?? []);
     return [...new Set(chosen)];
@@ -431,7 +434,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
         'A required source is missing or is an output of a calculation still currently being applied',
       );
     }
-    if (!this.chosenSources.every(source => this.canUseSignalAsSource(source))) {
+    if (!this.sourceSignals.every(source => this.canUseSignalAsSource(source))) {
       return Result.error('A signal cannot be calculated from itself.');
     }
     const conflict = this.updates.findConflict(definition);
@@ -503,9 +506,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   }
 
   private updateSources(): void {
-    const before = this.sourceSignals;
-    const now = this.chosenSources;
-    this.sourceSignals = now;
+    const before = this.announcedSources;
+    const now = this.sourceSignals;
+    this.announcedSources = now;
     for (const { id } of before.filter(source => !now.includes(source))) void this.emit({ type: 'source removed', id });
     for (const { id } of now.filter(source => !before.includes(source))) {
       void this.emit({ type: 'source added', id });
@@ -562,7 +565,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   @action dispose(): void {
     this.connection?.disconnect();
     this.connection = undefined;
-    for (const { id } of this.sourceSignals) void this.emit({ type: 'source removed', id });
+    for (const { id } of this.announcedSources) void this.emit({ type: 'source removed', id });
     for (const name of [...this.outputsToSignalMetadata.keys()]) {
       try {
         this.removeOutputSignal(name);

@@ -12,6 +12,8 @@ export const othersMayHave = (
   [...recordings].some(({ recordingId, recording }) => {
     if (!recording) return true;
     const hasJustGotIt = ({ id }: Signal) =>
-      renamed.some(change => change.recordingId === recordingId && change.id === id.localId);
+      renamed.some(
+        change => change.recordingId === recordingId && change.id === id.localId && change.from.name !== name,
+      );
     return (recording as Recording).dataset.signals.findAll(name).some(signal => !hasJustGotIt(signal));
   });

@@ -414,7 +414,7 @@ test('an input that was off gives its number to another one, with nothing of its
   const before = study.look();
   for (const step of [study.clear, () => study.add('Q8-0002')]) await step();
   await study.settle();
-  expect(study.look()).toEqual(expect.arrayContaining(['Flow/ 7 L/s', 'EMG (1)/ 7 mV', 'Force/ 8 V']));
+  expect(study.look()).toEqual(expect.arrayContaining(['Flow/ 7 L/s', 'EMG (1)/ 4 mV', 'Force/ 8 V']));
   expect(study.look().at(-1)).toMatch(/^lanes ECG.* Flow. EMG \(1\)/);
   for (let step = 0; step < 2; step++) await study.history.undo();
   await study.settle();

@@ -8,6 +8,7 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { requireExists } from 'libs/utility/assert';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
@@ -149,10 +150,10 @@ class Model {
   }
 }
 
-/** What feeds each signal, what all are called, and where the chart begins a scale. */
+/** What feeds each signal, what all are called, their colours, and where the chart begins a scale. */
 const lookOf = ({ recording, dataset }: Study) => ({
   inputs: Object.fromEntries(inputsOf(recording)),
-  names: dataset.signals.all.map(({ id, displayName }) => `${id.localId} ${displayName}`),
+  names: dataset.signals.all.map(({ id, displayName, colorIndex }) => `${id.localId} ${displayName} ${colorIndex}`),
   blocks: dataset.blockHeaderTypes.slice(),
 });
 
@@ -252,10 +253,29 @@ test.each(Object.entries(cases))('%s', async (_what, { steps, expected }) => {
   const names = study.dataset.signals.all.map(one => `${one.hasData() ? '' : '–'}${one.displayName}`);
   expect(names.join(', ')).toEqual(expected);
 });
-test('signals are shown after a crash as they were before, also those that came since the last save', async () => {
-  study = await Study.open(mainWindow, `${getHost().facts.documents}/Killed`, true);
+test('of two equal units that are added together, each finds its own signals', async () => {
+  study = await Study.open(mainWindow, `${getHost().facts.documents}/Together`, true);
+  for (const step of [remove, add('Q4-0002'), record, remove]) {
+    await study.settle();
+    await step(study);
+  }
+  await study.devices.uaAddDevices(['Q4-0001', 'Q4-0002'].map(hardware));
   await study.settle();
-  for (const step of [record, remove, add('Q8-0002'), record]) {
+  expect(inputsOf(study.recording)).toEqual(
+    new Map(
+      ['Q4-0002', 'Q4-0001'].flatMap((serial, unit) => [0, 1, 2, 3].map(i => [`${4 * unit + i}`, `${serial} ${i}`])),
+    ),
+  );
+});
+
+const switchOff: Step = s => s.switchOff('EMG');
+test.each([
+  ['', [record, remove, add('Q8-0002'), record]],
+  [', or took the place of an input that was off', [switchOff, record, remove, add('Q8-0002'), record]],
+])('signals are shown after a crash as before, also those that came since the last save%s', async (_what, steps) => {
+  study = await Study.open(mainWindow, `${getHost().facts.documents}/Killed ${steps.length}`, true);
+  await study.settle();
+  for (const step of steps) {
     await step(study);
     await study.settle();
   }
@@ -290,6 +310,8 @@ test('results have their names in recordings that are made or opened while there
     await study.settle();
   }
   expect(names()).toEqual(expected);
+  const sources = getSignalCalculations(study.dataset).all.flatMap(({ sourceSignals }) => sourceSignals);
+  expect(sources.map(({ displayName }) => displayName)).toEqual(['EMG', 'Pressure']);
 });
 
 test('a front end that is plugged in gives the next data its unit', async () => {

@@ -145,13 +145,18 @@ export class DeviceManagerCore extends Core implements HardwareUser {
 
   // Devices
 
-  addDevice(device: PhysicalDevice): { id: DeviceProxyId; info: { record: DeviceRecord } } {
+  /** `others` are added next. */
+  addDevice(
+    device: PhysicalDevice,
+    others: readonly PhysicalDevice[] = [],
+  ): { id: DeviceProxyId; info: { record: DeviceRecord } } {
     const { model } = device.unit;
     if (!device.unit.isPresent) throw new ZorbelError(`${device.getDisplayName()} is not connected.`, 'NO_DEVICE');
     if (this.uses(model.serial)) {
       throw new ZorbelError(`${device.getDisplayName()} is already used by this recording.`, 'IN_USE');
     }
-    const holder = this.devices.add(model, this.features(device));
+    const describe = (one: PhysicalDevice) => ({ model: one.unit.model, features: this.features(one) });
+    const holder = this.devices.add(describe(device), others.map(describe));
     // It may have the place of one that was removed.
     this.stimulator.forget(holder.id);
     this.changed();

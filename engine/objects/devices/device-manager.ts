@@ -43,11 +43,14 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     return this.core.devices.all.map(holder => new DeviceProxy(this.core, holder));
   }
 
-  addDevice(device: PhysicalDeviceSys): { id: DeviceProxyId; info: object } {
-    const serial = device.getPhysicalDeviceInfo()?.serial;
-    const unit = serial === undefined ? undefined : this.core.hardware.seen(serial);
+  addDevice(device: PhysicalDeviceSys, others: readonly PhysicalDeviceSys[] = []): { id: DeviceProxyId; info: object } {
+    const find = (one: PhysicalDeviceSys) => this.core.hardware.seen(one.getPhysicalDeviceInfo()?.serial ?? '');
+    const unit = find(device);
     if (!unit) throw new ZorbelError(`${device.getDisplayName()} is not connected.`, 'NO_DEVICE');
-    return this.core.addDevice(unit);
+    return this.core.addDevice(
+      unit,
+      others.flatMap(one => find(one) ?? []),
+    );
   }
 
   addDeviceHolder(holder: {

@@ -11,6 +11,11 @@ export interface Holder {
   record: DeviceRecord;
 }
 
+export interface NewDevice {
+  readonly model: DeviceModel;
+  readonly features: UnitFeatures;
+}
+
 /** The devices of one recording in order of addition, and the recorded channels that their inputs feed. */
 export class Holders {
   private list: Holder[] = [];
@@ -40,17 +45,23 @@ export class Holders {
     return namesakes.length > 1 ? `${deviceName} ${hardware.serial}` : deviceName;
   }
 
-  /** A device keeps its index when others go; a new one takes the lowest that is free. */
-  add(model: DeviceModel, features: UnitFeatures): Holder {
+  /**
+   * A device keeps its index when others go; a new one takes the lowest that is free. What belongs to `others`, who are added
+   * next, it leaves to them.
+   */
+  add({ model, features }: NewDevice, others: readonly NewDevice[] = []): Holder {
     const { className, classGuid } = model;
     let indexInClass = 0;
     while (this.find({ className, classGuid, indexInClass })) indexInClass++;
-    const withoutChannels = model.inputs.map(() => -1);
-    const record = newDeviceRecord(model, features, this.nextOrder(), withoutChannels);
+    const recordOf = (device: NewDevice) => {
+      const withoutChannels = device.model.inputs.map(() => -1);
+      return newDeviceRecord(device.model, device.features, this.nextOrder(), withoutChannels);
+    };
+    const record = recordOf({ model, features });
     if (this.list.length === 0 && record.streams.length > 0) {
       this.secsPerTick = secsPerTickOf(Math.max(...record.streams.map(rateOf)));
     }
-    this.giveChannels([record]);
+    this.giveChannels([record, ...others.map(recordOf)]);
     return this.put({ className, classGuid, indexInClass }, record);
   }
 

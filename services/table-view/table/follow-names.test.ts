@@ -87,6 +87,18 @@ test('the expressions of columns go on naming the same columns', async () => {
   }
 });
 
+test('a column of the same signal of several subjects stays with the one that keeps its name', async () => {
+  const { dataAccess, dataset } = opened;
+  await dataset.signals.find('EMG')?.uaSetSignalName('ECG');
+  void dataAccess.uaCreateCalculatedColumn();
+  const [column] = dataAccess.calculatedColumns;
+  void column?.uaSetCalculationExpression('`Baseline::ECG::V::Mean`');
+  await dataset.subjects.uaSetMultiSubject(false);
+  await opened.load();
+  expect(dataset.signals.recorded.slice(0, 2).map(({ displayName }) => displayName)).toEqual(['ECG', 'ECG (1)']);
+  expect(column?.calculationExpression).toBe('`Baseline::ECG::V::Mean`');
+});
+
 test('groups that were hidden stay so', () => {
   const { dataAccess, project } = opened;
   void dataAccess.groupDisplayOptions.uaSetGroupEnabled('Old', false);
