@@ -213,4 +213,10 @@ it('is stored with its lane', () => {
   const [first] = read.items;
   expect([first?.height, first?.descriptorId, scaleOf(first!)]).toEqual([100, '0', [0.5, 0]]);
   expect(first?.signalTransform(lane.signals[0]!)).toEqual(new LinearScaling(2, 0));
+  expect(read.isWhole).toBe(true);
+  for (const damage of [null, { ...record.items[1], channelViewYState: null }, record.items[1].state]) {
+    const damaged = { ...record, items: [record.items[0], damage] };
+    const lanes = createDeserialize(new PersistenceContextImpl())(damaged) as ChannelsCollection;
+    expect(lanes.isWhole).toBe(false);
+  }
 });

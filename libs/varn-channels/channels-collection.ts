@@ -1,10 +1,12 @@
+import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { isEventSource, type ModelEvent } from 'libs/event-listeners/event-listeners';
 import { list, objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { action, observableRef } from 'mobx';
 import type { ChannelDescriptor } from './channel-descriptor';
 import type { ChannelDescriptorList, ChannelDescriptorsEvent } from './channel-descriptors-interfaces';
-import type { ChannelView } from './channel-view';
+import { ChannelView } from './channel-view';
+import { ChannelViewState, ChannelViewYState } from './channel-view-state';
 import { kMaxChannelsToShowInOverview } from './channels-constants';
 import type { ChannelViewDependencies } from './channels-interfaces';
 import type { ChannelsView } from './channels-view';
@@ -23,6 +25,17 @@ export class ChannelsCollection extends Persistable {
   @varnSerializable(list(objectNoRefs()), { dataType: 'all' }) @observableRef accessor items: readonly ChannelView[] =
     [];
   private deps: ChannelsCollectionDependencies | undefined;
+
+  /** False when a damaged file has given it lanes that are none, or lack a part: none of them could be drawn or stored again. */
+  get isWhole(): boolean {
+    return this.items.every(
+      lane =>
+        lane instanceof ChannelView &&
+        lane.state instanceof ChannelViewState &&
+        lane.channelViewYState instanceof ChannelViewYState &&
+        lane.channelViewYState.transform instanceof LinearScaling,
+    );
+  }
 
   get descriptorsRef(): ChannelDescriptorList {
     return this.requireDeps().descriptors;

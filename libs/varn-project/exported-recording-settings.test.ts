@@ -49,9 +49,12 @@ test('files of earlier versions are brought to the current form; others are refu
   const settings = await ExportedRecordingSettings.read(JSON.stringify(old));
   expect(settings.recording).toMatchObject({ _persisted: { 'chart view': { _typeId_: 'LegacyChartViewImpl' } } });
   expect(settings.allSignalPrototypeBlockUnits).toEqual([undefined]);
-  const damagedUnit = { ...volts.getTwoPointConversionValues(), baseValue2: true };
-  const damaged = JSON.stringify({ recording: {}, allSignalPrototypeBlockUnits: [damagedUnit], version: 3 });
-  for (const text of ['{', '{}', 'null', '{"recording": {}, "version": 3}', damaged]) {
+  const values = volts.getTwoPointConversionValues();
+  const damaged = [
+    { ...values, baseValue2: true },
+    { ...values, _typeId_: 0 },
+  ].map(unit => JSON.stringify({ recording: {}, allSignalPrototypeBlockUnits: [unit], version: 3 }));
+  for (const text of ['{', '{}', 'null', '{"recording": {}, "version": 3}', ...damaged]) {
     await expect(ExportedRecordingSettings.read(text)).rejects.toThrow();
   }
 });

@@ -50,7 +50,12 @@ export class ExportedRecordingSettings {
     const deserialize = createDeserialize(context);
     return new ExportedRecordingSettings(
       readRecordingSettings('', JSON.stringify(recording), context),
-      allSignalPrototypeBlockUnits.map(unit => (unit ? deserialize<Unit>(unit, Unit) : undefined)),
+      allSignalPrototypeBlockUnits.map(record => {
+        const unit = record ? deserialize(record, Unit) : undefined;
+        // The record names its class itself.
+        if (unit === undefined || unit instanceof Unit) return unit;
+        throw new Error('A stored unit is something else');
+      }),
     );
   }
 

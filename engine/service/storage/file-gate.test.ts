@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -62,6 +63,15 @@ test.each([
   connection.close();
   expect(() => DatabaseFile.open(file)).toThrow(`${file} was not made by this program or is damaged.`);
 });
+
+test.skipIf(process.platform === 'win32').each(['a.vtxrec', 'a.vtxrec-journal'])(
+  '%s as a pipe holds up nobody',
+  name => {
+    fs.rmSync(path.join(folder, name), { force: true });
+    execFileSync('mkfifo', [path.join(folder, name)]);
+    expect(() => DatabaseFile.open(file)).toThrow('was not made by this program or is damaged.');
+  },
+);
 
 test('files of former versions are let through', () => {
   const connection = new Database(file);

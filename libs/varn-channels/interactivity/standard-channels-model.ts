@@ -59,6 +59,7 @@ export class StandardChannelsModel extends ChartLanes {
       const read = deserialize(stored[part]);
       if (read !== undefined || part !== 'layoutInteractivity') Object.assign(lanes.state, { [part]: read });
     }
+    if (lanes.state.collection && !lanes.state.collection.isWhole) throw new Error('A stored lane is damaged');
     lanes.layoutInteractivity.init(lanes);
     return lanes;
   }
