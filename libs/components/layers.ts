@@ -151,9 +151,12 @@ class LayerStack {
     }
   };
 
-  /** The second click of a double click is not meant for what has come in the place of the button. */
+  /**
+   * The second click of a double click is not meant for what has come in the place of the button. Who clicks on means it, as to
+   * remove one row after the other.
+   */
   private readonly clickMouse = (event: MouseEvent): void => {
-    if (event.detail < 2 || !this.firstPressed || this.firstPressed.isConnected) return;
+    if (event.detail !== 2 || !this.firstPressed || this.firstPressed.isConnected) return;
     event.stopPropagation();
     event.preventDefault();
   };

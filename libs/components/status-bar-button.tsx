@@ -51,6 +51,14 @@ export const StatusBarButtonTextOnRight = styled(StatusBarButtonText)`
   margin-left: 4px;
 `;
 
+/** The same for a text of any length. */
+export const StatusBarButtonLine = styled(StatusBarButtonTextOnRight)`
+  max-width: 50vw;
+  overflow: hidden;
+  text-overflow: ellipsis;
+  white-space: nowrap;
+`;
+
 export const StatusBarIcon = styled(FontIconDiv)`
   color: #fff;
   font-size: 14px;

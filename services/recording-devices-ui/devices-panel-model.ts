@@ -14,7 +14,7 @@ import { DeviceProxyListItemViewModel, isSearching } from './device-list-item';
 import { kAddDevicePanelId } from './texts';
 
 /** Of a panel with rows of devices, in pixels. */
-export const kPanelWidth = 530;
+export const kPanelWidth = 560;
 export const kAddDevicesPopup = { type: 'add recording devices', dismissibleByOverlay: false };
 const kMainsFilterIsOn = 1;
 

@@ -1,6 +1,6 @@
 import { TMessageSeverity } from 'engine/protocol/enums';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { StatusBarButton, StatusBarButtonTextOnRight, StatusBarIcon } from 'libs/components/status-bar-button';
+import { StatusBarButton, StatusBarButtonLine, StatusBarIcon } from 'libs/components/status-bar-button';
 import { localise } from 'libs/localisation/localise';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
@@ -9,7 +9,7 @@ import {
   type NotificationOptions,
   notificationMessage,
 } from 'libs/varn-state/notifications-store';
-import styled, { useTheme } from 'libs/varn-styled-components';
+import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 
@@ -39,17 +39,10 @@ export const MessagesOfOtherRecordings = observer(function MessagesOfOtherRecord
     return (
       <StatusBarButton key={recordingId} title={text} onClick={show}>
         <StatusBarIcon iconId="vki-warning" style={{ color: warning }} />
-        <OneLine style={{ color: warning }}>{text}</OneLine>
+        <StatusBarButtonLine style={{ color: warning }}>{text}</StatusBarButtonLine>
       </StatusBarButton>
     );
   });
 });
 
 const isError = (options: NotificationOptions | undefined) => options?.severity === TMessageSeverity.kMessageError;
-
-const OneLine = styled(StatusBarButtonTextOnRight)`
-  max-width: 50vw;
-  overflow: hidden;
-  text-overflow: ellipsis;
-  white-space: nowrap;
-`;

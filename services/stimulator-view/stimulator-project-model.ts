@@ -187,6 +187,15 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     }
   }
 
+  /** In any recording that samples. */
+  get namesOfStimulatingProtocols(): string[] {
+    return this.recordings
+      .filter(({ isSampling }) => isSampling)
+      .flatMap(recording => this.findStimulatorModel(recording)?.devices.enabledProtocols ?? [])
+      .filter(({ isStimulating }) => isStimulating)
+      .map(({ name }) => name);
+  }
+
   dispose(): void {
     for (const recording of this.recordings) this.disposeStimulatorModel(recording);
   }

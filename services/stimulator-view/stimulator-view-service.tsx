@@ -4,7 +4,7 @@ import { kForDevelopersLabel, kMenuGroupPriorities, kSetupMenuPriorities } from 
 import { kCommonTxtMenuSetup, kCommonTxtMenuView, kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
-import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import type { MenuItemTemplate, StatusBarTool } from 'libs/service-api/service-api-interfaces';
 import { addPluginInstantiator } from 'libs/varn-plugins/plugin-feature-factory';
 import {
   getPluginPreference,
@@ -13,6 +13,7 @@ import {
 } from 'libs/varn-plugins/plugins-preferences';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-toolbar-button';
+import { ActiveOutputs } from './components/active-outputs';
 import { StimulatorView } from './components/stimulator-view-later';
 import { StimulatorViewProperties, StimulatorViewPropertiesModel } from './components/stimulator-view-properties';
 import { kStimulatorSettingsTitle, StimulatorProjectModel } from './stimulator-project-model';
@@ -49,6 +50,9 @@ export class ServiceImpl extends ServiceBase {
     { id: kStimulatorViewIdentifier, modelFactory: (project: FullProject) => new StimulatorProjectModel(project) },
   ];
   readonly toolbarTools = [{ component: StimulatorViewControls, order: 101 }];
+  readonly statusBarTools: StatusBarTool[] = [
+    { id: 'Active outputs', component: ActiveOutputs, location: 'left', modelProvider: accessModel },
+  ];
   readonly propertiesPanels = [
     {
       id: kStimulatorViewKey,

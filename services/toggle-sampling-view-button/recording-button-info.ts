@@ -8,7 +8,7 @@ export const kStartRecording = localise('sampling-button.start-recording', 'Star
 export const kStopRecording = localise('sampling-button.stop-recording', 'Stop recording');
 export const kDisabledReasonIsSamplingElsewhere = localise(
   'sampling-button.disabled.in-use',
-  'another recording is using the recording unit; its lamp blinks under Recordings',
+  'another recording is using the recording unit; it has a lamp under Recordings',
 );
 export const kDisabledReasonNoAttachedDevices = localise(
   'sampling-button.disabled.no-devices',

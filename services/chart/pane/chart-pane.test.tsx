@@ -91,6 +91,19 @@ it('double clicks on a scale fit it to the data and bring the default back in tu
   expect(done).toEqual(['autoscale', 'default', 'autoscale']);
 });
 
+it('a double click on the line between two lanes marks its own place, whatever is selected elsewhere', () => {
+  const { lanes, annotations } = chart;
+  const layer = screen.getByTestId('interactive-lane-elements-container').firstElementChild!;
+  lanes.selections.beginDrag(200, 10);
+  lanes.selections.endDrag();
+  const clientY = lanes.lanes[1]!.topPixel - 1;
+  fireEvent.mouseDown(layer, { clientX: 50, clientY });
+  fireEvent.mouseUp(layer, { clientX: 50, clientY });
+  fireEvent.doubleClick(layer, { clientX: 50, clientY });
+  // The annotation is made where the selection begins.
+  expect([annotations.created, lanes.selection?.leftTickPos.offsetInBlock]).toEqual([1, 500]);
+});
+
 it.each([
   ['moved', false, '0211'],
   ['copied with Ctrl', true, '1211'],

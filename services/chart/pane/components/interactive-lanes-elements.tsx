@@ -77,12 +77,13 @@ function makeHandlers(lanes: LaidOutChannels, interactiveLayout: boolean) {
   const canBeTouched = (x: number, y: number) =>
     lanes.dataLaneAt(y) !== undefined && !clientPixelInMonitoringBlock(x, lanes.blocksView, lanes.dataset);
 
+  const isAtSeparator = (y: number) => interactiveLayout && yIsInSeparatorHitzone(y, lanes.lanes);
+
   return {
     onDragStart(x: number, y: number): boolean {
       if (!interactive) return false;
       // Before all else, also in a block that is only monitored.
-      const isAtSeparator = interactiveLayout && yIsInSeparatorHitzone(y, lanes.lanes);
-      const separator = isAtSeparator ? lanes.layoutInteractivity.startDrag(y) : undefined;
+      const separator = isAtSeparator(y) ? lanes.layoutInteractivity.startDrag(y) : undefined;
       const actor = separator ?? (canBeTouched(x, y) ? interactive.beginDrag(x, y) : undefined);
       if (actor) setDragCursor(actor);
       return actor !== undefined;
@@ -123,7 +124,13 @@ function makeHandlers(lanes: LaidOutChannels, interactiveLayout: boolean) {
     },
     onDoubleClick(x: number, y: number) {
       // A lane without signals has nothing that could be annotated.
-      if (!lanes.dataLaneAt(y)?.empty) interactive?.doubleClick(x, y);
+      if (lanes.dataLaneAt(y)?.empty) return;
+      // A press at a separator selects nothing, and what is still selected elsewhere would get the annotation.
+      if (canSelect && isAtSeparator(y) && canBeTouched(x, y)) {
+        lanes.selections.beginDrag(x, y);
+        lanes.selections.endDrag();
+      }
+      interactive?.doubleClick(x, y);
     },
   };
 }

@@ -1,3 +1,4 @@
+import { ControlRowBetweenItemSpacer } from 'libs/components/control-row';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -64,6 +65,12 @@ const Tools = styled.div<{ $canFold: boolean }>`
   @container (max-width: 440px) {
     & button {
       padding: 0 5px;
+    }
+  }
+  /* With three in one of 1280 pixels the gaps give way, and no button is cut. */
+  @container (max-width: 340px) {
+    & > ${ControlRowBetweenItemSpacer} {
+      margin: 0 1px;
     }
   }
 `;
