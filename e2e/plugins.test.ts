@@ -156,6 +156,8 @@ test('a waveform and a calculation function run once the user has said so, and a
   await authorize(app, 'Triple');
   await app.click('How to write a plug-in', 'button');
   await app.seeText('A plug-in adds a calculation, a stimulus waveform or a device');
+  // The program still ends after this.
+  await app.click('all functions of the program', 'link');
   await app.picture('plugins-guide');
   await app.press('Escape');
   await app.menu('File', 'Exit');

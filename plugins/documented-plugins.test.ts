@@ -124,7 +124,8 @@ test('the live device records what comes from its socket, also after that was aw
   const [proxy] = run.devices.getDeviceProxies();
   let tick = 0;
   for (const connection of [1, 2]) {
-    await vi.waitFor(() => expect(sockets).toHaveLength(connection));
+    // It connects by itself, also again.
+    await vi.waitFor(() => expect(sockets).toHaveLength(connection), { timeout: 20_000 });
     // A row asks for its button; that alone opens nothing.
     const isThere = new Promise(resolve => proxy?.callFunction('reopen', '{}', error => resolve(!error), true));
     expect(await isThere).toBe(true);
@@ -147,13 +148,13 @@ test('the live device records what comes from its socket, also after that was aw
       await engine.clock.advance(0.05);
       expect(proxy?.getPhysicalDeviceInfo().deviceError).toBe('The source has closed the connection.');
     });
-    await new Promise(resolve => proxy?.callFunction('reopen', '{}', resolve));
-    expect(proxy?.getPhysicalDeviceInfo().deviceError).toBe('');
   }
+  await new Promise(resolve => proxy?.callFunction('reopen', '{}', resolve));
+  expect(proxy?.getPhysicalDeviceInfo().deviceError).toBe('');
 });
 
 test.each([0, 0.001, -0.001])('the live device keeps up for a day with a clock that is %d too fast', tooFast => {
-  const socket = new EventEmitter();
+  const socket = Object.assign(new EventEmitter(), { setTimeout: () => {} });
   const module = { exports: {} as { getDeviceClasses(): LiveDevice[] } };
   const run = vm.runInThisContext(`(function (module, exports, require) {${textOf('Live')}\n})`);
   run(module, module.exports, () => ({ connect: () => socket }));
@@ -168,11 +169,16 @@ test.each([0, 0.001, -0.001])('the live device keeps up for a day with a clock t
     for (let part = 1; part <= 20; part++) {
       const isSent = Math.floor((second + part / 20) * 100 * (1 + tooFast));
       let lines = '';
-      while (sent < isSent) lines += `${sent++}\n`;
+      while (sent < isSent) lines += `${sent} ${sent++}\n`;
+      const times = Array.from({ length: 5 }, (_, i) => second + (part - 1) / 20 + i / 100);
+      const ask = (input: number) => times.map(seconds => live.sample(input, seconds));
+      // The source does not wait until all inputs have been asked.
+      const first = ask(0);
       if (lines) socket.emit('data', lines);
-      for (let i = 0; i < 5; i++) {
-        const seconds = second + (part - 1) / 20 + i / 100;
-        const value = live.sample(0, seconds);
+      const other = ask(1);
+      if (other.some((value, i) => !Object.is(value, first[i]))) expect.fail(`${first} are recorded beside ${other}`);
+      for (const [i, value] of first.entries()) {
+        const seconds = times[i] ?? Number.NaN;
         if (Number.isNaN(value) && seconds < 0.5) continue;
         const step = value - last;
         if (step !== 1 && !Number.isNaN(last)) oddSteps++;

@@ -1,3 +1,4 @@
+import { presentHeight } from 'engine/functions/cycles/former-heights';
 import { createDeserialize, varnDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
@@ -53,4 +54,13 @@ test.each<[string, former: object, open: (record: object) => [text: string | und
   const [text, written] = open({ ...former, functionJs: textWith(3) });
   expect(text).toBe(textWith(1.3));
   expect(open(written as object)[0]).toBe(text);
+});
+
+test.each([
+  ['Heart - ECG', 3, 1.3],
+  ['Heart - ECG', 2.1, 0.91],
+  ['Heart - Pulse', 2, 1.87],
+  ['General - Peaks', 2.123, 2.123],
+])('a height of %s that was %d can still be read', (preset, former, present) => {
+  expect(presentHeight(preset, former)).toBe(present);
 });

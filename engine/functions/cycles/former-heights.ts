@@ -7,8 +7,9 @@ const kFormerValues: ReadonlyMap<string, number> = new Map([
   ['Heart - Pulse', 1.5],
 ]);
 
-/** What a peak height that was stored then is today: as many times the initial one as it was. */
+/** What a peak height that was stored then is today: as many times the initial one as it was, in digits that can be read. */
 export function presentHeight(preset: string, height: number): number {
   const former = kFormerValues.get(preset);
-  return former === undefined ? height : (height / former) * findCyclePreset(preset).value;
+  if (former === undefined) return height;
+  return Number(((height / former) * findCyclePreset(preset).value).toPrecision(3));
 }
