@@ -80,7 +80,9 @@ export function NumberInput(props: NumberInputProps) {
     isSame: (text, other) => readNumber(text, { suffix }).value === readNumber(other, { suffix }).value,
   });
   const error = typed.refusal ?? readNumber(ownersText, format).error;
-  const [showErrorMessage, setShowErrorMessage] = useState(false);
+  /** Why a text was refused is also told when the field has been left, until Escape closes that. */
+  const [focus, setFocus] = useState<'away' | 'here' | 'message closed'>('away');
+  const message = typed.refusal ?? (focus === 'here' ? error : undefined);
 
   const step = (direction: 1 | -1) => {
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = range ?? {};
@@ -101,11 +103,11 @@ export function NumberInput(props: NumberInputProps) {
         title={title ?? error}
         hasError={error !== undefined}
         onLostFocus={() => {
-          setShowErrorMessage(false);
+          setFocus('away');
           return false;
         }}
         onFocus={event => {
-          setShowErrorMessage(true);
+          setFocus('here');
           onFocus?.(event);
         }}
         onMouseDown={onMouseDown}
@@ -132,8 +134,8 @@ export function NumberInput(props: NumberInputProps) {
         )}
       </TypedField>
       <FieldRefusal
-        message={typed.refusal ?? (showErrorMessage ? error : undefined)}
-        onClose={isEscape => isEscape && setShowErrorMessage(false)}
+        message={focus === 'message closed' ? undefined : message}
+        onClose={isEscape => isEscape && setFocus('message closed')}
       />
     </Box>
   );
