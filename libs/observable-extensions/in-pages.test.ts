@@ -10,7 +10,7 @@ test('one more is worked out with few others, and one that changes or goes is fo
   );
   let read = 0;
   const doubled = inPages(
-    () => map,
+    () => [...map.values()],
     all =>
       all.map(({ value }) => {
         read++;
@@ -27,7 +27,9 @@ test('one more is worked out with few others, and one that changes or goes is fo
   expect(read).toBeLessThan(100);
   runInAction(() => Object.assign(map.get('3')!, { value: 50 }));
   expect([seen[3], read < 200]).toEqual([100, true]);
+  read = 0;
   runInAction(() => map.delete('0'));
   expect([seen.length, seen[0]]).toEqual([10_000, 2]);
+  expect(read).toBeLessThan(100);
   stop();
 });

@@ -1,4 +1,5 @@
-import { compareShallow, computed, type IComputedValue, untracked } from 'mobx';
+import { computed, type IComputedValue } from 'mobx';
+import { arraysContainSameObjects } from './custom-comparers';
 
 const kPageSize = 64;
 
@@ -8,24 +9,40 @@ interface Page<Value, Result> {
 }
 
 /**
- * What is worked out from the values of a map to which one is added after the other, in the order of the map. Each page of them is
- * observed apart from the others, so that one more costs what its own page costs, however many there are. A key keeps its value
- * until it goes.
+ * What is worked out from a list in which few values come, go or move at a time, in its order. Each page of them is observed
+ * apart from the others, so that one more costs what its own page costs, however many there are and wherever it stands.
  */
 export function inPages<Value, Result>(
-  getMap: () => ReadonlyMap<string, Value>,
+  getValues: () => readonly Value[],
   work: (values: readonly Value[]) => readonly Result[],
 ): IComputedValue<readonly Result[]> {
   let pages: readonly Page<Value, Result>[] = [];
   return computed(() => {
-    const map = getMap();
-    void map.keys(); // which tells of those that come and go
-    const values = untracked(() => [...map.values()]);
-    pages = Array.from({ length: Math.ceil(values.length / kPageSize) }, (_, index) => {
-      const own = values.slice(index * kPageSize, (index + 1) * kPageSize);
-      const known = pages[index];
-      return known && compareShallow(known.values, own) ? known : { values: own, results: computed(() => work(own)) };
-    });
+    pages = divide(getValues(), pages, work);
     return pages.flatMap(({ results }) => results.get());
   });
+}
+
+function divide<Value, Result>(
+  values: readonly Value[],
+  formerPages: readonly Page<Value, Result>[],
+  work: (values: readonly Value[]) => readonly Result[],
+): readonly Page<Value, Result>[] {
+  const former = new Map(formerPages.map(page => [page.values[0], page]));
+  const pages: Page<Value, Result>[] = [];
+  for (let start = 0; start < values.length; ) {
+    // Up to where another page begins, which may still hold. One that has grown too long is parted.
+    let end = start + 1;
+    while (end < values.length && end - start < 2 * kPageSize && !former.has(values[end] as Value)) end++;
+    if (end - start === 2 * kPageSize) end = start + kPageSize;
+    const own = values.slice(start, end);
+    const known = former.get(own[0] as Value);
+    pages.push(
+      known && arraysContainSameObjects(known.values, own)
+        ? known
+        : { values: own, results: computed(() => work(own)) },
+    );
+    start = end;
+  }
+  return pages;
 }

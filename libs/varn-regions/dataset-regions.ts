@@ -10,6 +10,7 @@ import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { all } from 'libs/factory';
 import { flattenMetadata, type MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { untrackedUserAction, userAction } from 'libs/undohistory/index';
+import { placeNotLess } from 'libs/utility/array';
 import type { Selection } from 'libs/varn-selection/selection';
 import { kRegionPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
@@ -72,6 +73,21 @@ export function sortRegions<Some extends ReadonlyRegion>(regions: readonly Some[
   });
   placed.sort(({ edges: a }, { edges: b }) => a[0] - b[0] || a[1] - b[1] || a[2] - b[2] || a[3] - b[3]);
   return placed.map(({ region }) => region);
+}
+
+const compareEdges = (a: TickPositionRecord, b: TickPositionRecord): number =>
+  a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock;
+const isLater = (a: ReadonlyRegion, b: ReadonlyRegion): boolean =>
+  (compareEdges(a.leftTickPos, b.leftTickPos) || compareEdges(a.rightTickPos, b.rightTickPos)) > 0;
+
+/** Into regions in the order of time. Few of them are looked at. */
+function insertRegions(regions: readonly Region[], added: readonly Region[]): readonly Region[] {
+  const all = [...regions];
+  for (const region of added) {
+    const place = placeNotLess(all, 1, other => Number(isLater(other, region)));
+    all.splice(place, 0, region);
+  }
+  return all;
 }
 
 /**
@@ -356,10 +372,9 @@ export class DatasetRegions implements RegionsOfDataset {
   addRegion(id: string, region: Region): void {
     this.addRegionToCollections(id, region);
   }
-  /** Together: for each call all regions are sorted. */
   @action private addRegions(added: readonly (readonly [id: string, region: Region])[]): void {
     const regions = added.map(([, region]) => region);
-    this.state.items = sortRegions([...this.items, ...regions]);
+    this.state.items = insertRegions(this.items, regions);
     for (const [id, region] of added) this.regionMap.set(id, region);
     if (!this.datasetRef) return;
     for (const region of regions) this.enter(region);
@@ -395,7 +410,8 @@ export class DatasetRegions implements RegionsOfDataset {
       change();
     } finally {
       this.enter(region);
-      this.state.items = sortRegions(this.items);
+      const others = this.items.filter(other => other !== region);
+      this.state.items = insertRegions(others, [region]);
       this.updateRegionsCache();
     }
     this.dataset.notifyCAF(DatasetCAFEventIds.kRegionPositionPostChange, region);
@@ -473,7 +489,7 @@ export class DatasetRegions implements RegionsOfDataset {
       gone.add(region);
       if (this.currentRegionId === region.id) this.setActiveRegion(undefined);
     }
-    if (gone.size > 0) this.state.items = this.items.filter(region => !gone.has(region));
+    this.state.items = sortRegions(this.items.filter(region => !gone.has(region)));
     this.rebuildRegionAccessStructures();
     this.updateRegionsCache();
     return copies;

@@ -134,7 +134,7 @@ export class ChannelsRegions implements InteractiveRegions {
       ids,
       lanes.lanes,
       lanes.lanes.map(signalIdsOf),
-      new Map(),
+      new WeakMap(),
     );
   }
 

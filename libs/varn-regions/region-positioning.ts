@@ -17,8 +17,8 @@ export interface PlacedLane {
   readonly internalDataHeight: number;
 }
 
-/** Lane runs by the lists of signals, which regions on all signals share, for all regions of one drawing. */
-export type ContiguousChannelsCache = Map<readonly SignalId[], readonly (readonly PlacedLane[])[]>;
+/** Lane runs by the lists of signals, which regions on all signals share, for as long as the lanes stay. */
+export type ContiguousChannelsCache = WeakMap<readonly SignalId[], readonly (readonly PlacedLane[])[]>;
 
 /**
  * One rectangle for each run of adjacent lanes that show signals of the region. None for a region beside the view, unless it is

@@ -1,3 +1,4 @@
+import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { kAnnotationHalfWidthPixels, kEmptyClusterErrorText } from './annotation-constants';
 import type { LaneAnnotation } from './annotation-store';
@@ -10,6 +11,8 @@ interface VirtualPixels {
 export class AnnotationCluster {
   constructor(
     readonly annotations: readonly LaneAnnotation[],
+    /** Of all of them. */
+    readonly signalIds: readonly SignalId[],
     readonly blocksView: VirtualPixels,
   ) {}
 

@@ -7,7 +7,7 @@ import { makeTickPosition, TickPosition, TickPositionHelpers } from 'libs/chart-
 import { inPages } from 'libs/observable-extensions/in-pages';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
-import { action, compareShallow, computed, observableRef } from 'mobx';
+import { action, compareShallow, computed, observableRef, untracked } from 'mobx';
 import type { ChannelView } from '../channel-view';
 import type { Channels } from '../channels';
 import { kAllLanes } from '../channels-constants';
@@ -35,6 +35,7 @@ export type AnnotatedLanes = Pick<
 interface Placed {
   readonly annotation: LaneAnnotation;
   readonly tickPos: TickPosition;
+  readonly signalIds: readonly SignalId[];
 }
 
 export interface AnnotationPositions {
@@ -105,11 +106,15 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     return this.lanes.lanes.flatMap(({ signalIds }) => signalIds);
   }
   private readonly placedInLanes = inPages<LaneAnnotation, Placed>(
-    () => this.annotations.items,
+    () => {
+      const { items } = this.annotations;
+      void items.keys(); // which tells of those that come and go
+      return untracked(() => [...items.values()]);
+    },
     annotations =>
       annotations
         .filter(({ isValid, signalSet }) => isValid && signalSet.intersects(this.visibleSignalIds))
-        .map(annotation => ({ annotation, tickPos: annotation.tickPos })),
+        .map(annotation => ({ annotation, tickPos: annotation.tickPos, signalIds: annotation.signalSet.ids })),
   );
   /** Those of signals that are shown, in the order of time. */
   @computed private get placed(): readonly Placed[] {
@@ -146,10 +151,10 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     return this.inView.length > kMaxUnclusteredAnnotations && !this.isAtMaximumZoom;
   }
   /** The annotations in view in runs, in which each is too close to the one before. Most of a crowd are not looked at. */
-  @computed private get runs(): readonly LaneAnnotation[][] {
+  @computed private get runs(): readonly (readonly Placed[])[] {
     const { blocksView, minAnnotationGapPixelsBeforeClustering: gap, inView } = this;
     const pixelOf = ({ tickPos }: Placed) => blocksView.tickPosToVirtualPix(tickPos);
-    const runs: LaneAnnotation[][] = [];
+    const runs: Placed[][] = [];
     for (let start = 0; start < inView.length; ) {
       let end = start + 1;
       for (let known = start; known < end; ) {
@@ -157,7 +162,7 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
         const reach = pixelOf(inView[end - 1]) + 2 * gap;
         end = countWhile(inView, placed => pixelOf(placed) < reach, end);
       }
-      runs.push(inView.slice(start, end).map(({ annotation }) => annotation));
+      runs.push(inView.slice(start, end));
       start = end;
     }
     return runs;
@@ -167,14 +172,22 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
   get visibleIndividualAnnotations(): readonly LaneAnnotation[] {
     const { visibleAnnotations, active } = this;
     if (!this.isClustering) return visibleAnnotations;
-    const alone = this.runs.flatMap(run => (run.length === 1 && !this.isActive(run[0]) ? run : []));
+    const alone = this.runs.flatMap(([{ annotation }, ...others]) =>
+      others.length === 0 && !this.isActive(annotation) ? annotation : [],
+    );
     if (!active) return alone;
     const isLastAlone = alone.length > 0 && alone.at(-1) === visibleAnnotations.at(-1);
     return alone.toSpliced(isLastAlone ? -1 : alone.length, 0, active);
   }
   @computed get visibleAnnotationClusters(): readonly AnnotationCluster[] {
     if (!this.isClustering) return [];
-    return this.runs.filter(({ length }) => length > 1).map(run => new AnnotationCluster(run, this.blocksView));
+    return this.runs.flatMap(run => {
+      if (run.length === 1) return [];
+      const annotations = run.map(({ annotation }) => annotation);
+      // Most share their lists.
+      const signalIds = new Set([...new Set(run.map(placed => placed.signalIds))].flat());
+      return new AnnotationCluster(annotations, [...signalIds], this.blocksView);
+    });
   }
 
   getClusterPositioning(cluster: AnnotationCluster, pad = 0): { left: number; width: number } {
@@ -185,9 +198,8 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     };
   }
   /** Where the lines of its annotations would run. */
-  getClusterVerticals({ annotations }: AnnotationCluster): AnnotationVertical[] {
-    const ids = new Set(annotations.flatMap(({ signalSet }) => signalSet.ids));
-    return getAnnotationVerticals({ ids: [...ids] }, this.lanes);
+  getClusterVerticals({ signalIds: ids }: AnnotationCluster): AnnotationVertical[] {
+    return getAnnotationVerticals({ ids }, this.lanes);
   }
   private getClusterEnds({ first, last }: AnnotationCluster): [first: number, last: number] {
     return [this.blocksView.tickPosToClientPix(first.tickPos), this.blocksView.tickPosToClientPix(last.tickPos)];

@@ -51,8 +51,13 @@ function open(options: Partial<PlainLanesOptions> = {}) {
   return { lanes, graphics, data };
 }
 const settle = () => vi.advanceTimersByTimeAsync(400);
+/** What is lacking is asked for first, and then the view is drawn in the same turn. */
+const moveView = async (move: () => void) => {
+  runInAction(move);
+  await Promise.resolve();
+};
 const scrollTo = (lanes: PlainLanes, left: number) =>
-  runInAction(() => {
+  moveView(() => {
     lanes.blocksView.leftEdgeVirtualPixel = left;
   });
 
@@ -63,13 +68,13 @@ test('everything is drawn first, again as its data arrive, and then only what a 
   expect(graphics.takeDrawn()).toEqual([[0, 500]]);
   expect(data.anyLaneDirty()).toBe(false);
 
-  scrollTo(lanes, 30);
+  await scrollTo(lanes, 30);
   expect(graphics.takeDrawn()).toEqual([[470, 500]]);
-  scrollTo(lanes, 10);
+  await scrollTo(lanes, 10);
   expect(graphics.takeDrawn()).toEqual([[0, 20]]);
-  scrollTo(lanes, 2000);
+  await scrollTo(lanes, 2000);
   expect(graphics.takeDrawn()).toEqual([[0, 500]]);
-  runInAction(() => lanes.blocksView.blockPixelMap.setTicksPerPixel(2, 500));
+  await moveView(() => lanes.blocksView.blockPixelMap.setTicksPerPixel(2, 500));
   expect(graphics.takeDrawn()).toEqual([[0, 500]]);
   graphics.restored();
   expect(graphics.takeDrawn()).toEqual([[0, 500]]);
@@ -79,14 +84,14 @@ test('a new place is asked for whole, so that a view which has gone on meanwhile
   const { lanes, data } = open({ ticksPerPixel: 18 });
   await settle();
   lanes.isAnsweringByHand = true;
-  scrollTo(lanes, 2000);
-  scrollTo(lanes, 4000);
+  await scrollTo(lanes, 2000);
+  await scrollTo(lanes, 4000);
   lanes.answerAll();
   await settle();
   lanes.answerAll();
   await settle();
   const { requests } = lanes;
-  scrollTo(lanes, 2000);
+  await scrollTo(lanes, 2000);
   await settle();
   expect([lanes.requests, data.fetcher?.isFinished()]).toEqual([requests, true]);
 });
@@ -96,7 +101,7 @@ test('a page that was zoomed is drawn in its new size, even when nobody said so'
   await settle();
   graphics.takeDrawn();
   vi.stubGlobal('devicePixelRatio', 2);
-  scrollTo(lanes, 30);
+  await scrollTo(lanes, 30);
   expect(graphics.takeDrawn()).toEqual([[0, 1000]]);
 });
 
@@ -107,7 +112,7 @@ test('what lacks data moves with the picture and is drawn again', async () => {
   data.fetchAndDraw();
   graphics.undrawn = {};
   graphics.takeDrawn();
-  scrollTo(lanes, 100);
+  await scrollTo(lanes, 100);
   expect(graphics.takeDrawn()).toEqual([[300, 500]]);
   expect(data.anyLaneDirty()).toBe(false);
 });
@@ -118,29 +123,29 @@ test('while a block is recorded, only what it grew by is drawn, also when the vi
   const { blocksView } = lanes;
   const block = { block: 0, secsPerTick: 0.001, blockLength: 0 };
   const grow = (to: number) =>
-    runInAction(() => {
+    moveView(() => {
       blocksView.blockPixelMap.display(block, to);
       if (blocksView.autoScroll) blocksView.leftEdgeVirtualPixel = Math.max(0, to - 500);
     });
   runInAction(() => lanes.setFillingBlock(block));
-  grow(100);
+  await grow(100);
   graphics.takeDrawn();
-  grow(120);
+  await grow(120);
   expect(graphics.takeDrawn()).toEqual([[98, 122]]);
-  grow(600);
+  await grow(600);
   graphics.takeDrawn();
   const plan = data.fetcher?.iter;
-  grow(610);
+  await grow(610);
   expect(graphics.takeDrawn()).toEqual([[488, 500]]);
   expect(data.fetcher?.iter).toBe(plan);
   // As when the view of a longer recording goes over to the start of a new one.
   const endPlan = vi.spyOn(data.fetcher!, 'kill');
-  grow(620);
+  await grow(620);
   expect(endPlan).not.toHaveBeenCalled();
-  scrollTo(lanes, 0);
+  await scrollTo(lanes, 0);
   expect(endPlan).toHaveBeenCalledTimes(1);
   // As from anywhere in a long recording to its end: what lies in between is not wanted.
-  scrollTo(lanes, 600);
+  await scrollTo(lanes, 600);
   expect(endPlan).toHaveBeenCalledTimes(2);
 });
 
@@ -165,7 +170,7 @@ test('a failed fetch is made again by the next plan, and a suspended view draws 
   data.fetchAndDraw();
   graphics.takeDrawn();
   const widths = () => [data.lanesCanvas?.canvas.width, data.lanesCanvas?.['spare'].width];
-  scrollTo(lanes, 30);
+  await scrollTo(lanes, 30);
   expect(widths()).toEqual([500, 500]);
   graphics.takeDrawn();
   data.suspend();

@@ -239,7 +239,10 @@ export class LanesDataImpl implements LanesData {
     if (needsNewPlan) this.fetcher?.kill();
     this.tryTo(() => {
       if (needsNewPlan || this.fetcher?.isFinished() !== false) this.fetchData();
-      this.drawOrReplan();
+    });
+    // What is lacking is asked for at the end of this turn, and does not wait for the drawing.
+    queueMicrotask(() => {
+      if (!this.suspended) this.tryTo(() => this.drawOrReplan());
     });
   }
 

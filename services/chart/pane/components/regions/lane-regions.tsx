@@ -7,7 +7,7 @@ import styled, { useTheme } from 'libs/varn-styled-components';
 import { autorun, createAtom } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
-import { paintRegions } from './paint-regions';
+import { makeRegionsPainter } from './paint-regions';
 
 interface LaneRegionsProps {
   lanes: Channels;
@@ -42,9 +42,10 @@ function keepPainted(canvas: HTMLCanvasElement, model: ChannelsRegions): () => v
   const size = createAtom('size of the regions canvas');
   const observer = new ResizeObserver(() => size.reportChanged());
   observer.observe(canvas);
+  const paint = makeRegionsPainter(canvas, model);
   const stopPainting = autorun(() => {
     size.reportObserved();
-    paintRegions(canvas, model);
+    paint();
   });
   return () => {
     observer.disconnect();

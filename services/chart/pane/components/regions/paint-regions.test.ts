@@ -2,7 +2,7 @@ import { startEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { expect, test, vi } from 'vitest';
-import { getPaintRecords, mergeNeighbours, type PaintRecord } from './paint-regions';
+import { makePaintRecords, mergeNeighbours, type PaintRecord } from './paint-regions';
 
 const record = (text: string): PaintRecord => {
   const [color = '', left, right] = text.split(' ');
@@ -26,7 +26,7 @@ test('regions are filled in whole pixels, over the lanes that show them', async 
   addRegion('too narrow', at(0, 100), at(0, 102));
   addRegion('begins in between', at(0, 207), at(0, 512), [0, 2]);
   const [first, , third] = lanes.lanes;
-  expect(getPaintRecords(laneRegions)).toMatchObject([
+  expect(makePaintRecords(laneRegions).get()).toMatchObject([
     { left: 21, right: 51, top: first!.internalTopPixel },
     { left: 21, right: 51, top: third!.internalTopPixel, height: third!.internalDataHeight },
   ]);

@@ -1,7 +1,10 @@
 /** Fills the regions of a lanes area on a canvas. */
 import { rgbToHex } from 'libs/color/utility';
+import { inPages } from 'libs/observable-extensions/in-pages';
 import type { ChannelsRegions } from 'libs/varn-regions/lanes-regions';
+import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { type ContiguousChannelsCache, getPositioningForRegion } from 'libs/varn-regions/region-positioning';
+import { computed, type IComputedValue } from 'mobx';
 
 const kOpacity = 0.3;
 /** In pixels: neighbours of one colour become one rectangle, so that no seam shows between them. */
@@ -16,30 +19,31 @@ export interface PaintRecord {
 }
 
 /** In whole pixels, in the order of the regions. */
-export function getPaintRecords(model: ChannelsRegions): PaintRecord[] {
+export function makePaintRecords(model: ChannelsRegions): IComputedValue<readonly PaintRecord[]> {
   const { blocksView, lanes, regions } = model;
-  const visibleIds = model.getVisibleChannelIds();
-  const laneSignals = lanes.lanes.map(({ descriptor }) => descriptor?.signalIds ?? []);
-  const runs: ContiguousChannelsCache = new Map();
-  const records: PaintRecord[] = [];
-  // Thousands of regions have few types, which give them their colours.
-  const colors = new Map<string, string>();
-  for (const region of model.visibleRegions) {
-    const color = colors.get(region.typeId) ?? rgbToHex(region.displayColor);
-    colors.set(region.typeId, color);
+  const shared = computed(() => ({
+    visibleIds: model.getVisibleChannelIds(),
+    laneSignals: lanes.lanes.map(({ descriptor }) => descriptor?.signalIds ?? []),
+    runs: new WeakMap() as ContiguousChannelsCache,
+  }));
+  const recordsOf = (region: ReadonlyRegion): PaintRecord[] => {
+    const { visibleIds, laneSignals, runs } = shared.get();
     const places = getPositioningForRegion(region, blocksView, regions, visibleIds, lanes.lanes, laneSignals, runs);
-    for (const { left, width, top, height } of places) {
-      const record = {
-        color,
-        left: Math.trunc(left + 0.5),
-        right: Math.trunc(left + width + 0.5),
-        top: Math.trunc(top),
-        height: Math.trunc(height),
-      };
-      if (record.left !== record.right) records.push(record);
-    }
-  }
-  return records;
+    if (places.length === 0) return [];
+    const color = rgbToHex(region.displayColor);
+    const records = places.map(({ left, width, top, height }) => ({
+      color,
+      left: Math.trunc(left + 0.5),
+      right: Math.trunc(left + width + 0.5),
+      top: Math.trunc(top),
+      height: Math.trunc(height),
+    }));
+    return records.filter(({ left, right }) => left !== right);
+  };
+  return inPages(
+    () => model.visibleRegions,
+    page => mergeNeighbours(page.flatMap(recordsOf)),
+  );
 }
 
 export function mergeNeighbours(records: readonly PaintRecord[]): PaintRecord[] {
@@ -58,20 +62,51 @@ export function mergeNeighbours(records: readonly PaintRecord[]): PaintRecord[] 
   return merged;
 }
 
-export function paintRegions(canvas: HTMLCanvasElement, model: ChannelsRegions): void {
-  const context = canvas.getContext('2d');
-  if (!context) return;
-  const records = mergeNeighbours(getPaintRecords(model));
-  // A layer costs time with each frame, also one on which nothing is to be seen.
-  canvas.style.visibility = records.length > 0 ? '' : 'hidden';
-  if (records.length === 0) return;
-  const { clientWidth: width, clientHeight: height } = canvas;
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
-  context.globalAlpha = kOpacity;
-  context.clearRect(0, 0, width, height);
-  for (const record of records) {
-    context.fillStyle = record.color;
-    context.fillRect(record.left, record.top, record.right - record.left, record.height || height);
-  }
+/** The answer paints anew what has changed since the last time, also the size of the canvas. */
+export function makeRegionsPainter(canvas: HTMLCanvasElement, model: ChannelsRegions): () => void {
+  const all = makePaintRecords(model);
+  let painted: readonly PaintRecord[] = [];
+  return () => {
+    const context = canvas.getContext('2d');
+    const records = mergeNeighbours(all.get());
+    // A layer costs time with each frame, also one on which nothing is to be seen.
+    canvas.style.visibility = records.length > 0 ? '' : 'hidden';
+    if (!context || records.length === 0) return;
+    const { clientWidth: width, clientHeight: height } = canvas;
+    if (canvas.width !== width || canvas.height !== height) {
+      // Which empties it.
+      Object.assign(canvas, { width, height });
+      painted = [];
+    }
+    const changed = findChanged(painted, records);
+    painted = records;
+    context.globalAlpha = kOpacity;
+    context.clearRect(changed.left, 0, changed.right - changed.left, height);
+    for (const record of records) {
+      const left = Math.max(record.left, changed.left);
+      const right = Math.min(record.right, changed.right);
+      if (left >= right) continue;
+      context.fillStyle = record.color;
+      context.fillRect(left, record.top, right - left, record.height || height);
+    }
+  };
 }
+
+/** From the first to the last pixel on which the two lists differ. */
+function findChanged(before: readonly PaintRecord[], after: readonly PaintRecord[]): { left: number; right: number } {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && areSame(before[start], after[start])) start++;
+  let end = 0;
+  while (end < shorter - start && areSame(before.at(-1 - end), after.at(-1 - end))) end++;
+  const changed = [before, after].flatMap(records => records.slice(start, records.length - end));
+  let [left, right] = [changed[0]?.left ?? 0, changed[0]?.right ?? 0];
+  for (const record of changed) {
+    left = Math.min(left, record.left);
+    right = Math.max(right, record.right);
+  }
+  return { left, right };
+}
+
+const areSame = (a: PaintRecord | undefined, b: PaintRecord | undefined): boolean =>
+  a?.left === b?.left && a?.right === b?.right && a?.top === b?.top && a?.height === b?.height && a?.color === b?.color;
