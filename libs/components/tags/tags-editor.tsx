@@ -107,7 +107,8 @@ export function TagsEditor(props: TagsEditorProps) {
   };
 
   const leave = () => {
-    setFocused(false);
+    // A command by key settles what was typed and leaves the focus.
+    setFocused(field.current?.ownerDocument.activeElement === field.current);
     if (props.createTagOnFocusLost) addCurrentQuery();
     setSelectedIndex(0);
   };
@@ -154,7 +155,6 @@ export function TagsEditor(props: TagsEditorProps) {
           autoFocus={props.autofocus}
           onChange={event => {
             setQuery(event.target.value);
-            setFocused(true); // a command by key has taken leave of it
             if (selectedIndex >= findOffered().length) setSelectedIndex(0);
           }}
           onFocus={() => setFocused(true)}
