@@ -232,7 +232,9 @@ export interface DatasetSys extends EngineObject {
   /** Throws for an unknown channel */
   getUnit(id: string, block: number): UnitSys;
   /** Both ends included; kPrototypeRecord twice = data to come, as last block alone = from firstBlock on and data to come */
-  setUnitSys(id: string, firstBlock: number, lastBlock: number, unit: UnitSys): void;
+  setUnitSys(id: string, firstBlock: number, lastBlock: number, unit: UnitSys, inputKind?: string): void;
+  /** For which input a conversion from that base unit is made now; given to `setUnitSys`, undo and redo reach the same one */
+  getInputKind(id: string, baseUnit: string): string | undefined;
   /** A; before any block too */
   setUnitAsync(id: string, unitIndex: 0, block: number, unit: UnitSys, cb: Cb): void;
   /** Nothing is no error */

@@ -566,9 +566,19 @@ export class Dataset extends DisposableEventSource {
     return zorbelId !== undefined && (this.datasetSysSafe?.signalWillSampleSys(zorbelId) ?? false);
   }
   /** From the first block to the last one, both included; the prototype stands for data to come. */
-  setUnit({ zorbelId }: SignalId, firstBlockIndex: number, lastBlockIndexInclusive: number, unit: Unit): void {
+  setUnit(
+    { zorbelId }: SignalId,
+    firstBlock: number,
+    lastBlockInclusive: number,
+    unit: Unit,
+    inputKind?: string,
+  ): void {
     if (zorbelId === undefined) return;
-    this.datasetSys.setUnitSys(zorbelId, firstBlockIndex, lastBlockIndexInclusive, unit.createUnitSys());
+    this.datasetSys.setUnitSys(zorbelId, firstBlock, lastBlockInclusive, unit.createUnitSys(), inputKind);
+  }
+  /** For which input a conversion of data to come is made now. Another one may be plugged in when it is undone. */
+  getInputKind({ zorbelId }: SignalId, unit: Unit): string | undefined {
+    return zorbelId === undefined ? undefined : this.datasetSys.getInputKind(zorbelId, unit.unprefixedBaseUnitName);
   }
   copySelectionIntoClipboardAsText(selection: {
     leftTickPos: TickPositionRecord;

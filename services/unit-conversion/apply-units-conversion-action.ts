@@ -19,6 +19,8 @@ interface Inputs {
   blockEndInclusive: number;
   /** One for each block of the range; none for a block in which the signal has no unit. */
   originalUnits: readonly (Unit | undefined)[];
+  /** Of data to come: the conversion stays with that input. Former versions did not note it. */
+  inputKind?: string;
 }
 
 const StoredSchema = z.object({
@@ -27,6 +29,7 @@ const StoredSchema = z.object({
   blockEndInclusive: z.number(),
   unit: z.unknown(),
   originalUnits: z.array(z.unknown()),
+  inputKind: z.string().optional(),
 });
 
 /** Gives a signal another unit in a range of blocks, which may include what is yet to be recorded. */
@@ -37,11 +40,14 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
   blockEndInclusive = 0;
   unit = new Unit();
   originalUnits: readonly (Unit | undefined)[] = [];
+  inputKind: string | undefined;
 
   override storeInputs({ signalId, blockStart, ...inputs }: Inputs): void {
-    super.storeInputs({ ...inputs, signalId: signalId.clone(), blockStart });
+    const { dataset } = this.getRecording();
+    const inputKind = dataset.getInputKind(signalId, inputs.unit);
+    super.storeInputs({ ...inputs, signalId: signalId.clone(), blockStart, inputKind });
     // A redo also reaches the blocks that were recorded meanwhile.
-    if (blockStart === kPrototypeBlock) this.blockStart = this.getRecording().dataset.getNumberOfBlocks();
+    if (blockStart === kPrototypeBlock) this.blockStart = dataset.getNumberOfBlocks();
   }
   override write(serialize: Serialize): JsonObject {
     return {
@@ -50,6 +56,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
       blockEndInclusive: this.blockEndInclusive,
       unit: serialize(this.unit),
       originalUnits: this.originalUnits.map(unit => (unit ? serialize(unit) : null)),
+      inputKind: this.inputKind,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
@@ -59,6 +66,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
     this.blockStart = stored.blockStart;
     this.blockEndInclusive = stored.blockEndInclusive;
     this.unit = deserialize<Unit>(stored.unit);
+    this.inputKind = stored.inputKind;
     this.originalUnits = stored.originalUnits.map(unit => (unit ? deserialize<Unit>(unit) : undefined));
   }
 
@@ -83,7 +91,8 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
   }
 
   do(): void {
-    this.getRecording().dataset.setUnit(this.signal.id, this.blockStart, this.blockEndInclusive, this.unit);
+    const { blockStart, blockEndInclusive, unit, inputKind } = this;
+    this.getRecording().dataset.setUnit(this.signal.id, blockStart, blockEndInclusive, unit, inputKind);
   }
 
   /** Blocks that were recorded since get what new data had before. */
@@ -95,7 +104,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
       const unit = isPrototype ? originalUnits.at(-1) : originalUnits[position];
       // When a window that has crashed comes back, a block that is still being recorded counts as one to come.
       const first = isPrototype ? Math.max(this.blockStart, signal.dataset.getNumberOfBlocks()) : block;
-      if (unit) signal.dataset.setUnit(signal.id, first, block, unit);
+      if (unit) signal.dataset.setUnit(signal.id, first, block, unit, this.inputKind);
       position = Math.min(position + 1, originalUnits.length - 1);
     });
   }

@@ -410,18 +410,19 @@ export class Channels {
   // Units of data to come
 
   /** Only in force for data that come from the kind of input, and in the base unit, for which it was made. */
-  setConversion(channel: Channel, unit: UnitSys): void {
+  setConversion(channel: Channel, unit: UnitSys, kind?: string): void {
     const values = unit.getTwoPointConversionValues();
     const { conversions } = channel;
     const baseUnit = values.unprefixedBaseUnitName;
-    // Of the input that is there now, or of the last one that delivered such data.
-    const known = [...this.data.recordedAs(channel.id), this.setupToCome(channel)];
-    const key = conversionKey(
-      baseUnit,
-      known.findLast(setup => setup?.baseUnit === baseUnit),
-    );
+    const key = conversionKey(baseUnit, kind ?? this.inputKind(channel, baseUnit));
     conversions.delete(key);
     conversions.set(key, UnitSysImpl.from(values));
+  }
+
+  /** Of the input that is there now, or of the last one that delivered data in that base unit. */
+  inputKind(channel: Channel, baseUnit: string): string | undefined {
+    const known = [...this.data.recordedAs(channel.id), this.setupToCome(channel)];
+    return inputKindOf(known.findLast(setup => setup?.baseUnit === baseUnit));
   }
 
   conversionToCome(channel: Channel): UnitSysImpl | undefined {
@@ -431,7 +432,8 @@ export class Channels {
     // Until the devices are there, the last one is the best guess.
     if (!base) return [...conversions.values()].at(-1);
     const { baseUnit, basePrefix } = base;
-    const conversion = conversions.get(conversionKey(baseUnit, base)) ?? conversions.get(conversionKey(baseUnit));
+    const conversion =
+      conversions.get(conversionKey(baseUnit, inputKindOf(base))) ?? conversions.get(conversionKey(baseUnit));
     return conversion?.withBasePrefix(basePrefix);
   }
 
@@ -535,9 +537,13 @@ export class Channels {
 }
 
 /** Stored: never change it. Without an input it stands for every kind, as do those of former files. */
-function conversionKey(baseUnit: string, input?: object): string {
+function conversionKey(baseUnit: string, inputKind?: string): string {
+  return inputKind === undefined ? baseUnit : `${inputKind} ${baseUnit}`;
+}
+
+function inputKindOf(input?: object): string | undefined {
   const settings = input && 'settings' in input ? (input as Pick<ChannelSetup, 'settings'>).settings : undefined;
-  return settings ? `${settings.inputHardware ?? ''} ${baseUnit}` : baseUnit;
+  return settings && (settings.inputHardware ?? '');
 }
 
 function slotOf(id: string): number | undefined {

@@ -217,7 +217,11 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return UnitSysImpl.from(unit.getTwoPointConversionValues());
   }
 
-  setUnitSys(id: string, firstBlock: number, lastBlock: number, unit: UnitSys): void {
+  getInputKind(id: string, baseUnit: string): string | undefined {
+    return this.core.channels.inputKind(this.core.requireChannel(id), baseUnit);
+  }
+
+  setUnitSys(id: string, firstBlock: number, lastBlock: number, unit: UnitSys, inputKind?: string): void {
     const { core } = this;
     const channel = core.requireChannel(id);
     const values = unit.getTwoPointConversionValues();
@@ -227,7 +231,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
       .includes(true);
     this.setUnitInHiddenBlock(id, firstBlock, lastBlock, UnitSysImpl.from(values));
     if (lastBlock === kPrototype) {
-      core.channels.setConversion(channel, unit);
+      core.channels.setConversion(channel, unit, inputKind);
       core.sendUnitsToCome();
       core.raise(SysEventType.kOnSetupChannels, { type: 'signals data', channelIds: [id] });
       core.calculations.followDataToCome();

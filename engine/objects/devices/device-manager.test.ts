@@ -168,6 +168,15 @@ test('a conversion for data to come belongs to the kind of input for which it wa
   expect(unitToCome().shownName).toBe('mmHg');
   expect(await plug(InputHWType.kPulvane)).toBe('mV');
   expect(await plug(InputHWType.kInputAmp)).toBe('mmHg');
+
+  // An undo while another one is plugged in, and the redo.
+  const kind = run.dataset.getInputKind('1', 'V');
+  expect(await plug(InputHWType.kPulvane)).toBe('mV');
+  run.dataset.setUnitSys('1', kPrototypeRecord, kPrototypeRecord, UnitSysImpl.ofBase('V', UnitPrefix.kNoPrefix), kind);
+  expect(await plug(InputHWType.kInputAmp)).toBe('V');
+  expect(await plug(InputHWType.kPulvane)).toBe('mV');
+  run.dataset.setUnitSys('1', kPrototypeRecord, kPrototypeRecord, pressure, kind);
+  expect(unitToCome().shownName).toBe('mV');
 });
 
 test('a preview samples a copy, and ends when the recording needs the device', async () => {

@@ -157,6 +157,15 @@ test('signals are worked out and exported one after the other when the drive doe
   expect(fs.readdirSync(engine.folder).filter(name => name.startsWith('all'))).toEqual(['all.h5', 'all.txt']);
 });
 
+test('a signal whose source does not fit beside it takes no others along', async () => {
+  limitDrive();
+  await scale(2, 'c1', { isOnDemand: true });
+  await scale(3, 'c2', { isOnDemand: true, source: 'c1' });
+  for (const factor of [4, 5]) await scale(factor, `c${factor}`, { isOnDemand: true });
+  const answers = await Promise.all(['c2', 'c4', 'c5'].map(id => mean(id, kSamples)));
+  expect(answers).toEqual([expect.stringContaining('is full'), 20, 25]);
+});
+
 test('a calculation that is changed quickly is computed only as it is in the end', async () => {
   const work = vi.spyOn(WorkerCore.prototype, 'do');
   const intervals = Array.from({ length: 30 }, (_, i) => (i + 1) / 1000);

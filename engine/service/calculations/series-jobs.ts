@@ -249,9 +249,9 @@ export class SeriesJobs implements CalculatedHolder {
   private beginNext(): void {
     for (const lane of this.pool.backgroundLanes) {
       const [next] = this.waiting;
-      const isBusy = this.inTurn.size > 0 || this.answering > 0;
-      if (!next && !isBusy) this.isCramped = false;
-      if (!next || this.needsMuch || (this.isCramped && isBusy)) return;
+      if (this.isCramped && (this.inTurn.size > 0 || this.areOthersAtWork(undefined))) return;
+      if (!next) this.isCramped = false;
+      if (!next || this.needsMuch) return;
       if (this.inTurn.has(lane)) continue;
       const plan = this.planOf(next);
       if (plan && plan.bytes > kMuchMemory && this.inTurn.size > 0) return;
@@ -379,12 +379,24 @@ export class SeriesJobs implements CalculatedHolder {
 
   /** What others are at may be dropped when they are done. */
   private lackRoom(job: Job, reason: string): void {
-    if (job.isLive || (this.inTurn.size <= 1 && this.answering === 0)) {
+    if (job.isLive || !this.areOthersAtWork(job)) {
       this.fail(job, reason);
       return;
     }
     this.isCramped = true;
     this.beginAnew(job);
+  }
+
+  /** Also those that go on without a turn, as their source grows. What reads this one only waits for it. */
+  private areOthersAtWork(job: Job | undefined): boolean {
+    if (this.answering > 0) return true;
+    return [...this.jobs.values()].some(
+      other => other !== job && !other.isLive && isBusy(other) && !(job && this.reads(other, job)),
+    );
+  }
+
+  private reads(job: Job, source: Job): boolean {
+    return this.readersOf(source).some(reader => reader === job || this.reads(job, reader));
   }
 
   private isAskedFor(job: Job): boolean {
@@ -430,7 +442,7 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   private get isBusy(): boolean {
-    for (const { state } of this.jobs.values()) if (state.kind === 'computing' && state.run.isBusy) return true;
+    for (const job of this.jobs.values()) if (isBusy(job)) return true;
     return false;
   }
 
@@ -467,6 +479,8 @@ export class SeriesJobs implements CalculatedHolder {
     for (const reader of this.readersOf(job)) if (this.isIdle(reader)) this.settle(reader);
   }
 }
+
+const isBusy = ({ state }: Job): boolean => state.kind === 'computing' && state.run.isBusy;
 
 /** Nothing more will come from its sources. */
 function isComplete({ known }: Computation): boolean {
