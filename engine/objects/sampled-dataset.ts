@@ -43,6 +43,8 @@ export interface DeviceInput extends ChannelSetup {
   willSample: boolean;
   /** Nobody knows yet what its device calls it: `defaultName` only numbers it. */
   isHardwareMissing: boolean;
+  /** Its device was given hardware with fewer inputs: it feeds nothing. */
+  isLacking?: boolean;
 }
 
 /** A device manager as the dataset sees it. Recordings make theirs with `makeDeviceManager` of `devices/make-device-manager`. */

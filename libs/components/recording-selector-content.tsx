@@ -1,7 +1,8 @@
 /** The searchable list of the open project's recordings, from which one or several are chosen. */
 import { kCommonTxtAll, kCommonTxtNone, kCommonTxtSelect } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
-import { getVarnApi } from 'libs/varn-api/varn-api';
+import { getProject } from 'libs/varn-project/project-access';
+import type { Recording } from 'libs/varn-recordings/recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -30,13 +31,9 @@ export interface RecordingSelectorContentProps {
   subheading?: string;
 }
 
-interface ProjectWithRecordings {
-  readonly recordings: { readonly allRecordings: readonly SelectableRecording[] };
-}
-
 function findRecordings(searchTerm: string): readonly SelectableRecording[] {
-  const project = getVarnApi('project') as ProjectWithRecordings | undefined;
-  return (project?.recordings.allRecordings ?? []).filter(({ name }) => name.toLowerCase().includes(searchTerm));
+  const recordings = (getProject()?.recordings.allRecordings ?? []) as readonly Recording[];
+  return recordings.filter(({ name }) => name.toLowerCase().includes(searchTerm));
 }
 
 export const RecordingSelectorContent = observer(function RecordingSelectorContent(

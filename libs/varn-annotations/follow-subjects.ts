@@ -1,8 +1,7 @@
 /** Annotations of a subject stay with its signals when the subject gets another name. */
 import { findRenamedSubjects } from 'libs/chart-dataset/renamed-signals';
 import { registerNameKeeper } from 'libs/undohistory/name-keepers';
-import { getProject } from 'libs/varn-project/project-access';
-import type { Recording } from 'libs/varn-recordings/recording';
+import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import { z } from 'zod';
 
 const RenamedSubjectsSchema = z.array(
@@ -15,7 +14,7 @@ registerNameKeeper({
   follow: changes => {
     const renamed: z.infer<typeof RenamedSubjectsSchema> = [];
     for (const recordingId of new Set(changes.flatMap(change => (change.of === 'signal' ? change.recordingId : [])))) {
-      const { dataset } = findRecording(recordingId) ?? {};
+      const { dataset } = lookupRecordingFromDataset({ id: recordingId }) ?? {};
       if (!dataset) continue;
       for (const { from, to } of findRenamedSubjects(dataset, changes)) {
         if (from === '' || to === '') continue;
@@ -27,7 +26,7 @@ registerNameKeeper({
   },
   putBack: renamed => {
     for (const { recordingId, from, to, annotationIds } of renamed) {
-      const { dataset } = findRecording(recordingId) ?? {};
+      const { dataset } = lookupRecordingFromDataset({ id: recordingId }) ?? {};
       if (!dataset) continue;
       // Those made since would be left without their subject.
       const isGone = !dataset.signals.items.some(({ subject }) => subject.nameMatches(to));
@@ -35,6 +34,3 @@ registerNameKeeper({
     }
   },
 });
-
-const findRecording = (recordingId: string): Recording | undefined =>
-  getProject()?.recordings.get(recordingId) as Recording | undefined;

@@ -1,5 +1,6 @@
 // What users do to the scales of lanes, over a real recording.
 import { SysEventType } from 'engine/protocol/enums';
+import type { SignalsData } from 'engine/protocol/event-data';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import type { Signal } from 'libs/chart-dataset/signal';
@@ -142,7 +143,7 @@ it('a range that is set right after an autoscale of all lanes stays', async () =
 it('fits a lane whose signals differ in their units to values that were computed anew', async () => {
   const [, pressure] = chart.dataset.signals.all as [Signal, Signal];
   const compute = (appended?: boolean) => {
-    const data = { type: 'signals data', channelIds: [pressure.id.zorbelId], appended };
+    const data: SignalsData = { type: 'signals data', channelIds: [pressure.id.zorbelId ?? ''], appended };
     chart.dataset.onSysEvent(null, SysEventType.kOnUpdateChannels, data);
   };
   const autoScale = vi.spyOn(lane, 'autoScale');

@@ -45,11 +45,13 @@ afterAll(() => engine.stop());
 const hardware = (serial: string) => requireExists(getDevices().all.find(({ info }) => info.serial === serial));
 
 /** "Q8-0001 3": the fourth input of that unit. */
-const kindOf = (input: string) => {
+const modelOf = (input: string) => {
   const [serial, place] = input.split(' ');
-  const model = kSimulatedUnits.find(unit => unit.serial === serial)?.inputs[Number(place)];
-  return `${model?.name} ${model?.kind}`;
+  return kSimulatedUnits.find(unit => unit.serial === serial)?.inputs[Number(place)];
 };
+const kindOf = (input: string) => `${modelOf(input)?.name} ${modelOf(input)?.kind}`;
+/** Not so for the last four of a Q8 that was given the hardware of a Q4. */
+const isThere = (input: string) => modelOf(input) !== undefined;
 
 class Study extends OpenedProject {
   readonly recording = requireExists(this.opened[0]);
@@ -119,7 +121,7 @@ class Model {
       for (const [signal, input] of came) {
         const last = this.lastSignals.get(input);
         const owner = this.owners.get(signal) ?? '';
-        if (isNeeded(last) && this.owners.get(last ?? '') === input)
+        if (isNeeded(last) && !this.before.has(last ?? '') && this.owners.get(last ?? '') === input)
           expect(signal, `${input} has its own back`).toBe(last);
         else if (!isNeeded(signal)) expect(signal, `${input} takes the lowest free one`).toBe(free.shift());
         else if (!this.recorders.get(signal)?.has(input)) {
@@ -128,6 +130,7 @@ class Model {
       }
     }
     for (const [signal, input] of inputs) {
+      if (!isThere(input)) continue;
       this.owners.set(signal, input);
       this.lastSignals.set(input, signal);
     }
@@ -236,6 +239,10 @@ const cases: Record<string, { steps: Step[]; expected: string }> = {
     steps: [remove, add('Q4-0001'), record, add('Q8-0001')],
     expected:
       'ECG, Respiration, Square wave, Sine wave, –ECG (1), –EMG, –Respiration (1), –Pulse, –Pressure, –Chest, –Skin, –Flow',
+  },
+  'a calculation of an input that the device swapped in does not have waits for it': {
+    steps: [filter('Chest'), swap('Q4-0001'), remove, add('Q8-0001'), record],
+    expected: 'ECG, EMG, Respiration, Pulse, Pressure, Chest, Skin, Flow, Chest low-pass',
   },
   'a device that was swapped in and removed comes back into its signals': {
     steps: [record, swap('Q8-0002'), remove, add('Q8-0001'), undo, undo],

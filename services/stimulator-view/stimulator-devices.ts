@@ -26,6 +26,7 @@ import {
   proxyIdsAreEqual,
 } from 'libs/zorbel-sys/zorbel-types';
 import { action, createAtom, observable, reaction } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
@@ -159,8 +160,9 @@ export class StimulatorDevices {
     return this.recording.isSampling;
   }
   get otherSamplingRecording(): { name: string } | undefined {
-    const recordings = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
-    return recordings.find(other => other.id !== this.recording.id && other.isSampling);
+    const project = getProject();
+    if (!project) return undefined;
+    return recordingsOf(project).openedRecordings.find(other => other.id !== this.recording.id && other.isSampling);
   }
   get aDifferentRecordingIsSampling(): boolean {
     return this.otherSamplingRecording !== undefined;

@@ -20,6 +20,7 @@ import { settle } from 'libs/zorbel/settle';
 import { action } from 'mobx';
 import { type ComponentType, createElement } from 'react';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import { StimulatorView } from './components/stimulator-view-later';
 import { kStimulatorError } from './stimulator-devices';
@@ -200,7 +201,7 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     for (const recording of this.recordings) this.disposeStimulatorModel(recording);
   }
   private get recordings(): readonly Recording[] {
-    return this.project.recordings.openedRecordings as readonly object[] as readonly Recording[];
+    return recordingsOf(this.project).openedRecordings;
   }
 }
 

@@ -347,7 +347,11 @@ export class Channels {
   private feed(channel: Channel, input: DeviceInput | undefined): void {
     const { id } = channel;
     let fed = channel;
-    if (input) {
+    if (input?.isLacking) {
+      // It may be put back, but the signal still belongs to the last one that was there.
+      const key = keyOf(input);
+      fed.feeders = [key, ...fed.feeders.filter(one => one !== key)];
+    } else if (input) {
       const key = keyOf(input);
       const lastInput = channel.feeders.at(-1);
       // Whoever is there already and has other hardware now goes on in its channel.

@@ -412,7 +412,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
       for (const stream of record.streams) {
         const setup = channelSetup(this.named(record), stream, model, ticksPerSec);
         const willSample = record.enabled && Boolean(stream.enabled.value);
-        inputs[stream.recordedSignal] = { ...setup, willSample, isHardwareMissing: model === undefined };
+        const isLacking = model !== undefined && !model.inputs[stream.streamInDevice];
+        inputs[stream.recordedSignal] = { ...setup, willSample, isHardwareMissing: model === undefined, isLacking };
       }
     }
     return Array.from(inputs);

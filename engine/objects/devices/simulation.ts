@@ -7,7 +7,7 @@ import {
   type TStimAction,
 } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import type { SysEventAnnotationInfo } from 'engine/protocol/event-data';
+import type { CommentInfo } from 'engine/protocol/event-data';
 import { kKillService } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
@@ -67,7 +67,7 @@ export const simulation = {
   raiseAnnotation(
     recordingId: string,
     record: Partial<AnnotationRecord>,
-    deviceInfo?: SysEventAnnotationInfo['deviceInfo'],
+    deviceInfo?: CommentInfo['deviceInfo'],
   ): void {
     const annotationSys: AnnotationRecord = {
       id: kUndefinedCommentNum,
@@ -79,7 +79,10 @@ export const simulation = {
       properties: { tags: [], colorIndex: 4 },
       ...record,
     };
-    const origin = deviceInfo && { deviceInfo, sysPrototype: { properties: annotationSys.properties } };
+    const origin: CommentInfo | undefined = deviceInfo && {
+      deviceInfo,
+      sysPrototype: { properties: annotationSys.properties },
+    };
     dataset(recordingId).raise(SysEventType.kOnAnnotationEvent, { annotationSys, ...origin });
   },
 };
