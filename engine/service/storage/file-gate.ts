@@ -77,7 +77,8 @@ function normalise(statement: string): string {
 /** Fills the buffer as far as the file reaches, and answers how long that is. */
 function readFile(file: string, into: Buffer, from: number): number {
   // One who opens a pipe waits for its writer, for ever.
-  if (!fs.statSync(file).isFile()) throw foreign(file);
+  const status = fs.statSync(file);
+  if (!status.isFile() && !status.isDirectory()) throw foreign(file);
   const descriptor = fs.openSync(file, 'r');
   try {
     fs.readSync(descriptor, into, 0, into.length, Math.max(0, from));
