@@ -8,6 +8,7 @@ import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
 import { AlertTypes, InputHWType, RecordMode, StimulatorStartMode, SysTimeMode } from 'engine/protocol/enums';
+import { advanceUntilDone } from 'engine/testing/advance-until-done';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { makeTickPosition } from 'libs/chart-dataset/types';
@@ -56,20 +57,7 @@ let session: OpenedProject;
 let folder = '';
 let isStimulatorShown = true;
 
-async function untilDone<T>(work: T): Promise<Awaited<T>> {
-  let isDone = false;
-  const done = Promise.resolve(work).finally(() => {
-    isDone = true;
-  });
-  const latest = Date.now() + 60_000;
-  while (!isDone) {
-    if (Date.now() > latest) throw new Error('It does not end.');
-    await engine.clock.advance(0.05);
-  }
-  const result = await done;
-  await engine.settle();
-  return result;
-}
+const untilDone = <T>(work: T): Promise<Awaited<T>> => advanceUntilDone(engine, work);
 async function settle(): Promise<void> {
   for (const recording of session.opened) await recording.completeEffects();
   await engine.settle();

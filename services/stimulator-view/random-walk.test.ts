@@ -6,6 +6,7 @@ import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
 import { AlertTypes, LimitType, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
+import { advanceUntilDone } from 'engine/testing/advance-until-done';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
@@ -110,21 +111,7 @@ async function open(isNew = false): Promise<void> {
   await untilDone(opening);
 }
 
-/** Some things wait for devices, or for a moment to pass. All steps of the clock end with an update of the samples. */
-async function untilDone(work: Promise<unknown>): Promise<void> {
-  let isDone = false;
-  const done = work.finally(() => {
-    isDone = true;
-  });
-  // A file on its way to the trash takes its own time.
-  const latest = Date.now() + 30_000;
-  while (!isDone) {
-    if (Date.now() > latest) throw new Error('It does not end.');
-    await engine.clock.advance(0.05);
-  }
-  await done;
-  await engine.settle();
-}
+const untilDone = <T>(work: T): Promise<Awaited<T>> => advanceUntilDone(engine, work);
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -7,6 +7,7 @@ import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
 import { AlertTypes, LimitType, RecordMode } from 'engine/protocol/enums';
+import { advanceUntilDone } from 'engine/testing/advance-until-done';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
@@ -46,20 +47,7 @@ const model = () => getStimulatorModel(recording());
 const hand = (): StimulatorProtocol => requireExists(model().protocols.find(({ name }) => name === 'Hand'));
 const dummy = (): StimulatorProtocol => requireExists(model().protocols.find(({ name }) => name === 'Dummy'));
 
-async function untilDone<T>(work: Promise<T>): Promise<T> {
-  let isDone = false;
-  const done = work.finally(() => {
-    isDone = true;
-  });
-  const latest = Date.now() + 30_000;
-  while (!isDone) {
-    if (Date.now() > latest) throw new Error('It does not end.');
-    await engine.clock.advance(0.05);
-  }
-  const result = await done;
-  await engine.settle();
-  return result;
-}
+const untilDone = <T>(work: T): Promise<Awaited<T>> => advanceUntilDone(engine, work);
 async function open(isNew = false): Promise<void> {
   getNotificationsStore().notifications = [];
   const opening = async () => {
