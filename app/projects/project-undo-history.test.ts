@@ -141,22 +141,19 @@ test('a run of edits is one step however long it rests, and written anew when it
   expect(recording.notes).toEqual(['note']);
 });
 
-test('an undo that reaches data recorded since is saved with them, as no line tells what it did there', async () => {
-  recording.uaAdd('before');
+test('steps are saved when data begin that come after them, so that a crash never does them again over these', async () => {
   recording.uaAdd('a');
-  recording.numBlocks++;
-  const saved = history().undo();
-  recording.title = 'left by the step that was undone';
-  await saved;
+  recording.uaAdd('b');
+  history().undo();
+  history().onDataBegin(recording.id);
+  recording.uaSetTitle('before the save has ended');
+  await session.saveDuringSession({ onlyChanged: true });
   expect([projectLines(), recordingLines()]).toEqual([[], []]);
-  await history().undo();
-  await history().redo();
-  expect(recordingLines()).toEqual(['RedoV2 Add note before']);
-  await session.close();
-  await open();
-  expect([recording.title, recording.notes]).toEqual(['left by the step that was undone', ['before']]);
-  await history().redo();
-  expect(recording.notes).toEqual(['before', 'a']);
+  const saved = vi.spyOn(session, 'saveDuringSession');
+  history().onDataBegin(recording.id);
+  expect(saved, 'nothing to save').not.toHaveBeenCalled();
+  history().undo();
+  expect(recordingLines()).toEqual(['UndoV2 Set title to before the save has ended']);
 });
 
 test('what changes without an action is saved a moment later', async () => {

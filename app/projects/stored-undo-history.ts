@@ -101,6 +101,17 @@ export class StoredUndoHistory extends UndoHistory {
     return this.input.saveSnapshots();
   }
 
+  /**
+   * After a crash the steps since the last save are done again. So that they never meet data that came after them, each block
+   * begins with a save. The data do not wait for it.
+   */
+  onDataBegin(recordingId: string): void {
+    this.commitAnyUnfinishedAction(true);
+    const holder = this.project.recordings.getRecordingHolder(recordingId);
+    if (!holder?.isOpen || !(holder.storage as RecordingStorage).isChanged) return;
+    void handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange);
+  }
+
   /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
   async saveRenames(action: object): Promise<void> {
     if (this.numUnsavedRenames > 0) await this.saveSnapshots();
@@ -210,17 +221,9 @@ export class StoredUndoHistory extends UndoHistory {
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
 
-  /**
-   * Data that were recorded since may have kept something of the action, such as its units or lanes, until now. Who does and
-   * undoes it again from the lines, or leaves it out, does not come to the same: the recording is saved as it is.
-   */
   override postUndo(action: AnyUserAction): unknown {
-    const hasNewData = this.countBlocks(action).begun > this.countWhenDone(action).begun;
-    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action), !hasNewData);
-    return queueMaybePromises(
-      () => this.postExecuteComplete(action),
-      () => hasNewData && handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange),
-    );
+    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
+    return this.postExecuteComplete(action);
   }
 
   override preRedo(action: AnyUserAction): void {
@@ -399,25 +402,24 @@ export class StoredUndoHistory extends UndoHistory {
     return (recordingHolder ?? this.project.recordings.getRecordingHolder(recordingId))?.recording;
   }
 
-  /** The line is written also when an observer fails. Without `commits` it takes effect with the save that follows. */
-  private tellAndStore(eventId: EventIds, action: AnyUserAction, line: StoredAction, commits = true): void {
+  /** The line is written also when an observer fails. */
+  private tellAndStore(eventId: EventIds, action: AnyUserAction, line: StoredAction): void {
     try {
       this.notifyCAF(eventId, action);
       this.notifyCAF(EventIds.kActionPostDoUndoRedo, action);
     } finally {
-      this.store(line, commits);
+      this.store(line);
     }
   }
 
   /** The change is made: a failure to write it is told by itself. The line goes to the disk with the next one. */
-  private store(line: StoredAction, commits: boolean): void {
+  private store(line: StoredAction): void {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     if (changedAction(line).isPassing) return;
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
     let files: readonly StorageOfLines[] = [this.input.storage];
     try {
       files = this.writeLines(inOrder(line, doneSince));
-      if (!commits) return;
       commitAll(files);
       tellAllIsWritten();
     } catch (error) {

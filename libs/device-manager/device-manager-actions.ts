@@ -1,7 +1,7 @@
 /** Every change that users make to the devices of a recording. None can be undone while the chart's recording samples. */
 import { OutputSubjectSchema, type StoredOutputSubject } from 'libs/chart-dataset/output-subject';
 import { SignalId, SignalIdSchema, type StoredSignalId } from 'libs/chart-dataset/signal-id';
-import { NamesAroundAction } from 'libs/chart-dataset/signal-names';
+import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
 import { objectOrRef } from 'libs/persistence/references';
 import { list, object } from 'libs/serialiser/prop-types';
 import { serializable } from 'libs/serialiser/serializable';
@@ -42,10 +42,15 @@ interface ActionWithSignals {
   getRecording(): RecordingOfDevices;
 }
 
-/** Undone or done again, all signals are called as they were. */
+/** Undone or done again, all signals are called as they were. Those that were recorded since keep the names that they have. */
 async function withNames(action: ActionWithSignals, way: 'do' | 'undo', change: () => Promise<void>): Promise<void> {
-  const names = new NamesAroundAction(action.signalNames === undefined ? {} : JSON.parse(action.signalNames));
-  await names[way](action.getRecording().dataset, change);
+  const { dataset } = action.getRecording();
+  const { before, after } = NamesAroundActionSchema.parse(JSON.parse(action.signalNames ?? '{}'));
+  for (const signal of dataset.signals.recorded.filter(one => one.hasData())) {
+    for (const known of [before, after]) delete known?.names?.[signal.id.zorbelId ?? ''];
+  }
+  const names = new NamesAroundAction({ before, after });
+  await names[way](dataset, change);
   action.signalNames = JSON.stringify(names.write());
 }
 

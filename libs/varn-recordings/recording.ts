@@ -18,6 +18,7 @@ import { getPlatform } from 'libs/varn-config/index';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import type { NotificationAction } from 'libs/varn-errors/error-display';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { findShell } from 'libs/varn-project/find-shell';
 import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
@@ -330,6 +331,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
         dataset.refreshSignalData(dataset.signals.ids);
         this.samplingState?.onRecordingStarted();
         samplingListeners.tell(listener => listener.onRecordingStarted(dataset.samplingTickSource, recordFlags));
+        getStoredHistory().onDataBegin?.(this.id);
         break;
       }
       case SysEventType.kOnRecordEnd: {

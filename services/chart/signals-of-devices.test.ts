@@ -102,6 +102,7 @@ class Model {
   private readonly lastSignals = new Map<string, string>();
   /** Who has data in a signal. */
   readonly recorders = new Map<string, Set<string>>();
+  private readonly hasData = (input: string) => [...this.recorders.values()].some(inputs => inputs.has(input));
   /** What signals with data are called. */
   readonly names = new Map<string, string>();
   /** Signals that calculations take. */
@@ -125,7 +126,10 @@ class Model {
           expect(signal, `${input} has its own back`).toBe(last);
         else if (!isNeeded(signal)) expect(signal, `${input} takes the lowest free one`).toBe(free.shift());
         else if (!this.recorders.get(signal)?.has(input)) {
-          expect([kindOf(input), last], `${input} takes the place of ${owner}`).toEqual([kindOf(owner), undefined]);
+          const recorders = [...this.recorders].flatMap(([of, inputs]) => (of === signal ? [...inputs] : []));
+          const kinds = recorders.length > 0 ? recorders.map(kindOf) : [kindOf(owner)];
+          expect([...new Set(kinds)], `${input} takes the place of ${kinds}`).toEqual([kindOf(input)]);
+          expect(this.hasData(input), `${input} has signals of its own`).toBe(false);
         }
       }
     }
@@ -235,6 +239,10 @@ const cases: Record<string, { steps: Step[]; expected: string }> = {
     steps: [s => s.switchOff('EMG'), record, swap('Q4-0001')],
     expected: 'ECG, –Respiration (1), Respiration, Pulse, Pressure, Chest, Skin, Flow',
   },
+  'nor does the undo of a swap': {
+    steps: [s => s.switchOff('Respiration'), swap('Q4-0001'), record, undo],
+    expected: 'ECG, Respiration, –Respiration (1), Sine wave, –Pressure, –Chest, –Skin, –Flow',
+  },
   'nor does a device that comes back': {
     steps: [remove, add('Q4-0001'), record, add('Q8-0001')],
     expected:
@@ -279,6 +287,7 @@ const switchOff: Step = s => s.switchOff('EMG');
 test.each([
   ['', [record, remove, add('Q8-0002'), record]],
   [', or took the place of an input that was off', [switchOff, record, remove, add('Q8-0002'), record]],
+  [', or that a swap had moved', [remove, add('Q8-0002'), swap('Q8-0001'), record]],
 ])('signals are shown after a crash as before, also those that came since the last save%s', async (_what, steps) => {
   study = await Study.open(mainWindow, `${getHost().facts.documents}/Killed ${steps.length}`, true);
   await study.settle();

@@ -47,13 +47,6 @@ export interface KeptChannels {
   calculated: KeptChannel[];
 }
 
-export interface UnknownData {
-  /** Who recorded the last of them. */
-  input: string;
-  /** The channel had none before. */
-  areFirst: boolean;
-}
-
 /** One channel across all blocks. */
 export interface Channel extends KeptChannel {
   /** The device input that feeds it. */
@@ -105,11 +98,6 @@ export class Channels {
   private readonly former: KeptChannel[] = [];
   /** Calculated channels that are not made now: after loading their calculations make them anew, under the same names. */
   private readonly awaited = new Map<string, KeptChannel>();
-  /**
-   * Data that came after the channels were stored, by the ids of their channels. What had led to them is done again after a
-   * crash: then their input comes, and finds a channel that does not know them.
-   */
-  private readonly unknownData = new Map<string, UnknownData>();
   private inputs: readonly (DeviceInput | undefined)[] | undefined;
   private madeSlots = 0;
 
@@ -181,7 +169,10 @@ export class Channels {
     return channel.name;
   }
 
-  /** Put back by an undo, it gives all their names back. Without the names themselves they are settled anew in this order. */
+  /**
+   * Put back by an undo, it gives all their names back, except those that others have now who are not in it. Without the names
+   * themselves they are settled anew in this order.
+   */
   get nameOrder(): NameOrder {
     const named = this.named();
     return {
@@ -195,7 +186,8 @@ export class Channels {
       channel.precedence = order[channel.id] ?? channel.precedence;
       channel.otherPrecedence = otherOrder[channel.id] ?? channel.otherPrecedence;
     }
-    this.giveNames(({ id, name }) => names && (names[id] ?? name));
+    const isNew = ({ id }: KeptChannel) => names !== undefined && !(id in names);
+    this.giveNames(({ id, name }) => names && (names[id] ?? name), isNew);
   }
 
   /** A name has become free, and another one is asked for: whoever asks for one of them chooses anew. */
@@ -209,7 +201,10 @@ export class Channels {
   }
 
   /** Whoever has a name to keep, and asks for it, has it before others choose. */
-  private giveNames(nameToKeep: (channel: KeptChannel) => string | undefined): void {
+  private giveNames(
+    nameToKeep: (channel: KeptChannel) => string | undefined,
+    isFirst: (channel: KeptChannel) => boolean = () => false,
+  ): void {
     this.addSlots();
     const named = this.named();
     const given = new Map<KeptChannel, string>();
@@ -219,7 +214,7 @@ export class Channels {
       given.set(channel, name);
       taken.add(keyOfName(channel, name));
     };
-    for (const channel of named) {
+    for (const channel of named.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))) {
       if (!channel.calculated && slotOf(channel.id) !== undefined) channel.defaultName = this.defaultNameOf(channel);
       const name = nameToKeep(channel);
       if (name && isMadeFrom(askedName(channel), name) && !taken.has(keyOfName(channel, name))) give(channel, name);
@@ -356,8 +351,7 @@ export class Channels {
       const lastInput = channel.feeders.at(-1);
       // Whoever is there already and has other hardware now goes on in its channel.
       if (!channel.isFed && lastInput !== undefined && lastInput !== key) fed = this.replace(channel, key);
-      if (this.unknownData.get(id)?.input === key) this.noteRecorder(fed, key);
-      else fed.feeders = [...fed.feeders.filter(one => one !== key), key];
+      fed.feeders = [...fed.feeders.filter(one => one !== key), key];
       if (!input.isHardwareMissing) fed.lastKind = kindOf(input);
     } else if (channel.input && !this.isNeeded(id)) {
       const predecessor = this.former.findLast(one => one.id === id)?.feeders.at(-1);
@@ -372,9 +366,7 @@ export class Channels {
     const { id } = channel;
     const place = this.former.findIndex(({ feeders }) => feeders.at(-1) === key);
     const [known] = place < 0 ? [] : this.former.splice(place, 1);
-    const unknown = this.unknownData.get(id);
-    const hadNoData = unknown?.input === key && unknown.areFirst;
-    if (this.isSource(id) || (this.data.recordedAs(id).length > 0 && !hadNoData)) {
+    if (this.isNeeded(id)) {
       this.former.push(copyOf(channel));
       channel.conversions = known?.conversions ?? new Map();
       return channel;
@@ -398,16 +390,11 @@ export class Channels {
     for (const [place, channel] of came.entries()) putPrecedence(channel, lastPrecedence + 1 + place, 'by default');
   }
 
-  private noteRecorder(channel: KeptChannel, input: string): void {
-    this.unknownData.delete(channel.id);
-    channel.feeders = [input];
-  }
-
   /** A block has begun. */
   recordingBegins(recorded: readonly ChannelSetup[]): void {
     for (const setup of recorded) {
       const channel = this.byId.get(setup.id);
-      if (channel) this.noteRecorder(channel, keyOf(setup));
+      if (channel) channel.feeders = [keyOf(setup)];
     }
   }
 
@@ -483,12 +470,11 @@ export class Channels {
   }
 
   /** The slots stay until the devices are connected. Channels keep their names. */
-  restore({ slots, recorded, former, calculated }: KeptChannels, unknownData?: ReadonlyMap<string, UnknownData>): void {
+  restore({ slots, recorded, former, calculated }: KeptChannels): void {
     this.slots = slots;
     for (const channel of recorded)
       this.byId.set(channel.id, { ...copyOf(channel), input: undefined, calculated: undefined });
     this.former.push(...former.map(copyOf));
-    for (const [id, data] of unknownData ?? []) this.unknownData.set(id, data);
     for (const channel of calculated) this.awaited.set(channel.id, copyOf(channel));
   }
 

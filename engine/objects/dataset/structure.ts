@@ -5,7 +5,7 @@ import { z } from 'zod';
 import { UnitSysImpl } from '../units/unit';
 import type { BlockSource } from './block';
 import type { Removed } from './block-list';
-import { type KeptChannel, type KeptChannels, keyOf, type UnknownData } from './channels';
+import type { KeptChannel, KeptChannels } from './channels';
 import type { DatasetCore } from './dataset-core';
 
 const unit = z.custom<UnitValues>(value => typeof value === 'object' && value !== null);
@@ -114,7 +114,12 @@ export function readStructure(dataset: DatasetCore, loaded: LoadedRecording): vo
       ({ from, to, deletionId, units: kept }): Removed => ({ source, from, to, deletionId, units: toUnits(kept) }),
     ),
   );
-  if (structure) dataset.channels.restore(readChannels(structure), dataSince(structure.lastBlock, loaded.blocks));
+  if (structure) {
+    dataset.channels.restore(readChannels(structure));
+    for (const { number, channels } of loaded.blocks) {
+      if (number > structure.lastBlock) dataset.channels.recordingBegins(channels);
+    }
+  }
   dataset.blocks.restore(sources, removed, (source, first) => {
     const kept = stored.get(source.recorded.number)?.units.find(one => one.first === first);
     return kept ? toUnits(kept.units) : dataset.unitsAtRecording(source);
@@ -152,14 +157,6 @@ function writeChannel({ conversions, feeders, ...channel }: KeptChannel): Stored
   const names = { wantedName, name, defaultName, subject, precedence, otherPrecedence, defaultPrecedence };
   const inputs = { lastInput: feeders.at(-1), formerInputs: feeders.slice(0, -1), lastKind, isFed, isSource };
   return { id, ...names, ...units, ...inputs, origin };
-}
-
-/** Data of the blocks that were recorded since the structure was written. */
-function dataSince(lastBlock: number, blocks: readonly RecordedBlock[]): ReadonlyMap<string, UnknownData> {
-  const known = blocks.filter(({ number }) => number <= lastBlock);
-  const knownIds = new Set(known.flatMap(({ channels }) => channels.map(({ id }) => id)));
-  const since = blocks.filter(({ number }) => number > lastBlock).flatMap(({ channels }) => channels);
-  return new Map(since.map(one => [one.id, { input: keyOf(one), areFirst: !knownIds.has(one.id) }]));
 }
 
 function readChannels({ slots, channels, ...structure }: Structure): KeptChannels {

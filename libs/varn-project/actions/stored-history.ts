@@ -9,6 +9,8 @@ interface StoredHistory {
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
+  /** Called when a block begins in the recording. */
+  onDataBegin?(recordingId: string): void;
   /**
    * Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. An
    * undo neither takes these away nor spoils them: an action whose undo would do so asks, and leaves them as they are.
