@@ -48,6 +48,10 @@ test('a signal is smoothed and its units are converted, with a preview of both',
   await app.click('Smooth');
   await fill(app, 'Length (s)', '0.05');
   await app.picture('calculation-add');
+  await page.setViewport({ width: 800, height: 600 });
+  const last = await (await app.find('Cancel', 'button')).boundingBox();
+  expect(last?.x, 'a button that a narrow window shows').toBeLessThan(740);
+  await page.setViewport(null);
   await app.click('Add Calculation', 'button');
   await untilCalculated(app, 'ECG smoothed');
   await app.press('Escape');

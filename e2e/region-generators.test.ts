@@ -30,10 +30,10 @@ test('generators lay regions over a recording while it is made, and are there wh
   await app.picture('generators-empty');
   await app.click('New generator', 'button');
   await fill(app, 'Generator name', 'Epochs');
+  await fill(app, 'Region duration', '0.5');
   const type = await app.find('Region type', 'combobox');
   await type.select('0');
-  await fill(app, 'Region type', 'Epoch');
-  await fill(app, 'Region duration', '0.5');
+  await app.type('Epoch');
   await app.picture('generators-new');
   await app.click('Create the generator', 'button');
   await app.find('Epochs', 'listitem');

@@ -110,10 +110,20 @@ const TypeRows = observer(function TypeRows({ generator: { type }, change }: Fie
           />
         </RowValue>
       </Row>
-      {selected && !isNaming && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />}
+      {isNaming ? <RoomForType /> : selected && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />}
     </>
   );
 });
+
+/** A press elsewhere names the type: what is pressed must not move from under the pointer, or the click is lost. */
+const RoomForType = () => (
+  <TypeProperties style={{ visibility: 'hidden' }}>
+    <RowLabel as="span">{kCommonTxtName}</RowLabel>
+    <FocusInput initialValue="" onValueCommitted={() => {}} />
+    <RowLabel as="span">{kCommonTxtColor}</RowLabel>
+    <TypeColorPicker colorIndex={0} onChange={() => {}} />
+  </TypeProperties>
+);
 
 /** Edits the type itself, and so all regions of the type. */
 export const RegionGeneratorTypeProperties = observer(function RegionGeneratorTypeProperties({

@@ -139,6 +139,7 @@ const Choice = styled(ContextMenu)`
 const Panes = styled.div`
   display: flex;
   flex: 1;
+  flex-wrap: wrap;
   gap: 16px;
   min-height: ${kPreviewHeight}px;
 `;
@@ -183,6 +184,6 @@ const Documentation = styled.div`
 const Preview = styled.section`
   display: flex;
   flex: 1;
-  min-width: 0;
+  min-width: 200px;
   height: ${kPreviewHeight}px;
 `;

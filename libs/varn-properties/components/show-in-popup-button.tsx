@@ -194,7 +194,9 @@ const PropertiesPopup = withPopup()(({ area, width, minHeight }: PopupViewProps)
   </Sized>
 ));
 
+/** In a narrow window a view gets less width than it asks for, or its buttons would be out of sight. */
 const Sized = styled(PopupContent)`
+  max-width: 100%;
   padding: 8px;
   transition: width 100ms;
 `;

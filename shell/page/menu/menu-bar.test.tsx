@@ -90,6 +90,7 @@ it.each([
   ['{Alt}vo{Escape}{Escape}', []], // disabled
   ['{Alt>}x{/Alt}', []], // something between
   ['{Alt}v{Escape}{Control>} {/Control}', []], // a shortcut, not a press of "View"
+  ['{Alt}v{Escape}{F4}', []], // so is this
 ])('%s runs %j', async (keys, expected) => {
   await user.keyboard(keys);
   expect(run).toEqual(expected);
@@ -103,6 +104,12 @@ it('closes one level with each Escape', async () => {
   expect([openMenus(), focused()]).toEqual([['View'], 'Theme']);
   await user.keyboard('{Escape}');
   expect([openMenus(), focused()]).toEqual([[], 'View']);
+});
+
+it('gives the keyboard back with the menu that the pointer opened', async () => {
+  fireEvent.mouseDown(item('File'));
+  await user.keyboard('{Escape}');
+  expect([openMenus(), document.activeElement?.id]).toEqual([[], 'field']);
 });
 
 it('keeps its place when the menu is rebuilt', async () => {

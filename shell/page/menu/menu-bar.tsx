@@ -144,8 +144,8 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
 
   const onKeyDown = (event: React.KeyboardEvent) => {
     if (!place || ['Alt', 'F10', 'Control', 'Shift', 'Meta'].includes(event.key)) return;
-    // Whoever closed a menu that the pointer had opened, and now presses a shortcut, means the shortcut.
-    if (place.open === 0 && (event.ctrlKey || event.metaKey)) return leave();
+    // Whoever presses a shortcut while no menu is open means the shortcut, as to mark what is being recorded.
+    if (place.open === 0 && (event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key))) return leave();
     // While the menus have the keyboard, no key means anything to the rest of the program.
     event.preventDefault();
     event.stopPropagation();
@@ -168,7 +168,9 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
         return go(moveWithin(bar, place, 'last'));
       case 'Escape': {
         const outer = closeOne(place);
-        return outer ? go(outer) : leave();
+        // Whoever opened the menu with the pointer never sent the keyboard into the bar.
+        const isOut = !outer || (outer.open === 0 && ledBy.current === 'pointer');
+        return isOut ? leave() : go(outer);
       }
       case 'Tab':
         return leave();
