@@ -234,11 +234,17 @@ test('annotations of devices get the subject of their output, and one that fails
   dataset.datasetSys.updateAnnotation({ ...known!, properties });
   simulation.raiseAnnotation(id, { ...known!, properties }, { deviceProxyId: device.id, outputIndex: 1 });
   await vi.waitFor(() => expect(heard).toEqual(['first', 'third', 'fourth', 'first']));
+  // Its subject got another name while it was on its way.
+  const late = dataset.datasetSys.getAllAnnotations()[1]!;
+  const annotationSys = { ...late, properties: { ...late.properties, subject: 'rat 6' } };
+  const deviceInfo = { deviceProxyId: device.id, outputIndex: 1 };
+  dataset.onSysEvent(null, SysEventType.kOnAnnotationEvent, { annotationSys, deviceInfo });
+  await vi.waitFor(() => expect(heard).toHaveLength(5));
 
   const stored = dataset.datasetSys.getAllAnnotations();
   expect(stored.map(({ name, properties }) => [name, properties.subject])).toEqual([
     ['first', 'rat 7'],
-    ['third', undefined],
+    ['third', 'rat 7'],
     ['fourth', ''],
   ]);
   expect(failed).toHaveBeenCalledWith('Error processing device event annotation: the record is broken');

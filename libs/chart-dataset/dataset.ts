@@ -120,7 +120,7 @@ export class Dataset extends DisposableEventSource {
   private sysEventObservers: { callback: SysEventObserver; order: SysEventOrder }[] = [];
   /** The engine does not tell observers which signals will be sampled: its events do. */
   private readonly inputsAtom = createAtom('inputs of a dataset');
-  private readonly engineAnnotations = new EngineAnnotations(this, (error, info) =>
+  readonly engineAnnotations = new EngineAnnotations(this, (error, info) =>
     this.tellObservers(error, SysEventType.kOnAnnotationEvent, info),
   );
 
@@ -646,11 +646,17 @@ export class Dataset extends DisposableEventSource {
   /** Without an event type only the work of the calculations is waited for. */
   async completeEffects(eventType?: SysEventType, validation?: (data: object) => boolean): Promise<void> {
     if (eventType === SysEventType.kAllQueuedEvents) {
-      await this.onAllQueuedEventsFired(SysOnAllQueuedEventsFlags.kSysQueueDeviceCallback);
+      await this.takeUpEvents();
     } else {
       await this.sysEventsAwaiter.waitOne(eventType, validation);
     }
     await this.signalCalculations.completeEffects();
+  }
+
+  /** All that the engine has told by now, with the marks that would wait for the next frame. */
+  async takeUpEvents(): Promise<void> {
+    await this.onAllQueuedEventsFired(SysOnAllQueuedEventsFlags.kSysQueueDeviceCallback);
+    this.engineAnnotations.takeUp();
   }
 
   onAllQueuedEventsFired(flags: SysOnAllQueuedEventsFlags): Promise<void> {

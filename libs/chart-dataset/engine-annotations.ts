@@ -1,7 +1,7 @@
 import { kUndefinedCommentNum } from 'engine/protocol/enums';
 import type { SysEventAnnotationInfo } from 'engine/protocol/event-data';
 import { requestTimeout } from 'libs/utility/timing';
-import { runInAction } from 'mobx';
+import { action } from 'mobx';
 import type { Dataset } from './dataset';
 import { type Annotation, getAnnotationMaker } from './dataset-parts';
 
@@ -18,10 +18,11 @@ export class EngineAnnotations {
   ) {}
 
   onEvent(info: SysEventAnnotationInfo, error: Error | null): void {
-    if (this.queued.push([info, error]) === 1) requestTimeout(() => runInAction(() => this.takeUp()));
+    if (this.queued.push([info, error]) === 1) requestTimeout(() => this.takeUp());
   }
 
-  private takeUp(): void {
+  /** Those that have come. Also called before a subject gets another name: they go along with the others then. */
+  @action takeUp(): void {
     const { queued, dataset } = this;
     this.queued = [];
     for (const [info, error] of queued) {
@@ -44,7 +45,8 @@ export class EngineAnnotations {
 
   private addExisting(info: SysEventAnnotationInfo, error: Error | null): void {
     const annotation = this.make(info);
-    if (info.sysPrototype) annotation?.pushSys();
+    const isCompleted = annotation?.sys.properties.subject !== info.annotationSys.properties.subject;
+    if (info.sysPrototype || isCompleted) annotation?.pushSys();
     if (annotation) this.dataset.annotations.map(annotations => annotations.add(annotation, false));
     this.tellObservers(error, info);
   }
@@ -58,13 +60,16 @@ export class EngineAnnotations {
     annotation.init(dataset);
     annotation.initSys(annotationSys);
     const { sys } = annotation;
-    // The engine knows whose the stimuli of an output are; it may have changed since.
-    if (deviceInfo && sys.properties.subject === undefined) {
-      const { deviceProxyId, outputIndex } = deviceInfo;
-      sys.properties.subject = dataset.subjects.getSubjectForMarksOfOutput(deviceProxyId, outputIndex);
-    }
-    if (sysPrototype) sys.properties = { ...sys.properties, ...sysPrototype.properties };
+    const subject = deviceInfo && this.findSubject(sys.properties.subject, deviceInfo);
+    sys.properties = { ...sys.properties, ...(subject !== undefined && { subject }), ...sysPrototype?.properties };
     return annotation;
+  }
+
+  /** The engine knows whose the stimuli of an output are. A name that is nobody's any more has changed while the mark was on its way. */
+  private findSubject(known: string | undefined, output: NonNullable<SysEventAnnotationInfo['deviceInfo']>): string {
+    const { subjects, signals } = this.dataset;
+    const isThere = known === '' || signals.items.some(({ subject }) => subject.name === known);
+    return (!isThere && subjects.getSubjectForMarksOfOutput(output.deviceProxyId, output.outputIndex)) || known || '';
   }
 }
 

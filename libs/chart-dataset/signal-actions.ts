@@ -4,6 +4,7 @@ import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { z } from 'zod';
 import type { RecordingOfDataset } from './dataset-types';
 import { OutputSubjectSchema, type StoredOutputSubject } from './output-subject';
@@ -105,6 +106,18 @@ export class SetSignalSubjectAction extends SignalAction<SubjectInputs> {
       const { subjects } = this.dataset;
       subjects.setOutputSubjects(this.originalOutputSubjects.map(record => subjects.readOutput(record)));
     });
+  }
+
+  /**
+   * Marks go along when a subject gets another name. Done again after a crash, the step would take those along that were made
+   * since, when somebody else had the name.
+   */
+  override async postExecuteComplete(restoring = false): Promise<void> {
+    const { dataset } = this;
+    const isGone = (subject: SubjectDescriptor) =>
+      !dataset.signals.items.some(signal => signal.subject.equals(subject));
+    if (restoring || dataset.getNumberOfBlocks() === 0 || ![this.subject, this.originalSubject].some(isGone)) return;
+    await getStoredHistory().saveSnapshots?.();
   }
 }
 

@@ -286,6 +286,7 @@ export class Signal {
 
   /** For signals that change together: who calls it has the dataset follow. */
   putSubject(subject: SubjectDescriptor): void {
+    this.dataset.engineAnnotations.takeUp();
     const oldName = this.knownSubject?.name;
     this.knownSubject = subject;
     const sys = this.dataset.datasetSysSafe;

@@ -36,7 +36,10 @@ export interface NameKeeper<Former = unknown> {
   /** Stored with actions: never change it. */
   readonly key: string;
   readonly schema: z.ZodType<Former>;
-  /** Takes the new names over. Answers what `putBack` needs, as plain data, or nothing when nothing was kept under them. */
+  /**
+   * Takes the new names over. Answers what `putBack` needs, as plain data, or nothing when nothing was kept under them. Where
+   * something may come under the new names without a step, it always answers.
+   */
   follow(changes: readonly NameChange[]): Former | undefined;
   /** `changes` are those that it followed. */
   putBack(former: Former, changes: readonly NameChange[]): void;
@@ -59,6 +62,10 @@ const keepers = new Set<NameKeeper>();
 const steps: NameChange[][] = [];
 let outsideSteps: NameChange[] = [];
 let whenSettled: (() => void)[] = [];
+
+/** As its undo makes it. */
+export const reverseChange = (change: NameChange): NameChange =>
+  ({ ...change, from: change.to, to: change.from }) as NameChange;
 
 /** Returns what ends it. */
 export function registerNameKeeper<Former>(keeper: NameKeeper<Former>): () => void {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type NameChange, registerNameKeeper } from './name-keepers';
+import { type NameChange, registerNameKeeper, reverseChange } from './name-keepers';
 
 /** `Choice` is plain data. */
 export interface NamedChoices<Choice> {
@@ -36,9 +36,8 @@ export function followNamesInChoices<Choice>({ key, schema, ...choices }: NamedC
     key,
     schema: replaced,
     follow: changes => follow(changes),
-    putBack: (former, changes) => void follow(changes.map(reverse), former),
+    putBack: (former, changes) => void follow(changes.map(reverseChange), former),
   });
 }
 
-const reverse = (change: NameChange) => ({ ...change, from: change.to, to: change.from }) as NameChange;
 const areEqual = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);

@@ -224,6 +224,7 @@ export class RecordingHolder implements HolderInProject {
       throw new Error(`Project sys getZorbelRecording() returned undefined for recording: ${this.id}`);
     }
     recording.initForLoad(zorbelRecording, recording.dataset, devices as DevicesImpl, showDevicesUI);
+    if (recording.isSampling) await findFillingBlock(recording);
     const project = getProject();
     if (!project || !recording.hasExtension(kChartViewExtensionId)) return;
     recording.accessExtension(kChartViewExtensionId).onLoad?.(project);
@@ -355,6 +356,16 @@ export class RecordingHolder implements HolderInProject {
     for (const recording of this.zorbelRecordings) {
       if (recording !== this.opened?.zorbelRecording) recording.release();
     }
+  }
+}
+
+/** The run has outlived its page. Steps that are done again next may be on the block with which it goes on. */
+async function findFillingBlock({ id, deviceManager, dataset }: Recording): Promise<void> {
+  try {
+    await deviceManager.connectDatasetEffect.completeActiveEffect();
+    await dataset.takeUpEvents();
+  } catch (error) {
+    console.warn(`The recording ${id} opens without the block that is being sampled`, error);
   }
 }
 
