@@ -1,16 +1,18 @@
 import { autorun, untracked } from 'mobx';
 import type { ChannelView } from './channel-view';
+import type { ChannelViewYState } from './channel-view-state';
 
 interface UnitsAtLeft {
   block: number;
   /** Without prefix, by the local ids of the lane's signals; nothing for a signal that has no data there. */
   units: ReadonlyMap<string, string | undefined>;
+  scale: ChannelViewYState;
 }
 
 /**
  * Fits a lane once more when its signals have one unit again, because one left it, or has another unit: the scale that it has
- * was made for mixed units, and says nothing of these values. Lanes stay as they are when the view moves on to another block.
- * The answer ends it.
+ * was made for mixed units, and says nothing of these values. Lanes stay as they are when the view moves on to another block,
+ * and when an undo has put another scale in place of the one for mixed units. The answer ends it.
  */
 export function fitWhenUnitsAgree(getLanes: () => readonly ChannelView[]): () => void {
   const known = new WeakMap<ChannelView, UnitsAtLeft>();
@@ -22,15 +24,20 @@ export function fitWhenUnitsAgree(getLanes: () => readonly ChannelView[]): () =>
       // While blocks are read anew, a signal may lack its unit for a moment.
       if (isSameBlock && [...now.units].some(([id, unit]) => unit === undefined && before.units.get(id))) continue;
       known.set(lane, now);
-      if (isSameBlock && areMixed(before) && !areMixed(now)) untracked(() => lane.autoScale());
+      if (isSameBlock && before.scale === now.scale && areMixed(before) && !areMixed(now))
+        untracked(() => lane.autoScale());
     }
   });
 }
 
-function getUnitsAtLeft({ blocksView, signals }: ChannelView): UnitsAtLeft {
+function getUnitsAtLeft({ blocksView, signals, channelViewYState }: ChannelView): UnitsAtLeft {
   const block = blocksView.scrollable?.blockContainingUnitsAtLeft ?? 0;
   const unitOf = (signal: (typeof signals)[number]) => signal.getUnit(block).unwrapOrUndefined()?.unprefixedUnitName;
-  return { block, units: new Map(signals.map(signal => [signal.id.localId, unitOf(signal)])) };
+  return {
+    block,
+    units: new Map(signals.map(signal => [signal.id.localId, unitOf(signal)])),
+    scale: channelViewYState,
+  };
 }
 
 const areMixed = ({ units }: UnitsAtLeft): boolean =>

@@ -28,6 +28,8 @@ import {
   RemoveChannelAction,
   SetNumberOfChannelsAction,
 } from './channels-list-actions';
+import { getChartView } from './chart-view-access';
+import { KeptScalesSchema, keepScales, restoreScales } from './kept-scale';
 
 /** Stored numbers: never change one. */
 export enum ChannelDescriptorsVersions {
@@ -171,6 +173,12 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
     };
   }
 
+  /** By their numbers, in the order of the inputs that feed them. */
+  private get fedSignals(): number[] {
+    const { deviceProxies = [] } = this.dataset.deviceManagerRef ?? {};
+    return deviceProxies.flatMap(({ recordedSignalIndices }) => recordedSignalIndices);
+  }
+
   /** Removing all devices takes the lanes along; its undo puts them back as they were. */
   private followDevices(): void {
     this.stopFollowingDevices?.();
@@ -179,20 +187,36 @@ export class ChannelDescriptors extends useExtensionsFromServices(service => ser
     this.stopFollowingDevices = actionExtender.registerSubscriber(deviceManager, {
       actionUuid: kClearAllDevicesActionId,
       persistenceKey: 'ChannelDescriptors',
-      schema: z.object({ all: z.array(z.unknown()), signals: z.array(SignalIdSchema).optional() }),
-      provideStateBeforeDo: () => {
+      schema: z.object({
+        all: z.array(z.unknown()),
+        signals: z.array(SignalIdSchema).optional(),
+        fed: z.array(z.number()).optional(),
+        scales: KeptScalesSchema.optional(),
+      }),
+      provideStateBeforeDo: async () => {
+        await getChartView(this.recording)?.main.completeAutoscale();
         const serialize = createSerialize(new PersistenceContextImpl());
         const signals = this.dataset.signals.ids.map(id => id.write());
-        return { all: this.all.map(descriptor => descriptor.write(serialize)), signals };
+        const places = this.all.map(({ id }) => id);
+        const scales = keepScales(this.recording, places);
+        return { all: this.all.map(descriptor => descriptor.write(serialize)), signals, fed: this.fedSignals, scales };
       },
-      postUndo: ({ all, signals }) => {
+      postUndo: ({ all, signals, fed = [], scales = {} }) => {
+        if (signals?.length === 0) return; // the lanes were waiting for some
         const deserialize = createDeserialize(new PersistenceContextImpl());
+        const { fedSignals } = this;
+        // An input whose signal another device has recorded since then feeds another one now.
+        const follow = (id: SignalId) => {
+          const now = fedSignals[fed.indexOf(id.recordedIndex ?? -1)];
+          return (now !== undefined && this.dataset.signals.ofInput(now)?.id) || id;
+        };
         const former = all.map(record => ChannelDescriptor.read(this.recording, record, deserialize));
-        // What another device has recorded since then stays in the chart.
-        const known = signals?.map(record => SignalId.read(record));
+        for (const descriptor of former) descriptor.signalIds = descriptor.signalIds.map(follow);
+        // What that device has recorded stays in the chart.
+        const known = signals?.map(record => follow(SignalId.read(record)));
         const newer = this.all.filter(({ signalIds }) => signalIds.some(id => known?.every(one => !one.equals(id))));
-        if (newer.length === 0 && isSameList(former, this.all)) return; // their lanes are as the user has set them
-        this.replaceAll([...former, ...newer]);
+        if (newer.length > 0 || !isSameList(former, this.all)) this.replaceAll([...former, ...newer]);
+        restoreScales(this.recording, scales);
       },
     });
   }

@@ -15,9 +15,9 @@ import {
 } from 'libs/undohistory/index';
 import { z } from 'zod';
 import { ChannelDescriptor } from './channel-descriptor';
-import type { ChannelViewYState } from './channel-view-state';
 import { kChannelLimitMax } from './channels-constants';
 import { getChartView, requireChartView } from './chart-view-access';
+import { type KeptScales, KeptScalesSchema, keepScales, restoreScales } from './kept-scale';
 
 const channelsOf = (recording: RecordingOfDataset) => requireChartView(recording).channelDescriptors;
 const place = (index: number) => `at index ${index + 1}`;
@@ -45,24 +45,30 @@ export class RemoveChannelAction extends RecordingUserActionV2<
   RecordingOfDataset,
   { channel: ChannelDescriptor; index: number }
 > {
-  private static readonly stored = z.object({ index: z.number(), channel: z.unknown() });
+  private static readonly stored = z.object({
+    index: z.number(),
+    channel: z.unknown(),
+    scales: KeptScalesSchema.optional(),
+  });
   index = 0;
   /** As it was. */
   channel = new ChannelDescriptor();
-  private scales: LaneScales | undefined;
+  private scales: KeptScales = {};
   private heights: LaneHeights | undefined;
 
   override storeInputs({ channel, index }: { channel: ChannelDescriptor; index: number }): void {
     this.index = index;
     this.channel = channel.clone();
+    this.scales = keepScales(this.getRecording(), [String(index)]);
   }
   override write(serialize: Serialize): JsonObject {
-    return { index: this.index, channel: this.channel.write(serialize) };
+    return { index: this.index, channel: this.channel.write(serialize), scales: this.scales };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { index, channel } = RemoveChannelAction.stored.parse(data);
+    const { index, channel, scales = {} } = RemoveChannelAction.stored.parse(data);
     this.index = index;
+    this.scales = scales;
     this.channel = ChannelDescriptor.read(undefined, channel, deserialize);
   }
 
@@ -80,14 +86,13 @@ export class RemoveChannelAction extends RecordingUserActionV2<
     if (selection && !selection.isAllChannels && selection.channelsInSelection.some(({ id }) => id === removed?.id)) {
       main.clearSelection();
     }
-    this.scales = new LaneScales(this.getRecording(), this.index);
     this.heights = new LaneHeights(this.getRecording(), this.index);
     channelDescriptors.removeAt(this.index);
   }
   undo(): void {
     const haveChanged = this.heights?.haveChanged(this.getRecording()) ?? true;
     addCopy(this.getRecording(), this.channel, this.index);
-    this.scales?.giveBack(this.getRecording());
+    restoreScales(this.getRecording(), this.scales);
     if (!haveChanged) this.heights?.giveBack(this.getRecording());
   }
 }
@@ -106,6 +111,7 @@ export class MoveSignalBetweenChannelsAction extends RecordingUserActionV2<Recor
     to: z.number(),
     wasInBoth: z.boolean().optional(),
     order: z.array(z.string()).optional(),
+    scales: KeptScalesSchema.optional(),
   });
   signalId = new SignalId();
   from = 0;
@@ -114,6 +120,8 @@ export class MoveSignalBetweenChannelsAction extends RecordingUserActionV2<Recor
   wasInBoth = false;
   /** The signals of the channel that it leaves, by their local ids. */
   private order: readonly string[] = [];
+  /** Of both channels. */
+  private scales: KeptScales = {};
   /** For the description alone. */
   private signalName = '';
 
@@ -125,15 +133,16 @@ export class MoveSignalBetweenChannelsAction extends RecordingUserActionV2<Recor
     const channels = getChartView(this.getRecording())?.channelDescriptors;
     this.wasInBoth = from !== to && (channels?.all[to]?.has(signal.id) ?? false);
     this.order = channels?.all[from]?.signalIds.map(({ localId }) => localId) ?? [];
+    this.scales = keepScales(this.getRecording(), [String(from), String(to)]);
   }
   override write(): JsonObject {
-    const { signalId, from, to, wasInBoth, order } = this;
-    return { signalId: signalId.write(), from, to, wasInBoth: wasInBoth || undefined, order: [...order] };
+    const { signalId, from, to, wasInBoth, order, scales } = this;
+    return { signalId: signalId.write(), from, to, wasInBoth: wasInBoth || undefined, order: [...order], scales };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { signalId, from, to, wasInBoth = false, order = [] } = MoveSignalBetweenChannelsAction.stored.parse(data);
-    Object.assign(this, { signalId: SignalId.read(signalId), from, to, wasInBoth, order });
+    const { signalId, ...others } = MoveSignalBetweenChannelsAction.stored.parse(data);
+    Object.assign(this, { signalId: SignalId.read(signalId), ...others });
   }
 
   getActionType() {
@@ -154,6 +163,7 @@ export class MoveSignalBetweenChannelsAction extends RecordingUserActionV2<Recor
     if (this.wasInBoth) channels.all[this.from]?.add(this.datasetsId);
     else channels.moveSignal(this.datasetsId, this.to, this.from);
     channels.all[this.from]?.restoreOrder(this.order);
+    restoreScales(this.getRecording(), this.scales);
   }
 
   /** The instance that hears from the engine, while there is one. */
@@ -168,17 +178,20 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
     setNumOfChannels: z.number(),
     currentNumOfChannels: z.number(),
     removedChannelDescriptors: z.array(z.unknown()),
+    scales: KeptScalesSchema.optional(),
   });
   setNumOfChannels = 0;
   currentNumOfChannels = 0;
   removedChannelDescriptors: readonly ChannelDescriptor[] = [];
-  private scales: LaneScales | undefined;
+  private scales: KeptScales = {};
 
   override storeInputs({ setNumOfChannels }: { setNumOfChannels: number }): void {
     const { all } = channelsOf(this.getRecording());
     this.setNumOfChannels = setNumOfChannels;
     this.currentNumOfChannels = all.length;
     this.keepRemoved();
+    const removed = all.slice(setNumOfChannels).map(({ id }) => id);
+    this.scales = keepScales(this.getRecording(), removed);
   }
   private keepRemoved(): void {
     const { all } = channelsOf(this.getRecording());
@@ -189,12 +202,13 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
       setNumOfChannels: this.setNumOfChannels,
       currentNumOfChannels: this.currentNumOfChannels,
       removedChannelDescriptors: this.removedChannelDescriptors.map(descriptor => descriptor.write(serialize)),
+      scales: this.scales,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { removedChannelDescriptors, ...numbers } = SetNumberOfChannelsAction.stored.parse(data);
-    Object.assign(this, numbers);
+    const { removedChannelDescriptors, ...others } = SetNumberOfChannelsAction.stored.parse(data);
+    Object.assign(this, others);
     this.removedChannelDescriptors = removedChannelDescriptors.map(record =>
       ChannelDescriptor.read(undefined, record, deserialize),
     );
@@ -208,7 +222,6 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
   }
   do(): void {
     this.keepRemoved();
-    this.scales = new LaneScales(this.getRecording(), this.setNumOfChannels, this.currentNumOfChannels);
     channelsOf(this.getRecording()).setNumberOfChannels(Math.min(this.setNumOfChannels, kChannelLimitMax));
   }
   undo(): void {
@@ -216,30 +229,7 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
       channelsOf(this.getRecording()).setNumberOfChannels(this.currentNumOfChannels);
     }
     for (const descriptor of this.removedChannelDescriptors) addCopy(this.getRecording(), descriptor);
-    this.scales?.giveBack(this.getRecording());
-  }
-}
-
-/** How lanes were zoomed whose channels an action removes. Not stored: in a later session they come back at their default. */
-class LaneScales {
-  private readonly scales: readonly (readonly ChannelViewYState[])[];
-
-  constructor(
-    recording: RecordingOfDataset,
-    private readonly first: number,
-    end = first + 1,
-  ) {
-    this.scales = stacksOf(recording).map(({ items }) =>
-      items.slice(first, end).map(({ channelViewYState }) => channelViewYState.clone()),
-    );
-  }
-
-  giveBack(recording: RecordingOfDataset): void {
-    for (const [stack, { items }] of stacksOf(recording).entries()) {
-      for (const [i, scale] of (this.scales[stack] ?? []).entries()) {
-        items[this.first + i]?.channelViewYState.setState(scale);
-      }
-    }
+    restoreScales(this.getRecording(), this.scales);
   }
 }
 
@@ -275,11 +265,6 @@ const heightsOf = (recording: RecordingOfDataset): number[] => {
   const { main } = requireChartView(recording);
   return main.created ? main.collection.items.map(({ height }) => height ?? 0) : [];
 };
-
-function stacksOf(recording: RecordingOfDataset) {
-  const { main, overview } = requireChartView(recording);
-  return [main, overview].flatMap(lanes => (lanes?.created ? lanes.collection : []));
-}
 
 /** The action keeps the original, which may be needed again. */
 function addCopy(recording: RecordingOfDataset, descriptor: ChannelDescriptor, atIndex?: number): void {

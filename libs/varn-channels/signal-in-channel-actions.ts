@@ -9,6 +9,7 @@ import { requireExists } from 'libs/utility/assert';
 import { z } from 'zod';
 import { getSignalTitle } from './channel-titles';
 import { getChartView, requireChartView } from './chart-view-access';
+import { type KeptScales, KeptScalesSchema, keepScales, restoreScales } from './kept-scale';
 
 interface Inputs {
   signalId: SignalId;
@@ -22,9 +23,11 @@ abstract class SignalInChannelAction extends RecordingUserActionV2<RecordingOfDa
   /** The channel was as the action makes it, so that there is nothing to undo. */
   changesNothing = false;
   /** The channel's signals by their local ids. */
-  private order: readonly string[] = [];
+  protected order: readonly string[] = [];
+  private scales: KeptScales = {};
 
   protected abstract isDone(holdsSignal: boolean): boolean;
+  protected abstract changeBack(): void;
 
   override storeInputs({ signalId, id }: Inputs): void {
     this.signalId = signalId.clone();
@@ -32,18 +35,17 @@ abstract class SignalInChannelAction extends RecordingUserActionV2<RecordingOfDa
     const descriptor = getChartView(this.getRecording())?.channelDescriptors.get(id);
     this.changesNothing = descriptor !== undefined && this.isDone(descriptor.has(signalId));
     this.order = descriptor?.signalIds.map(({ localId }) => localId) ?? [];
+    this.scales = keepScales(this.getRecording(), [id]);
   }
   override write(): JsonObject {
     const changesNothing = this.changesNothing || undefined;
-    return { signalId: this.signalId.write(), id: this.id, changesNothing, order: [...this.order] };
+    const { signalId, id, order, scales } = this;
+    return { signalId: signalId.write(), id, changesNothing, order: [...order], scales };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { signalId, id, changesNothing = false, order = [] } = AddSignalToChannelActionSchema.parse(data);
-    this.signalId = SignalId.read(signalId);
-    this.id = id;
-    this.changesNothing = changesNothing;
-    this.order = order;
+    const { signalId, ...others } = AddSignalToChannelActionSchema.parse(data);
+    Object.assign(this, { signalId: SignalId.read(signalId), ...others });
   }
 
   getActionType() {
@@ -53,18 +55,20 @@ abstract class SignalInChannelAction extends RecordingUserActionV2<RecordingOfDa
     return `'${getSignalTitle(this.signalId, this.getRecording().dataset.signals)}'`;
   }
 
+  undo(): void {
+    if (this.changesNothing) return;
+    this.changeBack();
+    restoreScales(this.getRecording(), this.scales);
+  }
+
   protected add(): void {
     this.descriptor.add(this.datasetsId);
   }
   protected remove(): void {
     this.descriptor.remove(this.datasetsId);
   }
-  protected putBack(): void {
-    this.add();
-    this.descriptor.restoreOrder(this.order);
-  }
 
-  private get descriptor() {
+  protected get descriptor() {
     const { channelDescriptors } = requireChartView(this.getRecording());
     return requireExists(channelDescriptors.get(this.id), 'Unable to find descriptor from channel-descriptor-actions');
   }
@@ -79,6 +83,7 @@ export const AddSignalToChannelActionSchema = z.object({
   id: z.string(),
   changesNothing: z.boolean().optional(),
   order: z.array(z.string()).optional(),
+  scales: KeptScalesSchema.optional(),
 });
 export const RemoveSignalFromChannelActionSchema = AddSignalToChannelActionSchema;
 
@@ -96,8 +101,8 @@ export class AddSignalToChannelAction extends SignalInChannelAction {
   do(): void {
     this.add();
   }
-  undo(): void {
-    if (!this.changesNothing) this.remove();
+  protected changeBack(): void {
+    this.remove();
   }
 }
 
@@ -115,7 +120,8 @@ export class RemoveSignalFromChannelAction extends SignalInChannelAction {
   do(): void {
     this.remove();
   }
-  undo(): void {
-    if (!this.changesNothing) this.putBack();
+  protected changeBack(): void {
+    this.add();
+    this.descriptor.restoreOrder(this.order);
   }
 }

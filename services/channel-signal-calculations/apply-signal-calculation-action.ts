@@ -41,6 +41,7 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     this.definition = this.copy(definition);
     this.operation = new PersistApplyCalcOperation(operation);
     this.signalCalculationId = getSignalCalculations(this.getRecording().dataset).createNextId();
+    this.originalScale = keepScale(this.getRecording(), operation.channel.id);
   }
   override write(serialize: Serialize): JsonObject {
     return {
@@ -79,7 +80,6 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     const { dataset } = this.getRecording();
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const { channel, includeSourceSignalsInChannel } = this.operation.toOperation(descriptors);
-    this.originalScale = keepScale(this.getRecording(), channel.id);
     const definition = this.copy(requireExists(this.definition));
     defineSignalCalculation({ functions: definition.functions })
       .from(definition, { doNotClone: true })

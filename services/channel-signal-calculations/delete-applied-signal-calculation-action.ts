@@ -186,9 +186,6 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
 
   private bringBack(): void {
     const { dataset } = this.getRecording();
-    if (dataset.signals.all.length === 0) {
-      throw new Error('Could not apply signal calculation, recording has no signals');
-    }
     const { descriptors } = appliedCalculationsOfChart(this.getRecording());
     const definition = this.copy(requireExists(this.definition));
     const { functions } = definition;

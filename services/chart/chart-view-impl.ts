@@ -93,6 +93,12 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
   get sharedState(): ChartViewPersistState {
     return this.state;
   }
+  /** Heights are set without a step of the history. */
+  get changesWithoutActions(): readonly object[] {
+    const { heightsSetByHand = [], state } = this.state._main?.layoutInteractivity ?? {};
+    const maximised = state?.channelDescriptorAtMaximumHeightId;
+    return heightsSetByHand.length > 0 || maximised ? [{ heightsSetByHand, maximised }] : [];
+  }
 
   makeMainChannels(): StandardChannelsModel {
     return new StandardChannelsModel();

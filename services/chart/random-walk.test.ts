@@ -147,8 +147,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('walk %d', async seed => {
   const steps: Record<string, (recording: Recording) => unknown> = {
     sample: async recording => {
       if (session.opened.some(({ idle }) => !idle)) return;
-      recording.deviceManager.recordMode = below(4) === 0 ? RecordMode.kMonitor : RecordMode.kRecord;
-      const started = recording.setSampling(true);
+      const started = recording.setSampling(true, below(4) === 0 ? RecordMode.kMonitor : RecordMode.kRecord);
       await engine.clock.advance(0);
       await started;
     },

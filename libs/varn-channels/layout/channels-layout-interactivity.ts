@@ -51,6 +51,8 @@ export class ChannelsLayoutInteractivity extends Persistable {
   /** Lanes that were read have heights, but no places until they are laid out. */
   areLanesUnplaced = false;
   @observable private accessor _visibleChannelsHeight = 0;
+  /** As the user left them last. No step of the history tells of it. */
+  @observableRef accessor heightsSetByHand: readonly number[] = [];
 
   /** The lane above the separator. */
   draggingSeparator: ChannelView | undefined;
@@ -113,6 +115,7 @@ export class ChannelsLayoutInteractivity extends Persistable {
     this.channelAtMaximumHeight = undefined;
     const { gapBetweenSubjectsYPix, minChannelHeight } = this.stack.options;
     resetChannelsLayout(this.stack, this.visibleChannelsHeight, gapBetweenSubjectsYPix, minChannelHeight);
+    this.heightsSetByHand = this.channelHeights;
   }
 
   uaSetChannelHeights(heights: readonly number[]): void {
@@ -201,7 +204,8 @@ export class ChannelsLayoutInteractivity extends Persistable {
     );
     return true;
   }
-  finishDrag(): void {
+  @action finishDrag(): void {
+    if (this.draggingChannel) this.heightsSetByHand = this.channelHeights;
     this.draggingSeparator = undefined;
     this.draggingChannel = undefined;
     this.mouseStartDragPosY = undefined;

@@ -20,7 +20,8 @@ export function indexOfChannelsThatCannotChange(lanes: readonly { readonly heigh
   };
   const [first, third] = [quantile(0.25), quantile(0.75)];
   const bound = third + kOutlierFactor * (third - first);
-  return laidOut.filter(({ height }) => height > bound).map(({ index }) => index);
+  // Equal heights differ by a pixel once they are whole.
+  return laidOut.filter(({ height }) => height > bound + 1).map(({ index }) => index);
 }
 
 /** What is left of a height beside lanes that keep theirs. Those above a lane that is dragged upwards can be pressed together. */

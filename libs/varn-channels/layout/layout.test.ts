@@ -38,6 +38,7 @@ it('knows the lanes that stand out', () => {
   const found = (...heights: (number | undefined)[]) =>
     indexOfChannelsThatCannotChange(heights.map(height => ({ height })));
   expect(found(100, 400, 100, 100, 100)).toEqual([1]);
+  expect(found(75, 75, 75, 76, 75), 'equal but for a pixel').toEqual([]);
   expect([found(50, 60, 70, 80), found(100, 100, 900), found(100, 100, 900, undefined, 0)]).toEqual([[], [], []]);
   const heights = [300, 50, 50, 400];
   expect(areaToUpdateChannelHeights(10, 800, [0, 3], heights, 1)).toBe(100);
