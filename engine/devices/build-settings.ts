@@ -143,6 +143,7 @@ function newStream(
   return {
     streamName: `Input ${input + 1}`,
     streamInDevice: input,
+    ...(inputModel && { signalName: inputModel.name }),
     recordedSignal,
     enabled: toggle('Enabled', true, { hwSupport }),
     samplesPerSec: list('Rate', kind.rate, kind.slow ? kSlowRateOptions : kRateOptions, { hwSupport }),

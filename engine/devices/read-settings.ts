@@ -22,6 +22,7 @@ export const zeroRecord: z.ZodType<ZeroRecord> = z.object({
 const stream = z.object({
   streamName: z.string(),
   streamInDevice: z.number().int().nonnegative(),
+  signalName: z.string().optional(),
   /** −1 asks for the next free channel. */
   recordedSignal: z.number().int().lt(kMostSlots).default(-1),
   enabled: setting,

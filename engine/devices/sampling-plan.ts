@@ -48,7 +48,7 @@ export function channelSetup(
   const fullScale = Number(stream.inputSettings.range.value) * perVolt;
   return {
     id: String(stream.recordedSignal),
-    defaultName: model?.inputs[stream.streamInDevice]?.name ?? stream.streamName,
+    defaultName: model?.inputs[stream.streamInDevice]?.name ?? stream.signalName ?? stream.streamName,
     samplesPerTick: rateOf(stream) / ticksPerSec,
     fullScale,
     baseUnit: unit,

@@ -44,6 +44,8 @@ export interface OutputRecord {
 export interface StreamRecord {
   streamName: string;
   streamInDevice: number;
+  /** What its signal is called by default: known also while the hardware is not there. */
+  signalName?: string;
   /** Index of the recorded channel that this stream feeds. */
   recordedSignal: number;
   enabled: SettingRecord;

@@ -116,6 +116,28 @@ test('stored settings come back as they were, and reach the engine when the reco
   onWarning.mockRestore();
 });
 
+test('a new recording stores the devices that it gets, also when the one before it had lost its own', async () => {
+  await add('Q4-0001');
+  await devices.onBeforeSerializeAsync();
+  const record = JSON.parse(JSON.stringify(createSerialize(new PersistenceContextImpl())(devices)));
+  await devices.clearAllDevices();
+  await devices.completeEffects();
+
+  const next = createDeserialize(new PersistenceContextImpl())(record) as DeviceManager;
+  next.onDeserializeComplete();
+  devices.copySettingsTo(next);
+  const other = await newRecording(engine, hardware);
+  next.setDependencies({ devices: hardware, recording: other });
+  next.onZorbelLoadComplete(other.dataset.datasetSys.getDeviceManagerSys()!);
+  await next.resume();
+  expect(next.deviceProxies).toEqual([]);
+  await add('Q8-0002', next);
+  await next.onBeforeSerializeAsync();
+  expect(next._deviceManagerSettingsStr).toContain('Q8-0002');
+  await next.dispose();
+  await other.dispose();
+});
+
 test('a recording that is open before the hardware was searched finds it afterwards', async () => {
   await add('Q4-0001');
   await devices.onBeforeSerializeAsync();

@@ -53,7 +53,7 @@ export class EngineSettings {
   read(text: string): void {
     try {
       this.replace(JSON.parse(text));
-      if (this.haveDevices) this.areSent = false;
+      this.areSent = this.haveDevices ? false : undefined;
     } catch (error) {
       console.warn('The stored settings of devices cannot be read', error);
     }

@@ -118,3 +118,27 @@ test.each(['before', 'after'])(
     await second.stop();
   },
 );
+
+test('signals have their names after a kill, also while the hardware that gave them is missing', async () => {
+  const folder = `${getHost().facts.documents}/Names`;
+  getHost().makeFolder(folder, 'make');
+  const first = startEngine();
+  await findHardware(first, getDevices());
+  const { workspace, recording, settle } = await open(first, folder, true);
+  const { deviceManager } = recording;
+  await deviceManager.uaClearAllDevices();
+  await settle();
+  await deviceManager.uaAddDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q4-0001'));
+  await settle();
+  fs.cpSync(folder, `${folder} 2`, { recursive: true });
+  await workspace.close();
+  await first.stop();
+
+  const second = startEngine();
+  getDevices().setAvailable([]);
+  const again = await open(second, `${folder} 2`);
+  const names = again.recording.dataset.signals.recorded.map(({ displayName }) => displayName);
+  expect(names).toEqual(['ECG', 'Respiration', 'Square wave', 'Sine wave']);
+  await again.workspace.close();
+  await second.stop();
+});
