@@ -36,7 +36,7 @@ test('moments are marked while recording, edited afterwards, and there when the 
   await app.seeText('The chart has these keys. Press others.');
   await app.press('Control+KeyK');
   await app.picture('annotation-preset-keys');
-  await app.click('Set', 'button');
+  await app.press('Enter');
   await app.seeText('Ctrl+K');
   await app.picture('annotation-presets');
   await app.click('Continue', 'button');

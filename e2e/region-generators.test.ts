@@ -33,9 +33,10 @@ test('generators lay regions over a recording while it is made, and are there wh
   await fill(app, 'Region duration', '0.5');
   const type = await app.find('Region type', 'combobox');
   await type.select('0');
+  await app.find('Region type', 'combobox');
   await app.type('Epoch');
   await app.picture('generators-new');
-  await app.click('Create the generator', 'button');
+  await app.click('Create the generator', 'button'); // which also ends the naming
   await app.find('Epochs', 'listitem');
 
   await app.menu('Commands', 'Start Recording');

@@ -110,20 +110,15 @@ const TypeRows = observer(function TypeRows({ generator: { type }, change }: Fie
           />
         </RowValue>
       </Row>
-      {isNaming ? <RoomForType /> : selected && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />}
+      {/* A press on a button ends the naming: the button must still be there at the release. */}
+      {isNaming ? (
+        <TypeProperties />
+      ) : (
+        selected && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />
+      )}
     </>
   );
 });
-
-/** A press elsewhere names the type: what is pressed must not move from under the pointer, or the click is lost. */
-const RoomForType = () => (
-  <TypeProperties style={{ visibility: 'hidden' }}>
-    <RowLabel as="span">{kCommonTxtName}</RowLabel>
-    <FocusInput initialValue="" onValueCommitted={() => {}} />
-    <RowLabel as="span">{kCommonTxtColor}</RowLabel>
-    <TypeColorPicker colorIndex={0} onChange={() => {}} />
-  </TypeProperties>
-);
 
 /** Edits the type itself, and so all regions of the type. */
 export const RegionGeneratorTypeProperties = observer(function RegionGeneratorTypeProperties({
@@ -207,7 +202,8 @@ const Form = styled(Rows)`
 
 const TypeProperties = styled.div`
   display: grid;
-  grid-template-columns: 84px minmax(0, 1fr);
+  grid-template: repeat(2, 26px) / 84px minmax(0, 1fr);
+  flex: none;
   align-items: center;
   gap: 8px;
   margin-left: 92px;

@@ -113,9 +113,9 @@ export class DatasetSubjects {
   get userDefinedSubjects(): SubjectDescriptor[] {
     return this.getSubjects(false);
   }
-  /** Those that signals get back when they have subjects of their own again. */
+  /** Those that signals get back when the user chooses the other mode again. */
   get rememberedSubjects(): SubjectDescriptor[] {
-    return this.multiSubject ? [] : [...this.signalSubjects.values()];
+    return this.multiSubject ? [this.allChannelsSubject] : [...this.signalSubjects.values()];
   }
   get subjectDisplayNames(): string[] {
     return this.items.map(subject => subject.displayName);

@@ -64,10 +64,13 @@ describe('the subjects of a recording', () => {
     expect(subjects.getSubjectChannels('RAT')).toHaveLength(3);
 
     subjects.uaSetMultiSubject(true);
-    expect(subjectNames()).toEqual(['', '', '']);
+    expect([subjectNames(), names(subjects.rememberedSubjects)]).toEqual([['', '', ''], ['rat']]);
     dataset.signals.all[1]?.setSubject(new SubjectDescriptor('Cow'));
     subjects.uaSetMultiSubject(false);
-    expect(subjectNames()).toEqual(['rat', 'rat', 'rat']);
+    expect([subjectNames(), names(subjects.rememberedSubjects)]).toEqual([
+      ['rat', 'rat', 'rat'],
+      ['', 'cow', ''],
+    ]);
     history.undo();
     expect(subjectNames()).toEqual(['', 'cow', '']);
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([['', 'cow'], ['cow']]);

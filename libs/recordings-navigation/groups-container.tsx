@@ -27,12 +27,15 @@ const kNothing: Readonly<Partial<Record<string, string>>> = {
   ),
   UNTAGGED: localise('groups-container.all-tagged', 'All recordings have tags.'),
 };
+const kNoneIsOpen = localise('groups-container.none-open', 'None of the recordings is open.');
 const kNothingFromThen = localise('groups-container.no-recordings-then', 'No recordings from this time.');
 
 export const GroupsContainer = observer(function GroupsContainer({ model, onNavigated }: GroupsContainerProps) {
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
-  const { activeSearch, items, search, searches } = model;
+  const { activeSearch, items, recordings, search, searches } = model;
   const hasSearchTags = search.searchTags.length > 0;
+  // As after a project file was copied without its recordings.
+  const isNoneOpen = recordings.recordingHolders.length > 0 && recordings.allRecordings.length === 0;
   // It stays the active one, with nothing selected in the list of searches.
   const isSearchGone = activeSearch.isTagsSearch && !searches.isSaved(activeSearch.tags);
 
@@ -62,14 +65,16 @@ export const GroupsContainer = observer(function GroupsContainer({ model, onNavi
       <Well ref={setScroller} aria-label={localise('groups-container.label', 'Recordings')}>
         {items.length === 0 && (
           <Nothing relativeSize={-1} intent="dim" lineHeightInEm={1.4}>
-            {hasSearchTags
-              ? localise('groups-container.nothing-found', 'Nothing has all these tags.')
-              : isSearchGone
-                ? localise(
-                    'groups-container.search-gone',
-                    'This search was removed. Choose another one beside this list.',
-                  )
-                : (kNothing[activeSearch.searchType ?? ''] ?? kNothingFromThen)}
+            {isNoneOpen
+              ? kNoneIsOpen
+              : hasSearchTags
+                ? localise('groups-container.nothing-found', 'Nothing has all these tags.')
+                : isSearchGone
+                  ? localise(
+                      'groups-container.search-gone',
+                      'This search was removed. Choose another one beside this list.',
+                    )
+                  : (kNothing[activeSearch.searchType ?? ''] ?? kNothingFromThen)}
           </Nothing>
         )}
         {isSearchGone && !hasSearchTags && (

@@ -106,6 +106,8 @@ test('recordings are listed by name, whatever their capitals; those that are not
     getProjectModelById: (id: string) => (id === kScheduledRecordingsModelId ? schedule : undefined),
   });
   expect(namesOf(makeList([{ name: 'Ant' }, { name: 'bee' }]))).toEqual(['bee', 'Ant']);
+  renderInTheme(<GroupsContainer model={makeList([{ name: 'Cat', isOpen: false }])} />);
+  expect(screen.getByText('None of the recordings is open.')).toBeTruthy();
 });
 
 test.each([

@@ -18,8 +18,8 @@ export interface MenuItemTemplate {
   enabled?: boolean;
   visible?: boolean;
   acceleratorWorksWhenHidden?: boolean;
-  /** Its key takes the keyboard from a text field, as a click on the item does: the next keys are meant for what it has begun. */
-  acceleratorEndsTyping?: boolean;
+  /** It takes the keyboard from a text field: the next keys are meant for what it has begun. */
+  endsTyping?: boolean;
   /** Lower ones stand first; those without one come last. */
   priority?: number;
   click?(): void;

@@ -48,7 +48,17 @@ const KeypressContent = observer(function KeypressContent({ model, index }: Keyp
   const isOfMenu =
     model.isShortcutKeyInScannerModal && !model.getShortcutKeyData().some(others => sameKeys(others, keys));
   const isOfChart = isChartKey(keys.keyCode);
+  const canSet = Boolean(keys.keyCode) && !isOfMenu && !isOfChart;
+  const set = () => {
+    model.setPresetKeys(index);
+    model.disableKeyPressPopup();
+  };
   const press = (event: KeyboardEvent) => {
+    // On a button it is the button's.
+    if (event.key === 'Enter' && event.target === content.current && canSet) {
+      event.preventDefault();
+      return set();
+    }
     const pressed = combinationOf(event.nativeEvent, getHost().facts.system);
     if (!pressed || pressed.modifiers & modifier.other || kKeysOfDialogs.includes(pressed.key)) return;
     // The shell adds whether they do something already.
@@ -85,11 +95,8 @@ const KeypressContent = observer(function KeypressContent({ model, index }: Keyp
       <Buttons>
         <ConfirmCancel
           confirmLabel={localise('annotation-presets-keypress.set', 'Set')}
-          disableConfirm={!keys.keyCode || isOfMenu || isOfChart}
-          confirm={() => {
-            model.setPresetKeys(index);
-            model.disableKeyPressPopup();
-          }}
+          disableConfirm={!canSet}
+          confirm={set}
           cancel={() => model.disableKeyPressPopup()}
         />
       </Buttons>

@@ -72,7 +72,7 @@ export class ServiceImpl extends ServiceBase {
               ? localise('device-recording-service.commands.stop.recording', '&Stop Recording')
               : localise('device-recording-service.commands.start.recording', '&Start Recording'),
             accelerator: 'Ctrl+Space',
-            acceleratorEndsTyping: !isSampling,
+            endsTyping: !isSampling,
             priority: 1,
             enabled: canSample,
             click: () => void recording?.setSampling(!isSampling),

@@ -121,7 +121,8 @@ type Members = Record<string, StoredSubjectDescriptor[]>;
 
 /**
  * Nothing while a recording is not open: its subjects are unknown, and would be lost for good. Recordings that were deleted
- * may come back until the project closes, and those that signals had before all got one subject, so that these still count.
+ * may come back until the project closes, and those of the other mode, one subject for all signals or several, when the user
+ * chooses it again: these still count.
  */
 function namesOfSubjects({ recordings, recordingsToDelete }: FullProject): string[] | undefined {
   const { recordingHolders, allSubjects } = recordings;

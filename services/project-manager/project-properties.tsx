@@ -11,13 +11,22 @@ import { getProject } from 'libs/varn-project/project-access';
 import { queryFullProject } from 'libs/varn-project/project-interfaces';
 import { ProjectPathInfo } from 'libs/varn-projects/project-path';
 import { observer } from 'mobx-react-lite';
-import { useId, useState } from 'react';
+import { Fragment, useId, useState } from 'react';
 import { getFullProjectManager } from 'services/project-access/project-manager';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { kProjectPanelTitle } from './project-manager-menu';
 import { getErrorInfo, type RenameErrorInfo, validateNewProjectName } from './project-name';
 import { StorageWarning } from './storage-warning';
+
+/** Lines end behind a folder, and in the middle of a name only when it is longer than a line. */
+const withBreaks = (path: string) =>
+  [...path.matchAll(/[^\\/]*[\\/]|[^\\/]+$/g)].map(({ 0: folder, index: start }) => (
+    <Fragment key={start}>
+      {folder}
+      <wbr />
+    </Fragment>
+  ));
 
 export const ProjectProperties = observer(function ProjectProperties() {
   const project = queryFullProject(getProject());
@@ -29,7 +38,7 @@ export const ProjectProperties = observer(function ProjectProperties() {
       <ProjectName path={path} />
       <Row topAlign>
         <RowLabel>{localise('project-properties.location', 'Location')}</RowLabel>
-        <RowValue style={{ lineHeight: 1.4 }}>{folderPath}</RowValue>
+        <RowValue style={{ lineHeight: 1.4 }}>{withBreaks(folderPath)}</RowValue>
       </Row>
       <Row>
         <RowLabel />

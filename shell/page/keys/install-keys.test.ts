@@ -105,7 +105,7 @@ it('settles what is typed before a command by key, and lets a start of the recor
   field.addEventListener('focusout', () => happened.push('settled'));
   menu.set([
     { label: 'New', id: 'new', accelerator: 'CmdOrCtrl+N' },
-    { label: 'Start', id: 'start', accelerator: 'Ctrl+Space', acceleratorEndsTyping: true },
+    { label: 'Start', id: 'start', accelerator: 'Ctrl+Space', endsTyping: true },
   ]);
   field.focus();
   press('field', 'n', ctrl);

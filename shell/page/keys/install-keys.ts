@@ -78,7 +78,7 @@ function offer(
   if (repeated && !isUndo(combination) && !isRedo(combination)) return;
   // Looked up first: what was typed may start something during which the item is off.
   const item = menu.itemFor(combination);
-  if (item?.acceleratorEndsTyping) endTyping(page.document);
+  if (item?.endsTyping) endTyping(page.document);
   else if (item || shortcuts.isRegistered(combination)) settleTyping(page.document);
   if (item) menu.run(item);
   else if (shortcuts.isRegistered(combination)) shortcuts.report(combination);

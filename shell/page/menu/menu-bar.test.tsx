@@ -12,6 +12,7 @@ const description: MenuDescription = [
     label: '&File',
     submenu: [
       { label: '&New', id: 'new' },
+      { label: '&Start', id: 'start', endsTyping: true },
       { label: 'E&xit', role: 'quit' },
     ],
   },
@@ -67,6 +68,12 @@ it('opens at a press, changes menus on the way and runs the item at the release,
   expect(openMenus()).toEqual(['View']);
   fireEvent.mouseUp(item('Recordings'));
   expect([openMenus(), run]).toEqual([[], ['recordings @field']]);
+});
+
+it('leaves no text field the keyboard after an item whose next keys are no text', () => {
+  fireEvent.mouseDown(item('File'));
+  fireEvent.mouseUp(item('Start'));
+  expect([run, document.activeElement]).toEqual([['start @'], document.body]);
 });
 
 it('closes at a press outside, and when its menu is gone', async () => {

@@ -1,3 +1,4 @@
+import { endTyping } from 'libs/components/settle-typing';
 import { PointerAim } from 'libs/varn-dom/pointer-aim';
 import {
   useCallback,
@@ -78,6 +79,7 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
     (item: DrawnItem) => {
       if (!latest.current.place || item.kind !== 'item' || !item.enabled) return;
       leave();
+      if (item.item.endsTyping) endTyping(document);
       menu.run(item.item);
     },
     [leave, menu],

@@ -22,8 +22,8 @@ export interface MenuItem {
   enabled?: boolean;
   visible?: boolean;
   acceleratorWorksWhenHidden?: boolean;
-  /** Its key takes the keyboard from a text field, as a click on the item does: the next keys are meant for what it has begun. */
-  acceleratorEndsTyping?: boolean;
+  /** It takes the keyboard from a text field: the next keys are meant for what it has begun. */
+  endsTyping?: boolean;
   /** Has put the item in its place already. */
   priority?: number;
 }
