@@ -57,21 +57,21 @@ describe('the subjects of a recording', () => {
   const names = (of: SubjectDescriptor[]) => of.map(({ name }) => name);
   const subjectNames = () => names(dataset.signals.all.map(({ subject }) => subject));
 
-  it('are one for all or one for each signal, as the user likes', () => {
+  it('are one for all or one for each signal, as the user likes', async () => {
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([[''], []]);
-    subjects.uaSetAllChannelsSubject('Rat');
+    await subjects.uaSetAllChannelsSubject('Rat');
     expect(new Set(dataset.signals.all.map(({ subject }) => subject))).toEqual(new Set([subjects.allChannelsSubject]));
     expect(subjects.getSubjectChannels('RAT')).toHaveLength(3);
 
-    subjects.uaSetMultiSubject(true);
+    await subjects.uaSetMultiSubject(true);
     expect([subjectNames(), names(subjects.rememberedSubjects)]).toEqual([['', '', ''], ['rat']]);
     dataset.signals.all[1]?.setSubject(new SubjectDescriptor('Cow'));
-    subjects.uaSetMultiSubject(false);
+    await subjects.uaSetMultiSubject(false);
     expect([subjectNames(), names(subjects.rememberedSubjects)]).toEqual([
       ['rat', 'rat', 'rat'],
       ['', 'cow', ''],
     ]);
-    history.undo();
+    await history.undo();
     expect(subjectNames()).toEqual(['', 'cow', '']);
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([['', 'cow'], ['cow']]);
     expect(subjects.getSubjectChannels('cow')).toEqual([dataset.signals.all[1]]);
@@ -81,10 +81,10 @@ describe('the subjects of a recording', () => {
     ]);
   });
 
-  it('come back with undo, also those of single signals, after typing that is one step', () => {
-    subjects.uaSetMultiSubject(true);
+  it('come back with undo, also those of single signals, after typing that is one step', async () => {
+    await subjects.uaSetMultiSubject(true);
     dataset.signals.all[1]?.setSubject(new SubjectDescriptor('Cow'));
-    for (const typed of ['R', 'Ra', 'Rat']) subjects.uaSetAllChannelsSubject(typed);
+    for (const typed of ['R', 'Ra', 'Rat']) await subjects.uaSetAllChannelsSubject(typed);
     expect(history.actions.map(({ shortDescription, longDescription }) => [shortDescription, longDescription])).toEqual(
       [
         ['Using multiple subjects', ''],
@@ -92,14 +92,14 @@ describe('the subjects of a recording', () => {
       ],
     );
     expect([subjects.multiSubject, subjectNames()]).toEqual([false, ['rat', 'rat', 'rat']]);
-    history.undo();
+    await history.undo();
     expect([subjects.multiSubject, subjectNames()]).toEqual([true, ['', 'cow', '']]);
-    history.redo();
+    await history.redo();
     expect(subjectNames()).toEqual(['rat', 'rat', 'rat']);
 
-    subjects.uaSetMultiSubject(true);
+    await subjects.uaSetMultiSubject(true);
     expect(subjectNames()).toEqual(['', '', '']);
-    for (const step of [history.undo, history.undo, history.redo, history.redo]) step();
+    for (const step of [history.undo, history.undo, history.redo, history.redo]) await step();
     expect(subjectNames()).toEqual(['', '', '']);
   });
 

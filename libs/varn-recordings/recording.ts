@@ -326,6 +326,10 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     const { dataset, samplingListeners } = this;
     this.sessionRecording.onSysEvent(error, type, data);
     switch (type) {
+      case SysEventType.kOnPrepareForSampling:
+        // As a rule the save is on the disk before the first samples.
+        getStoredHistory().onDataBegin?.(this.id);
+        break;
       case SysEventType.kOnRecordStart: {
         const { recordFlags } = data as SysEventData<typeof type>;
         dataset.refreshSignalData(dataset.signals.ids);

@@ -270,6 +270,11 @@ const cases: Record<string, { given?: Step[]; steps: Step[]; expected: string[] 
     ],
     expected: ['ECG/ 0 mV', 'EMG/ 1 mV', 'EMG (1)/ 8 mV', 'ECG (1)/ 15 V'],
   },
+  'a number that is left of two equal names comes back when subjects are taken back': {
+    given: [s => s.add('Q8-0002'), s => s.filter('EMG (1)'), s => s.swap('Q4-0001')],
+    steps: [s => s.type('Rat'), s => s.separate(true), s => s.type('Cow')],
+    expected: ['EMG/cow 8 mV', 'EMG low-pass/cow 0 mV'],
+  },
   'names that become free are taken, and given back': {
     steps: [
       s => s.rename('ECG', 'EMG'),

@@ -4,6 +4,7 @@ import fs from 'node:fs';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
 import { InputHWType } from 'engine/protocol/enums';
+import { DatabaseFile } from 'engine/service/storage/database-file';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
@@ -300,12 +301,43 @@ test.each([
   expect(lookOf(study)).toEqual(before);
 });
 
+test('devices are where they were when the program is killed as a recording begins', async () => {
+  const folder = `${getHost().facts.documents}/Killed at the start`;
+  study = await Study.open(mainWindow, folder, true);
+  for (const step of [swap('Q8-0002'), add('Q8-0001')]) {
+    await study.settle();
+    await step(study);
+  }
+  await study.settle();
+  const before = inputsOf(study.recording);
+  const copies: string[] = [];
+  const { transaction } = DatabaseFile.prototype;
+  const spy = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(function (this: DatabaseFile, run) {
+    transaction.call(this, run);
+    copies.push(`${folder} ${copies.length}`);
+    fs.cpSync(folder, copies.at(-1) as string, { recursive: true });
+  });
+  await study.record();
+  spy.mockRestore();
+  const blocks: number[] = [];
+  for (const copy of copies) {
+    await study.workspace.close();
+    await open(copy);
+    expect(inputsOf(study.recording), copy).toEqual(before);
+    blocks.push(study.dataset.blockLengths.length);
+  }
+  expect(new Set(blocks), 'before and after the block has begun').toEqual(new Set([0, 1]));
+});
+
 test('results have their names in recordings that are made or opened while there is no device', async () => {
   const folder = `${getHost().facts.documents}/No device`;
   study = await Study.open(mainWindow, folder, true);
   await study.settle();
+  await study.dataset.subjects.uaSetMultiSubject(true);
+  await study.dataset.signals.find('EMG')?.uaSetSubject('Rat');
   for (const step of [filter('EMG'), filter('Pressure'), remove]) await step(study);
   await study.settle();
+  expect(study.dataset.signals.calculated.map(({ subject }) => subject.name)).toEqual(['rat', '']);
   const file = `${folder}/Settings.vtxset`;
   await new ExportRecordingSettingsAction(study.recording, file).doAsync();
   await study.project.createSessionFromRecordingAsync(study.recording, {});

@@ -83,7 +83,7 @@ class Calculation implements CalculationSys {
 export function makeCalcSource(dataset: DatasetCore, id = ''): CalcSourceSys {
   const source = {
     term: { signal: id },
-    defaultOutputName: dataset.channels.nameOf(id) || 'Signal',
+    defaultOutputName: dataset.channels.findSource(id)?.name || 'Signal',
     outputType: dataset.outputTypeOf(id),
     queryInterface: () => undefined,
     /** It holds nothing. */

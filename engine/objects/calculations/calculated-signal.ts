@@ -53,7 +53,8 @@ export class CalculatedSignal implements CalculatedChannel {
   get subject(): string {
     const { channels } = this.dataset;
     const subjects = this.lookAtSources(
-      () => new Set(this.sources.flatMap(id => channels.find(id) ?? []).map(source => channels.subjectOf(source))),
+      () =>
+        new Set(this.sources.flatMap(id => channels.findSource(id) ?? []).map(source => channels.subjectOf(source))),
     );
     const [subject, other] = subjects ?? [];
     return other === undefined ? (subject ?? '') : '';

@@ -193,8 +193,9 @@ export class Annotations {
   }
 }
 
+/** A kept record never changes, so nothing of it is copied: each recorded block begins with a save of all. */
 function storedForm({ record, source, tick, isAtEnd, block }: Anchored): StoredAnnotation {
-  const stored = { ...copyOf(record), tick, block: source?.recorded.number ?? block };
+  const stored = { ...record, tick, block: source?.recorded.number ?? block };
   return isAtEnd ? { ...stored, isAtEnd } : stored;
 }
 

@@ -129,9 +129,9 @@ export class Channels {
     return index < this.slotCount ? this.find(String(index)) : undefined;
   }
 
-  /** Also of a slot that waits for its device. */
-  nameOf(id: string): string | undefined {
-    return (this.find(id) ?? this.byId.get(id))?.name;
+  /** Also a slot that waits for its device out of sight: what is made from it keeps its name and subject. */
+  findSource(id: string): Channel | undefined {
+    return this.find(id) ?? this.byId.get(id);
   }
 
   /** None for a slot that is only there because a later one is: nothing feeds it, and nothing hangs on it. */

@@ -9,7 +9,7 @@ interface StoredHistory {
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
-  /** Called when a block begins in the recording. */
+  /** Called when the devices are prepared, and again when a block begins in the recording. */
   onDataBegin?(recordingId: string): void;
   /**
    * Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. An
