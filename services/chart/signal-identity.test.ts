@@ -537,7 +537,6 @@ test('columns of a region type follow new names, and the subject of an output co
   const { subjects, signals } = study.dataset;
   await subjects.uaSetMultiSubject(true);
   for (const signal of signals.recorded) await signal.uaSetSubject('Rat');
-  await study.project.groups.get('Controls')?.uaAddSubjectToGroup(new SubjectDescriptor('Rat'));
   await requireExists(subjects.getAllOutputSubjects()[0]).uaSetSubject('Rat');
   const look = async () => {
     await study.settle();
@@ -556,11 +555,12 @@ test('columns of a region type follow new names, and the subject of an output co
     await step();
     looks.push(await look());
   }
-  // The former type may still have regions elsewhere; an output and a group leave a subject that no signal has.
+  // The former type may still have regions elsewhere. An output leaves a subject that no signal has; it is still the one for all
+  // signals, and so stays in its group.
   expect(looks).toEqual([
     'Baseline: Maximum/, rat, group rat',
     'Rest: Maximum/Maximum, rat, group rat',
-    'Rest: Maximum/Maximum, , group ',
+    'Rest: Maximum/Maximum, , group rat',
   ]);
   while (type.type !== 'Baseline') await study.history.undo();
   expect(await look()).toBe(looks[0]);
@@ -588,14 +588,14 @@ test('annotations and groups find the subjects of a recording again that had one
     const members = study.project.groups.get('Controls')?.subjects.map(({ name }) => name);
     return `${covered}, group ${members}, chart ${chart.activeSubjectSet?.subject?.name}`;
   };
-  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart cow');
+  expect(await look()).toBe('Grip 4,Moo 4, group rat,cow, chart cow');
   await study.separate(false);
-  expect(await look()).toBe('Grip 8,Moo 8, group cow, chart undefined');
+  expect(await look()).toBe('Grip 8,Moo 8, group rat,cow, chart undefined');
   await study.history.undo();
-  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart cow');
+  expect(await look()).toBe('Grip 4,Moo 4, group rat,cow, chart cow');
   await study.history.redo();
   await study.separate(true);
-  expect(await look()).toBe('Grip 4,Moo 4, group cow, chart undefined');
+  expect(await look()).toBe('Grip 4,Moo 4, group rat,cow, chart undefined');
   await study.workspace.close();
 });
 
