@@ -20,3 +20,15 @@ test('a subject that is typed goes to its recording, whatever is made or started
   const subjects = `${recordings}.map(({ dataset }) => dataset.subjects.allChannelsSubject.name)`;
   expect(await app.page.evaluate(subjects)).toEqual(['mouse 1', 'mouse 2']);
 });
+
+test('what is pressed gets the click, also when the end of the typing has moved it', async () => {
+  const app = await startApp();
+  await app.menu('File', 'New Recording');
+  await app.seeText('Recording 2');
+  const name = await app.find('Recording name', 'textbox');
+  await name.click({ count: 3 });
+  await app.type('Before the others');
+  const other = await app.page.waitForSelector('::-p-text(Recording 1)'); // makes way for the new name
+  await other?.click();
+  await app.seeText('Chart View:\nRecording 1');
+});

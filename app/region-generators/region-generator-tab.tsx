@@ -110,12 +110,7 @@ const TypeRows = observer(function TypeRows({ generator: { type }, change }: Fie
           />
         </RowValue>
       </Row>
-      {/* A press on a button ends the naming: the button must still be there at the release. */}
-      {isNaming ? (
-        <TypeProperties />
-      ) : (
-        selected && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />
-      )}
+      {selected && !isNaming && <RegionGeneratorTypeProperties model={{ regionType: selected.id }} />}
     </>
   );
 });
@@ -202,8 +197,7 @@ const Form = styled(Rows)`
 
 const TypeProperties = styled.div`
   display: grid;
-  grid-template: repeat(2, 26px) / 84px minmax(0, 1fr);
-  flex: none;
+  grid-template-columns: 84px minmax(0, 1fr);
   align-items: center;
   gap: 8px;
   margin-left: 92px;

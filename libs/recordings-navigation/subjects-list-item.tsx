@@ -43,7 +43,7 @@ export const SubjectsListItems = observer(function SubjectsListItems({
     <VirtualRows
       count={items.length}
       estimatedHeight={kUsualHeight}
-      keyOf={index => `${items[index].subjectSet.recordingId} ${index}`}
+      keyOf={index => `${items[index].subjectSet.recordingId} ${items[index].subjectSet.subject?.name ?? ''}`}
       renderRow={index => <SubjectsListItem {...rest} item={items[index]} />}
       rowInSight={items.findIndex(({ isActive }) => isActive)}
       scroller={scroller}
