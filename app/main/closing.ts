@@ -57,6 +57,7 @@ async function askToTryAgain(error: unknown): Promise<boolean> {
     type: 'error',
     title: 'Varnel Tarvix could not close the project.',
     message: getErrorObject(error).message,
+    detail: 'Whatever waits to be written, recorded data too, is lost if you close anyway.',
     buttons: ['Try again', 'Close anyway'],
     defaultId: 0,
     cancelId: 0,

@@ -289,11 +289,12 @@ test.each<[string, (file: string) => () => void, string]>([
   const next = beginBlock(engine, dataset, kRamp); // the run goes on with another block
   appendUpTo(next, kRamp, 50);
   next.end();
+  expect(told).toEqual([told[0], told[0]]);
   expect(() => storage.commit()).toThrow(file);
   mend();
   storage.commit(); // takes along what has waited
   await engine.clock.advance(10);
-  expect(warn.mock.calls[1]).toEqual([expect.stringContaining('can be written again'), told[0]]);
+  expect(warn.mock.calls[2]).toEqual([expect.stringContaining('can be written again'), told[0]]);
   warn.mockRestore();
 
   engine.service.die();

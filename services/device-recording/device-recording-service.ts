@@ -10,6 +10,7 @@ import { kDefaultProjectModelPriority, type MenuItemTemplate } from 'libs/servic
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { DeviceRecordingImpl, kDeviceRecordingId } from './device-recording-model';
 import { makeRecordingPropertiesModel } from './recording-properties-model';
 import { kRecordingPropertiesTitle, RecordingPropertiesView } from './recording-properties-view';
@@ -74,7 +75,8 @@ export class ServiceImpl extends ServiceBase {
             accelerator: 'Ctrl+Space',
             endsTyping: !isSampling,
             priority: 1,
-            enabled: canSample,
+            // Behind the error screen nobody would see what it records and stimulates.
+            enabled: canSample && (isSampling || !getUIStore()?.anyAppError),
             click: () => void recording?.setSampling(!isSampling),
           },
         ],

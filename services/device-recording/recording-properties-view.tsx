@@ -77,7 +77,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           disabled={!model.canDeleteRecording}
           disabledReason={localise(
             'recording-properties.delete.disabled',
-            'while a recording samples or a schedule uses it',
+            'a recording is sampling, or a schedule uses this one',
           )}
           onClick={() => model.deleteRecording()}
         />

@@ -11,6 +11,7 @@ import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware'
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ServiceImpl } from './device-recording-service';
@@ -187,6 +188,9 @@ test('the menu samples into the recording that is shown, which then cannot be de
 
   vi.spyOn(project, 'getActiveRecording').mockReturnValue(recording);
   expect([item('New &Recording')?.enabled, item('&Start Recording')?.enabled]).toEqual([true, true]);
+  uiStore.onFatalError('The project could not be saved', 'The disk is full');
+  expect(item('&Start Recording')?.enabled, 'where nobody would see it').toBe(false);
+  uiStore.setAppStatus(AppStatus.Ready);
   item('&Start Recording')?.click?.();
   await engine.clock.advance(1);
   expect([recording.isSampling, model.canDeleteRecording]).toEqual([true, false]);

@@ -40,27 +40,39 @@ function editSchedule(close: () => void): void {
   requestAnimationFrame(() => setTimeout(() => void showSchedulerSettings()));
 }
 
-const SchedulerOverviewDetailsScheduleDisabled = ({ close }: OverviewPanelProps) => (
-  <>
-    <StyledText styleName="MessageTitle">
-      {localise('overview-panel.disabled.title', 'No schedule is enabled')}
-    </StyledText>
-    <StyledText styleName="MessageBody" overrides={{ lineHeightInEm: 1.4 }}>
-      {localise(
-        'overview-panel.disabled.body',
-        'A schedule starts and stops recording by itself at the times you set.',
-      )}
-    </StyledText>
-    <Buttons>
-      <StandardButton
-        size="large"
-        text={kScheduleSettings}
-        title={localise('overview-panel.enable.schedule', 'Edit settings and enable schedule')}
-        onClick={() => editSchedule(close)}
-      />
-    </Buttons>
-  </>
-);
+const SchedulerOverviewDetailsScheduleDisabled = observer(function SchedulerOverviewDetailsScheduleDisabled({
+  model,
+  close,
+}: OverviewPanelProps) {
+  const { sourceRecording } = model.sampler;
+  return (
+    <>
+      <StyledText styleName="MessageTitle">
+        {localise('overview-panel.disabled.title', 'No schedule is enabled')}
+      </StyledText>
+      <StyledText styleName="MessageBody" overrides={{ lineHeightInEm: 1.4 }}>
+        {sourceRecording?.isRecording
+          ? localise(
+              'overview-panel.disabled.recording',
+              '"${0}" is still recording and goes on until you stop it.',
+              sourceRecording.name,
+            )
+          : localise(
+              'overview-panel.disabled.body',
+              'A schedule starts and stops recording by itself at the times you set.',
+            )}
+      </StyledText>
+      <Buttons>
+        <StandardButton
+          size="large"
+          text={kScheduleSettings}
+          title={localise('overview-panel.enable.schedule', 'Edit settings and enable schedule')}
+          onClick={() => editSchedule(close)}
+        />
+      </Buttons>
+    </>
+  );
+});
 
 const SchedulerOverviewDetailsScheduleEnabled = observer(function SchedulerOverviewDetailsScheduleEnabled({
   model,

@@ -14,7 +14,7 @@ export function reportNotRecording({ name, sessionRecording }: Recording, start:
     localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
     localise(
       'scheduler-sampler.not-recording.details',
-      'Nothing is recorded into "${0}" for the block of ${1}. ${2} The schedule goes on trying until the block ends.',
+      'Nothing is recorded into "${0}" for the block of ${1}. ${2} The schedule tries again until the block ends.',
       name,
       toText(start),
       sessionRecording.failure ??

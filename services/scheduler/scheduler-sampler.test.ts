@@ -2,8 +2,10 @@ import type { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { RecordMode } from 'engine/protocol/enums';
 import { BusyChecker } from 'libs/busy';
+import { notifyServices } from 'libs/service-api/service-api';
+import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { Result } from 'libs/utility/result';
-import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { getProject, setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
@@ -13,8 +15,9 @@ import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { RecordingCreationPolicy, SamplerPhase } from './scheduler-interfaces';
+import { kScheduledRecordingsModelId, RecordingCreationPolicy, SamplerPhase } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
+import './scheduler-service';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -102,7 +105,8 @@ beforeEach(() => {
       { name }: { name: string },
     ): Promise<Result<FakeRecording>> =>
       creationFails ? Result.error('full') : Result.ok(new FakeRecording(name, recordings)),
-    getProjectModelById: () => undefined,
+    getProjectModelById: ((id: string) =>
+      id === kScheduledRecordingsModelId ? scheduler : undefined) as FullProject['getProjectModelById'],
     getActiveRecording: () => undefined,
     getProjectFolderPath: () => '/Rats',
   });
@@ -178,6 +182,17 @@ test('random schedules over days, also when the clocks change: each block on tim
     expect(Math.max(0, ...late.flat()), story).toBeLessThanOrEqual(30_250);
     expect([scheduler.sampler.state.enabled, recording.idle, [...awake]], story).toEqual([false, true, []]);
   }
+});
+
+test('a project that could not be closed records nothing more where nobody sees it', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 3, 1);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T09:45');
+  notifyServices(ServiceEvents.kProjectWillChange, getProject() as FullProject);
+  await runUntil('2026-05-04T11:45');
+  await run;
+  expect([minutes(), recordings[0]?.mode]).toEqual([['4 09:00-4 09:30'], undefined]);
 });
 
 test('a single block: monitoring before it, and one that began already is recorded at once', async () => {

@@ -10,11 +10,12 @@ import {
   ChartViewToolBarRightPriorities,
   defineViewPlugin,
   type MenuItemTemplate,
+  ServiceEvents,
 } from 'libs/service-api/service-api-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { SchedulerButton } from './scheduler-button';
-import { kScheduledRecordingsModelId } from './scheduler-interfaces';
+import { getSchedulerModel, kScheduledRecordingsModelId } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
 import { showSchedulerSettings } from './settings/show-scheduler-settings';
 
@@ -30,6 +31,11 @@ export class ServiceImpl extends ServiceBase {
       makeVM: () => undefined,
     }),
   );
+
+  /** A project that cannot be saved stays open where nobody sees it: it must neither record nor stimulate any more. */
+  onEvent(event: ServiceEvents, project?: FullProject): void {
+    if (event === ServiceEvents.kProjectWillChange) getSchedulerModel(project)?.sampler.disableScheduler();
+  }
 
   getMenu(project?: FullProject): MenuItemTemplate[] {
     if (!project || !queryFullProject(project)) return [];

@@ -11,6 +11,7 @@ import { ProxyState } from 'libs/window-manager/proxy-state';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
+import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { expect, test, vi } from 'vitest';
 import { useStimulatorModel } from './components/use-stimulator-model';
 import { StimulatorModel } from './stimulator-model';
@@ -122,7 +123,7 @@ test('a child window, which has only stand-ins, learns that protocols cannot be 
   await dispose();
 });
 
-test('what a recording plays goes on when the panel of the view leaves the sidebar', async () => {
+test('what a recording plays goes on when the panel of the view leaves the sidebar, and is found from another recording', async () => {
   const { engine, recording, model, outputs, dispose } = await openStimulator();
   await model.uaCreateNewProtocol();
   const [protocol] = model.protocols;
@@ -139,12 +140,20 @@ test('what a recording plays goes on when the panel of the view leaves the sideb
     getProjectModelById: id => models.get(id) as never,
     recordings: partialImpl({ openedRecordings: [recording] }),
     createSession: vi.fn(),
+    getActiveRecording: () => partialImpl({ id: 'another' }),
   });
-  models.set(kStimulatorViewIdentifier, new StimulatorProjectModel(project));
+  const host = new StimulatorProjectModel(project);
+  models.set(kStimulatorViewIdentifier, host);
   const panels = new ServiceImpl('Stimulator').propertiesPanels;
   const descriptor = makePropertiesAreaViewDescriptor(project, panels, kStimulatorViewKey);
   makeTabPanelForPropertiesView(partialImpl({}), descriptor!)!.dispose();
   expect([protocol!.isStimulating, model.devices.isInUse]).toEqual([true, true]);
+
+  const navigateToSubjectSet = vi.fn();
+  models.set(kChartViewId, { navigateToSubjectSet });
+  vi.spyOn(host, 'viewVisible', 'get').mockReturnValue(true);
+  host.showStimulatingProtocols();
+  expect(navigateToSubjectSet).toHaveBeenCalledWith(expect.objectContaining({ recordingId: recording.id }));
   recording.setSampling(false);
   await engine.settle();
   await dispose();

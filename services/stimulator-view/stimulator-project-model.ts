@@ -1,3 +1,4 @@
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { getPath } from 'libs/file-utility/path';
 import { kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -189,12 +190,26 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   }
 
   /** In any recording that samples. */
-  get namesOfStimulatingProtocols(): string[] {
+  get stimulatingProtocols(): { name: string; recording: Recording }[] {
     return this.recordings
       .filter(({ isSampling }) => isSampling)
-      .flatMap(recording => this.findStimulatorModel(recording)?.devices.enabledProtocols ?? [])
-      .filter(({ isStimulating }) => isStimulating)
-      .map(({ name }) => name);
+      .flatMap(recording =>
+        (this.findStimulatorModel(recording)?.devices.enabledProtocols ?? [])
+          .filter(({ isStimulating }) => isStimulating)
+          .map(({ name }) => ({ name, recording })),
+      );
+  }
+  isOfShownRecording({ recording }: { recording: Recording }): boolean {
+    return recording.id === getActiveRecording(this.project)?.id;
+  }
+  /** Opens the view in which they can be stopped. */
+  showStimulatingProtocols(): void {
+    const { stimulatingProtocols } = this;
+    const [first] = stimulatingProtocols;
+    if (first && !stimulatingProtocols.some(one => this.isOfShownRecording(one))) {
+      getChartViewAccess(this.project)?.navigateToSubjectSet(new SubjectSet({ recordingId: first.recording.id }));
+    }
+    if (!this.viewVisible) this.uaSetViewVisible(true);
   }
 
   dispose(): void {

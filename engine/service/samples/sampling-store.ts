@@ -24,6 +24,8 @@ export class Store implements SamplingStore {
   onGrown: (block: number) => void = () => {};
   /** Set by the page for data to come; the units of a block are those at its beginning. */
   units: Record<string, UnitValues> = {};
+  /** Said again with each block: whoever starts a run takes the messages of the former one from the user. */
+  lastingWarning: string | undefined;
   readonly shifted: ShiftedLevelsMaker;
   private readonly inMemory = new Map<number, MemorySeries[]>();
   private lastInMemory = 0;
@@ -84,6 +86,7 @@ export class Store implements SamplingStore {
     if (!inFile) this.inMemory.set(block.number, series as MemorySeries[]);
     this.filling = block;
     this.tell(SysEventType.kOnRecordStart, { kind: 'begun', block });
+    if (this.lastingWarning) this.warn(this.lastingWarning);
     return new Writer(this, block, series, inFile, isRecorded);
   }
 

@@ -16,7 +16,7 @@ export function stimulate(rack: UnitRack, sampler: Sampler, stimulation: Stimula
       if (run.units.has(serial)) continue;
       const name = rack.find(serial)?.name ?? serial;
       throw new ZorbelError(
-        `${name} does not sample. Switch on one of its inputs to stimulate with it.`,
+        `${name} does not sample: it was missing when the recording began, or all its inputs are off. Stop, see to it and start again to stimulate with it.`,
         'NOT_SAMPLING',
       );
     }

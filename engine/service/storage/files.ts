@@ -196,6 +196,7 @@ export class Files {
     }
     entry.waitsFor = 0;
     entry.untilNextTry = 0;
+    entry.store.lastingWarning = undefined;
     this.tryToClose(entry);
   }
 
@@ -207,10 +208,8 @@ export class Files {
     if (blocks.unwrittenBytes > kMostBytesWaiting) {
       store.onWriteFailure?.(message);
     } else if (waitedFor < kSecondsUntilTold && entry.waitsFor >= kSecondsUntilTold) {
-      tell(
-        entry,
-        `${message} What is recorded waits in memory until it can be written. Do not end the program before.`,
-      );
+      store.lastingWarning = `${message} What is recorded waits in memory until it can be written. Do not end the program before.`;
+      tell(entry, store.lastingWarning);
     }
   }
 

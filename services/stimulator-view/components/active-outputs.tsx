@@ -9,13 +9,15 @@ const kTitle = localise(
   'Stimuli are being given. Click to show the stimulator view.',
 );
 
-/** Says in the status bar what stimulates, since the stimulator's view may be closed. */
+/** Says in the status bar what stimulates, since the stimulator's view may be closed, or show another recording. */
 export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?: StimulatorProjectModel }) {
   const theme = useTheme();
-  const names = model?.namesOfStimulatingProtocols ?? [];
-  if (!model || names.length === 0) return null;
+  if (!model || model.stimulatingProtocols.length === 0) return null;
+  const names = model.stimulatingProtocols.map(one =>
+    model.isOfShownRecording(one) ? one.name : `${one.name} (${one.recording.name})`,
+  );
   return (
-    <StatusBarButton title={kTitle} onClick={() => !model.viewVisible && model.uaSetViewVisible(true)}>
+    <StatusBarButton title={kTitle} onClick={() => model.showStimulatingProtocols()}>
       <StatusBarIcon iconId="vki-annotation-stimulator" style={{ color: theme.otherColor('accent') }} />
       <StatusBarButtonLine>
         {localise('stimulator-active-outputs.text', 'Stimulating: ${0}', names.join(', '))}

@@ -18,6 +18,12 @@ const isSamplingElsewhere = (recording: string) =>
     '"${0}" is sampling. Choose it in the list of recordings to start and stop its stimuli',
     recording,
   );
+const isSamplingToo = (recording: string) =>
+  localise(
+    'stimulator-controls.disabled.sampling-too',
+    '"${0}" is sampling too. Stimuli can be started by hand only while no other recording samples',
+    recording,
+  );
 export const kDisabledReasonNotSampling = localise(
   'stimulator-controls.disabled.not-sampling',
   'the recording is not sampling',
@@ -34,9 +40,9 @@ export const kDisabledReasonNotStimulating = localise(
 const disabledBecause = (disabledReason: string): DisabledState => ({ disabled: true, disabledReason });
 
 function whileNotSampling(devices: StimulatorDevices): DisabledState {
-  const { otherSamplingRecording: other } = devices;
-  if (other) return disabledBecause(isSamplingElsewhere(other.name));
-  return devices.recordingIsSampling ? { disabled: false } : disabledBecause(kDisabledReasonNotSampling);
+  const { otherSamplingRecording: other, recordingIsSampling } = devices;
+  if (other) return disabledBecause((recordingIsSampling ? isSamplingToo : isSamplingElsewhere)(other.name));
+  return recordingIsSampling ? { disabled: false } : disabledBecause(kDisabledReasonNotSampling);
 }
 
 export const getStartStopButtonDisabledState = (
@@ -45,8 +51,9 @@ export const getStartStopButtonDisabledState = (
 ): DisabledState => (protocol.isActive ? whileNotSampling(devices) : disabledBecause(kDisabledReasonProtocolInactive));
 
 /** Another recording may be stimulating all the same. */
-function whileSilent({ otherSamplingRecording: other }: StimulatorDevices): DisabledState {
-  return disabledBecause(other ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
+function whileSilent({ otherSamplingRecording: other, recordingIsSampling }: StimulatorDevices): DisabledState {
+  const isElsewhere = other && !recordingIsSampling;
+  return disabledBecause(isElsewhere ? isSamplingElsewhere(other.name) : kDisabledReasonNotStimulating);
 }
 
 /** What plays can always be stopped, and what would begin anew when its output is enabled again. */

@@ -151,6 +151,10 @@ test('the first reason that keeps stimulation from starting is given', () => {
   protocol.isActive = true;
   expect(reason()).toMatch('"Night" is sampling');
   expect(reason(states.getStopButtonDisabledState)).toMatch('"Night" is sampling');
+  devices.recordingIsSampling = true;
+  expect(reason()).toMatch('"Night" is sampling too');
+  expect(reason(states.getStopButtonDisabledState)).toBe(states.kDisabledReasonNotStimulating);
+  devices.recordingIsSampling = false;
   devices.otherSamplingRecording = undefined;
   expect(reason()).toBe(states.kDisabledReasonNotSampling);
   devices.recordingIsSampling = true;
