@@ -10,10 +10,11 @@ interface ClippedNameProps extends ComponentProps<'span'> {
 /** A name on one line. Where there is no room for all of it, what tells it from those beside it is still seen. */
 export function ClippedName({ name, others, ...props }: ClippedNameProps) {
   const ownEnd = findOwnEnd(name, others);
+  const ownWords = ownEnd + 1; // the space before them goes with what is clipped
   return (
     <Line {...props}>
-      <Clipped>{name.slice(0, ownEnd)}</Clipped>
-      {ownEnd < name.length && <OwnEnd>{name.slice(ownEnd)}</OwnEnd>}
+      <Clipped>{name.slice(0, ownWords)}</Clipped>
+      {ownEnd < name.length && <OwnEnd>{name.slice(ownWords)}</OwnEnd>}
     </Line>
   );
 }
@@ -58,8 +59,8 @@ const Clipped = styled.span`
   unicode-bidi: plaintext; /* of a name from right to left the beginning is seen, too */
 `;
 
-/** What comes before it is clipped first, down to some letters. */
+/** What comes before it is clipped first, down to a letter: a whole word tells more than two halves. */
 const OwnEnd = styled(Clipped)`
   flex: none;
-  max-width: calc(100% - 28px);
+  max-width: calc(100% - 15px);
 `;

@@ -1,6 +1,8 @@
 /** The engine's record of an annotation, and its stored forms. */
 import { MetaDataColors, QelCommentFlags } from 'engine/protocol/enums';
 import type { AnnotationRecord } from 'engine/protocol/types';
+import type { Dataset } from 'libs/chart-dataset/dataset';
+import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { TagSchema } from 'libs/chart-dataset/tags';
 import { createSimpleSchema } from 'libs/serialiser/model-schema';
 import { primitive } from 'libs/serialiser/primitive';
@@ -10,6 +12,12 @@ import { z } from 'zod';
 export type AnnotationProperties = AnnotationRecord['properties'];
 
 export const kAnnotationOnAllChannels = 'ALL';
+
+/** Where a new annotation stands. A calculated signal may go and come back under another id, so that it stands for all. */
+export function getChannelIdForNew(signalSet: SignalSet | undefined, { signals }: Dataset): string {
+  const channelId = signalSet?.asZorbelChannelIdForAnnotation ?? kAnnotationOnAllChannels;
+  return signals.findByZorbelId(channelId)?.isCalculated ? kAnnotationOnAllChannels : channelId;
+}
 
 const AnnotationPropertiesSys = createSimpleSchema({
   tags: list(object(TagSchema)),

@@ -17,7 +17,12 @@ import { getTickPosLimitedToRecordedData, tickPosInMonitoringBlock } from 'libs/
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { action, computed, observable, observableRef } from 'mobx';
-import { type AnnotationProperties, AnnotationSysSchema, kAnnotationOnAllChannels } from './annotation-record';
+import {
+  type AnnotationProperties,
+  AnnotationSysSchema,
+  getChannelIdForNew,
+  kAnnotationOnAllChannels,
+} from './annotation-record';
 import { getSignalSetFromAnnotationDropdownOption } from './annotation-signal-options';
 import { recordingNotFoundErrorText } from './annotation-texts';
 import {
@@ -92,7 +97,7 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
       id: -1,
       blockIndex: tickPos.blockIndex,
       offsetInBlock: tickPos.offsetInBlock,
-      channelId: this.getIdStringForCreate(signalSet, dataset),
+      channelId: getChannelIdForNew(signalSet, dataset),
       name,
       properties: { tags: tags.map(tag => ({ ...tag })), colorIndex, ...(subject && { subject }) },
       flags,
@@ -102,12 +107,6 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
     this.sysMaybe = { ...record, id };
     this.createdDate = new Date().toISOString();
     this.init(dataset);
-  }
-
-  /** A calculated signal may go and come back under another id, so that it stands for all. */
-  getIdStringForCreate(signalSet: SignalSet | undefined, dataset: Dataset): string {
-    const channelId = signalSet?.asZorbelChannelIdForAnnotation ?? kAnnotationOnAllChannels;
-    return dataset.signals.findByZorbelId(channelId)?.isCalculated ? kAnnotationOnAllChannels : channelId;
   }
 
   @action init(dataset: Dataset): void {

@@ -124,6 +124,13 @@ describe('a user', () => {
     expect(annotations.active!.signalSet.isEqualTo(signals(2))).toBe(true);
     annotations.setActive(undefined);
     expect(annotations.active).toBeUndefined();
+
+    vi.spyOn(chart.dataset.signals.at(2)!, 'isCalculated', 'get').mockReturnValue(true);
+    annotations.uaCreateFromSelection({ selection: selection as never });
+    expect([annotations.active!.signalSet.isAll, chart.history.nextUndo?.longDescription]).toEqual([
+      true,
+      'across all channels',
+    ]);
   });
 
   it('a tag that is there is not added, so that no undo takes it away', async () => {

@@ -13,6 +13,7 @@ import { z } from 'zod';
 import type { Annotation } from './annotation';
 import { AnnotationAction } from './annotation-action';
 import {
+  getChannelIdForNew,
   kAnnotationOnAllChannels,
   readAnnotationSys,
   type StoredAnnotation,
@@ -78,7 +79,7 @@ export class CreateAnnotationFromSelectionAction extends CreateAnnotationAction<
     return {
       short: localise('annotations-actions.createfromsel.shortdesc', 'Create annotation'),
       long:
-        signals.asZorbelChannelIdForAnnotation === kAnnotationOnAllChannels
+        getChannelIdForNew(signals, this.dataset) === kAnnotationOnAllChannels
           ? localise('annotations-actions.createfromsel.longdesc', 'across all channels')
           : localise('annotations-actions.createfromsel.longdesc1', 'in ${0}', signals.displayName),
     };

@@ -164,6 +164,40 @@ it('fits a lane whose signals differ in their units to values that were computed
   expect(autoScale).toHaveBeenCalledTimes(2);
 });
 
+it('keeps a calculated signal in sight while it grows, and leaves the scale that somebody sets', async () => {
+  const [, volume] = chart.dataset.signals.all as [Signal, Signal];
+  const unit = new Unit();
+  unit.unprefixedBaseUnitName = 'L';
+  vi.spyOn(volume, 'getUnit').mockReturnValue(Some(unit));
+  vi.spyOn(volume, 'isCalculated', 'get').mockReturnValue(true);
+  chart.channelDescriptors.all[0]?.add(volume.id);
+  const { dataAccess } = chart.dataset;
+  const shownFor = async (min: number, max: number) => {
+    vi.spyOn(dataAccess, 'getAutoscaledRangeImpl').mockResolvedValue({ min, max });
+    chart.main.onRecordingUpdateVerySlow();
+    await lane.fitting;
+    const shown = lane.channelYRangeInPrefixedUnits(0, volume).unwrap();
+    return [shown.min, shown.max].map(value => Number(value.toFixed(2)));
+  };
+  lane.setYRange(new LinearScaling(0.5, 0.1));
+  await shownFor(0, 0);
+  expect(lane.signalTransform(volume)).toBeUndefined();
+  expect(await shownFor(100, 200)).toEqual([95, 205]);
+  expect(await shownFor(100, 204)).toEqual([95, 205]);
+  expect(await shownFor(150, 500)).toEqual([95, 535]);
+  expect([scaleOf(lane), lane.signalTransform(lane.signals[0]!)]).toEqual([[0.5, 0.1], undefined]);
+
+  lane.uaZoomIn();
+  expect(await shownFor(150, 900)).toEqual([205, 425]);
+
+  const [, , smoothed] = chart.dataset.signals.all as [Signal, Signal, Signal];
+  vi.spyOn(smoothed, 'getUnit').mockReturnValue(Some(unit));
+  chart.channelDescriptors.all[0]?.add(smoothed.id);
+  expect(await shownFor(150, 900)).toEqual([205, 425]);
+  const { min, max } = lane.channelYRangeInPrefixedUnits(0, smoothed).unwrap();
+  expect([min, max]).toEqual([expect.closeTo(205), expect.closeTo(425)]);
+});
+
 it('fits a lane once more when its signals have one unit again', async () => {
   const { dataset, channelDescriptors } = chart;
   const [, second] = dataset.signals.all as [Signal, Signal];

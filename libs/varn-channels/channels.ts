@@ -42,7 +42,7 @@ import { ChannelsPersistable } from './channels-persistable';
 import { ChannelsView } from './channels-view';
 import { type DisplayConfig, kDefaultDisplayConfig } from './display-config';
 import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactivity';
-import { NewSignalsFit } from './new-signals-fit';
+import { MixedUnitsFit } from './mixed-units-fit';
 import { keepSelectedChannels } from './selected-channels';
 import { LanesSelections } from './selections/lanes-selections';
 import { finishAnimations } from './transform-animation';
@@ -84,7 +84,7 @@ class ChannelsModel extends ChannelsPersistable {
   private lanesSelections: LanesSelections | undefined;
   private stopListening: (() => void) | undefined;
   private readonly allLanesAutoscale = new AllLanesAutoscale(this);
-  private readonly newSignalsFit = new NewSignalsFit();
+  private readonly mixedUnitsFit = new MixedUnitsFit();
 
   constructor(subjectSet?: SubjectSet) {
     super();
@@ -214,7 +214,7 @@ class ChannelsModel extends ChannelsPersistable {
     this.isDisposed = true;
     this.stopListening?.();
     this.allLanesAutoscale.cancel();
-    this.newSignalsFit.cancel();
+    this.mixedUnitsFit.cancel();
     this.view?.dispose();
     this.data?.dispose();
     this.events?.dispose?.();
@@ -372,6 +372,7 @@ class ChannelsModel extends ChannelsPersistable {
   }
   onRecordingUpdateVerySlow(): void {
     this.blocksView.onRecordingUpdateVerySlow();
+    for (const lane of this.lanesWithMixedUnits) this.mixedUnitsFit.follow(lane);
   }
 
   // Autoscale
@@ -406,18 +407,21 @@ class ChannelsModel extends ChannelsPersistable {
     });
   };
 
+  private get lanesWithMixedUnits(): readonly ChannelView[] {
+    return this.lanes.filter(({ scale }) => scale.getUnitName(kWholeChannel) === kMixedUnits);
+  }
+
   /** A lane with mixed units has no scale by which to compare new values, so it is fitted to them. */
   private readonly onSysEvent = (_error: unknown, type: SysEventType, data?: object): void => {
     if (type !== SysEventType.kOnUpdateChannels || !isSignalsData(data)) return;
     const { channelIds = [], appended } = data;
-    // While sampling, the lanes must not be set in motion again and again.
+    // What is added while sampling is followed.
     if (appended && this.dataset.blocks.at(-1)?.isFilling) return;
     const signals = channelIds.flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
-    for (const lane of this.lanes) {
-      const isConcerned = signals.some(({ id }) => lane.hasSignal(id));
-      if (!isConcerned || lane.scale.getUnitName(kWholeChannel) !== kMixedUnits) continue;
-      if (appended) this.newSignalsFit.request(lane, signals);
-      else lane.autoScale();
+    for (const lane of this.lanesWithMixedUnits) {
+      if (!signals.some(({ id }) => lane.hasSignal(id))) continue;
+      if (appended) this.mixedUnitsFit.request(lane, signals);
+      else this.mixedUnitsFit.fit(lane);
     }
   };
 }

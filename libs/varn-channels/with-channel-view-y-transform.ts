@@ -269,7 +269,7 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
       this.fitSignals(fitted);
       const { transform } = fitted;
       if (!Number.isFinite(transform.factor)) return;
-      const change = this.beginScaleChange();
+      const change = this.latestScaleChange ?? this.beginScaleChange();
       if (this.blocksView.width === 0) {
         runInAction(() => change.show(transform)); // nobody sees it glide
         return;

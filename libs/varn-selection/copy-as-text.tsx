@@ -6,14 +6,12 @@ import { setTemporaryHelpContent } from 'libs/varn-help/help-panel-model';
 
 const kCopyNotice = (
   <HelpContent
-    title={localise('chart-pane.copied.title', 'Selection Copied')}
-    content={[
-      { content: localise('chart-pane.copied.text', 'The data of the selection are on the clipboard as text.') },
-    ]}
+    title={localise('chart-pane.copied.title', 'Data Copied')}
+    content={[{ content: localise('chart-pane.copied.text', 'The data are on the clipboard as text.') }]}
   />
 );
 
-/** Copies the data of a selection, and then says that they are on the clipboard, or why not. */
+/** Copies the data of a selection or region, and then says that they are on the clipboard, or why not. */
 export async function copyAsText(
   dataset: Pick<Dataset, 'copySelectionIntoClipboardAsText'>,
   selection: Parameters<Dataset['copySelectionIntoClipboardAsText']>[0],
@@ -21,7 +19,7 @@ export async function copyAsText(
   try {
     await dataset.copySelectionIntoClipboardAsText(selection);
   } catch (thrown) {
-    const title = localise('chart-pane.not-copied.title', 'The selection was not copied');
+    const title = localise('chart-pane.not-copied.title', 'The data were not copied');
     doHandleError(getErrorObject(thrown), { type: 'notify and log', id: kProjectErrorNotificationId, title });
     return;
   }

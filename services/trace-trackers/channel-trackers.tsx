@@ -3,18 +3,26 @@ import type { Channels } from 'libs/varn-channels/channels';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { Tracker } from './calculate-tracker';
-import { kReadoutHeightPix } from './label-places';
+import { type Box, kReadoutHeightPix, placeReadouts } from './label-places';
 import { isTraceTrackers } from './trace-trackers';
 
 interface ChannelTrackersProps {
   channelsPane: Channels;
+  /** Other texts beside the pointer. */
+  getTaken?(): readonly Box[];
   className?: string;
 }
 
 /** A mark on each trace under the pointer, and its value beside it. Labels lie over all marks. */
-export const ChannelTrackers = observer(function ChannelTrackers({ channelsPane, className }: ChannelTrackersProps) {
+export const ChannelTrackers = observer(function ChannelTrackers(props: ChannelTrackersProps) {
+  const { channelsPane, getTaken, className } = props;
   const trackers = firstExtensionHavingInterface(channelsPane, isTraceTrackers)?.allTrackers;
   if (!trackers) return null;
+  const readouts = placeReadouts(
+    trackers.map(tracker => ({ ...tracker, width: tracker.text.length * kCharacterWidth + 12 })),
+    channelsPane.widthPixels,
+    trackers.length > 0 ? getTaken?.() : [],
+  );
   return (
     <Layer className={className} data-testid="channel-trackers">
       {trackers.length > 0 && <Hairline style={{ left: channelsPane.blocksView.dataLimitedCursorClientX }} />}
@@ -22,14 +30,17 @@ export const ChannelTrackers = observer(function ChannelTrackers({ channelsPane,
         // biome-ignore lint/suspicious/noArrayIndexKey: one for each trace
         <ChannelTracker key={`mark ${index}`} tracker={tracker} />
       ))}
-      {trackers.map((tracker, index) => (
-        <ChannelTrackerReadout
+      {readouts.map(({ x, labelY, text, color, isAtLeft, distance }, index) => {
+        // One with a long unit may have no room on either side: then its number shows.
+        const left = isAtLeft ? `max(0px, ${x - distance}px - 100%)` : `${x + distance}px`;
+        const transform = `translate(${left}, ${labelY}px)`;
+        return (
           // biome-ignore lint/suspicious/noArrayIndexKey: one for each trace
-          key={`value ${index}`}
-          tracker={tracker}
-          viewportWidth={channelsPane.widthPixels}
-        />
-      ))}
+          <Label key={`value ${index}`} style={{ transform, borderColor: color }}>
+            {text}
+          </Label>
+        );
+      })}
     </Layer>
   );
 });
@@ -38,17 +49,8 @@ const ChannelTracker = ({ tracker: { x, y, color } }: { tracker: Tracker }) => (
   <Mark style={{ transform: `translate(${x}px, ${y}px)`, color }} />
 );
 
-const kLabelDistance = 9;
 /** In pixels, rather too many. */
 const kCharacterWidth = 7;
-
-function ChannelTrackerReadout({ tracker, viewportWidth }: { tracker: Tracker; viewportWidth: number }) {
-  const { x, labelY, text, color } = tracker;
-  const isAtEdge = x + kLabelDistance + text.length * kCharacterWidth + 12 > viewportWidth;
-  // One with a long unit may have no room on either side: then its number shows.
-  const left = isAtEdge ? `max(0px, ${x - kLabelDistance}px - 100%)` : `${x + kLabelDistance}px`;
-  return <Label style={{ transform: `translate(${left}, ${labelY}px)`, borderColor: color }}>{text}</Label>;
-}
 
 const Layer = styled.div`
   position: absolute;

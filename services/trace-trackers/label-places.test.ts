@@ -1,5 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { distanceBetweenTwoSegments, fitTrackerYPositionsInLane, gapsFromOccupiedRanges } from './label-places';
+import {
+  distanceBetweenTwoSegments,
+  fitTrackerYPositionsInLane,
+  gapsFromOccupiedRanges,
+  placeReadouts,
+} from './label-places';
 
 test.each([
   [
@@ -38,4 +43,21 @@ test('a label that is moved right below another one rests there', () => {
   const [upper, lower] = fitTrackerYPositionsInLane(109, 72, [124.3668061730806, 137.38278762632564], 20);
   expect((lower ?? 0) - (upper ?? 0)).toBeCloseTo(20);
   expect(reportError).not.toHaveBeenCalled();
+});
+
+const besides = (left: number, top = 50) => ({ left, right: left + 80, top, bottom: top + 18 });
+const right = (distance = 9) => ({ isAtLeft: false, distance });
+const left = (distance = 9) => ({ isAtLeft: true, distance });
+
+test.each([
+  ['at the right', 300, [], [50], [right()]],
+  ['at the left of the border', 460, [], [50], [left()]],
+  ['away from a name', 300, [besides(306)], [50], [left()]],
+  ['beside a name that ends above them', 300, [besides(306, 30)], [50], [right()]],
+  ['behind a name where only that side has room', 20, [besides(26)], [50], [right(88)]],
+  ['behind a name at the border', 460, [besides(374)], [50], [left(88)]],
+  ['around the pointer where the lane is too low for them', 300, [], [50, 50, 55], [right(), left(), right(71)]],
+])('values stand %s', (_where, x, taken, ys, places) => {
+  const readouts = ys.map(labelY => ({ x, labelY, width: 60 }));
+  expect(placeReadouts(readouts, 500, taken)).toMatchObject(places);
 });

@@ -89,3 +89,65 @@ function nearestGap(gaps: readonly Gap[], y: number, labelHeight: number): Gap |
   }
   return nearest;
 }
+
+/** From the pointer. */
+const kLabelDistance = 9;
+
+/** In pixels from the view's left border and the top of the first lane. */
+export interface Box {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+interface Readout {
+  /** Of the pointer. */
+  x: number;
+  labelY: number;
+  width: number;
+}
+
+interface ReadoutPlace {
+  isAtLeft: boolean;
+  /** From the pointer. */
+  distance: number;
+}
+
+/** Beside the pointer, at the right where there is room, and clear of what is taken and of each other. */
+export function placeReadouts<R extends Readout>(
+  readouts: readonly R[],
+  viewportWidth: number,
+  taken: readonly Box[] = [],
+): (R & ReadoutPlace)[] {
+  const boxes = [...taken];
+  return readouts.map(readout => {
+    const { x, labelY: top, width } = readout;
+    const bottom = top + kReadoutHeightPix;
+    const beside = boxes.filter(box => box.top < bottom && top < box.bottom);
+    const atRight = getFreeDistance(
+      beside.map(({ left, right }) => ({ from: left - x, to: right - x })),
+      width,
+    );
+    const atLeft = getFreeDistance(
+      beside.map(({ left, right }) => ({ from: x - right, to: x - left })),
+      width,
+    );
+    const fitsAtRight = x + atRight + width <= viewportWidth;
+    const fitsAtLeft = x - atLeft - width >= 0;
+    const isAtLeft = !fitsAtRight || (fitsAtLeft && atLeft < atRight);
+    const distance = isAtLeft ? atLeft : atRight;
+    const left = isAtLeft ? x - distance - width : x + distance;
+    boxes.push({ left, right: left + width, top, bottom });
+    return { ...readout, isAtLeft, distance };
+  });
+}
+
+/** The least one at which a label of the width touches nothing. */
+function getFreeDistance(stretches: readonly { from: number; to: number }[], width: number): number {
+  let distance = kLabelDistance;
+  for (const { from, to } of stretches.toSorted((a, b) => a.from - b.from)) {
+    if (from < distance + width && distance < to) distance = to + kReadoutMarginPix;
+  }
+  return distance;
+}

@@ -12,8 +12,11 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type MouseEvent, type ReactNode, type UIEvent, useCallback } from 'react';
 import { ChannelTrackers } from 'services/trace-trackers/channel-trackers';
+import type { Box } from 'services/trace-trackers/label-places';
 import { ActiveRegionLegends, hasLegends } from './active-region-legends';
 import { ChannelSeparators } from './channel-separators';
+import { getNamesBesideLine } from './components/annotations/annotation-label';
+import { getHangingNames } from './components/annotations/label-space';
 import { LaneAnnotations } from './components/annotations/lane-annotations';
 import { type EventsModel, EventsRenderer } from './components/events/channel-events';
 import { InteractiveLanesElements, LaneHelpContent } from './components/interactive-lanes-elements';
@@ -95,7 +98,7 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
                 style.minHeight = `${scrollable ? layout.channelsHeightPixels : 0}px`;
               })}
             >
-              <ChannelTrackers channelsPane={lanes} />
+              <ChannelTrackers channelsPane={lanes} getTaken={() => getNamesInLanes(lanes)} />
             </ScrolledWithLanes>
           </ReadoutsPlace>
           {children && <DataPlace style={{ left: headerWidth }}>{children}</DataPlace>}
@@ -111,6 +114,14 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
     </Column>
   );
 });
+
+/** The names of annotations stay readable under the values at the pointer. */
+function getNamesInLanes({ annotations, displayConfig, layoutInteractivity }: StandardChannelsModel): Box[] {
+  if (!annotations) return [];
+  const areHanging = displayConfig.showAnnotations && displayConfig.annotationLabelState === 'vertical';
+  const hanging = areHanging ? getHangingNames(annotations, layoutInteractivity.scrollTop) : [];
+  return [...getNamesBesideLine(annotations), ...hanging];
+}
 
 /** Gives the lanes the room that their wrapper has, at once and whenever it changes. */
 function followSize(wrapper: HTMLDivElement, lanes: StandardChannelsModel): () => void {

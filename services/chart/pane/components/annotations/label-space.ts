@@ -3,6 +3,8 @@ import { kAnnotationWidthPixels } from 'libs/varn-channels/annotations/annotatio
 import type { LaneAnnotation } from 'libs/varn-channels/annotations/annotation-store';
 import type { ChannelsAnnotations } from 'libs/varn-channels/annotations/channels-annotations';
 import type { DisplayConfig } from 'libs/varn-channels/display-config';
+import type { Box } from 'services/trace-trackers/label-places';
+import { shown } from './shown-annotation';
 
 export type AnnotationLabelState = DisplayConfig['annotationLabelState'];
 
@@ -27,4 +29,22 @@ export function getLabelSpace(
   const right = annotationsModel.getFirstAnnotationToRightOf(annotation);
   const gap = right ? blocksView.tickPosToVirtualPix(right.tickPos) - pixel : kMaxLabelWidth;
   return gap - kAnnotationWidthPixels;
+}
+
+/** Of names that run down, with their distance from the line. */
+const kHangingWidth = 13;
+const kHangingGap = 2;
+const kHangingLetterHeight = 6;
+
+/** What the names that hang from the top of the view take of the lanes. */
+export function getHangingNames(model: ChannelsAnnotations, viewTop: number): Box[] {
+  const heads = new Set(model.visibleIndividualAnnotations);
+  if (model.active) heads.add(model.active);
+  return [...heads].flatMap(annotation => {
+    const { name } = shown(annotation);
+    if (!name || getLabelSpace('vertical', model, annotation) < kMinLabelWidthPixels.vertical) return [];
+    const right = model.blocksView.tickPosToClientPix(annotation.tickPos) - kHangingGap;
+    const bottom = viewTop + 11 + name.length * kHangingLetterHeight;
+    return [{ left: right - kHangingWidth, right, top: viewTop, bottom }];
+  });
 }

@@ -90,28 +90,11 @@ export const LaneAnnotation = observer(function LaneAnnotation(props: LaneAnnota
         </>
       )}
       {!hideLabel && model.hoveredAnnotation === annotation && (
-        <AnnotationLabelAt getLeft={getLeft} annotation={annotation} model={model} interactive={interactive} />
+        <AnnotationLabel model={model} annotation={annotation} />
       )}
     </Segment>
   ));
 });
-
-interface AnnotationLabelAtProps {
-  getLeft(): number;
-  annotation: ShownAnnotation;
-  model: ChannelsAnnotations;
-  interactive: boolean;
-}
-
-/** Apart from the line, since it follows it. */
-const AnnotationLabelAt = observer(({ getLeft, annotation, model, interactive }: AnnotationLabelAtProps) => (
-  <AnnotationLabel
-    annotationsModel={model}
-    annotation={annotation}
-    annotationLeft={getLeft()}
-    interactive={interactive}
-  />
-));
 
 /** The pointer belongs to the lanes. */
 const Layer = styled.div`
