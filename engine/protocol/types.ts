@@ -14,6 +14,7 @@ import type {
 import type { DeviceManagerSys, PhysicalDeviceInfo } from './device-types';
 import type { DriveType, RecordMode, SysEventType, UnitPrefix } from './enums';
 import type { ZorbelError } from './error';
+import type { StoredChannels } from './stored-channels';
 
 export type * from './calculation-types';
 export type * from './device-types';
@@ -62,8 +63,8 @@ export interface ProjectSys {
   releaseAsync(completion: () => void, isNormalShutdown?: boolean): void;
   /** A; before any recording is opened */
   recoverDataIfNeeded(recordingsFolder: string, projectFolder: string, cb: Cb<RecoveryResult>): void;
-  /** A; "Recordings/Recording N.vtxrec", first free N */
-  createNewRecording(cb: Cb<SessionResult>): void;
+  /** A; "Recordings/Recording N.vtxrec", first free N; with `channels`, it goes on in those of another recording */
+  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels): void;
   /** A */
   importFile(filePath: string, cb: Cb<SessionResult>): void;
   /** A; storage is the last argument; the very one comes back */
@@ -226,6 +227,8 @@ export interface DatasetSys extends EngineObject {
   /** Answers the channel's name under the new subject */
   setSubjectOnChannelSys(id: string, subject: string): string;
   getChannelIdentity(id: string): ChannelIdentity | undefined;
+  /** For a new recording with the same settings, perhaps in another project */
+  getStoredChannels(): StoredChannels;
   /** For undo, which puts the order back */
   getNameOrder(): NameOrder;
   setNameOrder(order: NameOrder): void;

@@ -165,18 +165,14 @@ export class DatasetSubjects {
     if (!multiple) {
       for (const { id, subject } of this.signals.recorded) this.signalSubjects.set(requireZorbelId(id) ?? '', subject);
     }
-    this.putSubjects(multiple, true);
+    this.datasetInUse.setSubjects(signal => this.storedSubjectOf(signal, multiple), true);
     this.multiSubject = multiple;
   }
-  private putSubjects(multiple: boolean, changesMode: boolean): void {
-    const ownSubject = ({ id }: Signal) =>
-      this.signalSubjects.get(requireZorbelId(id) ?? '') ?? this.collection.add('');
-    this.datasetInUse.setSubjects(signal => (multiple ? ownSubject(signal) : this.allChannelsSubject), changesMode);
-  }
 
-  /** For a dataset made from settings, whose engine has new channels. */
-  putStoredSubjects(): void {
-    this.putSubjects(this.multiSubject, false);
+  /** As it is remembered here: the engine may not know it yet. */
+  storedSubjectOf({ id }: Signal, hasItsOwn = this.multiSubject): SubjectDescriptor {
+    if (!hasItsOwn) return this.allChannelsSubject;
+    return this.signalSubjects.get(requireZorbelId(id) ?? '') ?? this.collection.add('');
   }
 
   /** Another input may have its number by the time it comes back. */

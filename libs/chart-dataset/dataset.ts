@@ -6,6 +6,7 @@ import {
   SysTimeMode,
 } from 'engine/protocol/enums';
 import type { RecordStart, SysEventData } from 'engine/protocol/event-data';
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, DeviceManagerSys, RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
@@ -238,6 +239,20 @@ export class Dataset extends DisposableEventSource {
     this.regions.setDependencies(this);
     this.metadata.createdDate = DateTime.now();
     this.status = 'ready';
+  }
+
+  /** For settings that were stored without the engine's channels: what the signals of these inputs tell of them. */
+  channelsFromSignals(inputs: readonly number[]): StoredChannels {
+    this.signals.forgetChannels();
+    const channels = this.signals.recorded.flatMap((signal, place) => {
+      const { inputIndex = place, id, displayName: name } = signal;
+      if (!inputs.includes(inputIndex)) return [];
+      const subject = (signal.storedSubject ?? this.subjects.storedSubjectOf(signal)).name;
+      return { id: String(inputIndex), wantedName: id.userName ?? '', name, defaultName: id.calcName ?? '', subject };
+    });
+    // Of equal names, the one without a number was first.
+    channels.sort(({ name: a }, { name: b }) => a.length - b.length || a.localeCompare(b));
+    return { slots: 0, channels, nextCalculated: 1 };
   }
 
   initChildDependencies(): void {

@@ -304,14 +304,11 @@ export class Signal {
   }
 
   /** As old records have one. */
-  get hasStoredSubject(): boolean {
-    return this.tempSubject !== undefined;
+  get storedSubject(): SubjectDescriptor | undefined {
+    return this.tempSubject;
   }
-  /**
-   * Repeated for imported settings: devices that take their settings make the engine forget the subjects. When all signals have
-   * theirs, the dataset has to follow their names.
-   */
-  handleLegacySubject(): void {
+  /** When all signals have theirs, the dataset has to follow their names. */
+  private handleLegacySubject(): void {
     const { tempSubject, engineChannel: channel } = this;
     if (!tempSubject || !channel) return;
     if (channel.sys.getSubjectOnChannel(channel.id) !== tempSubject.displayName) {

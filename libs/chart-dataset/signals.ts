@@ -86,7 +86,7 @@ export class Signals {
       signal.inputIndex ??= place;
     });
     for (const signal of signals) signal.onLoad(this.dataset);
-    if (signals.some(({ hasStoredSubject }) => hasStoredSubject)) this.dataset.followNames();
+    if (signals.some(({ storedSubject }) => storedSubject)) this.dataset.followNames();
   }
 
   get dataset(): Dataset {

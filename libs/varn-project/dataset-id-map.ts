@@ -1,3 +1,4 @@
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
@@ -26,8 +27,8 @@ export class DatasetIdMap {
     this.zorbelProject = zorbelProject;
   }
 
-  createNewRecording(): Promise<SessionResult> {
-    return this.engine.createNewRecording();
+  createNewRecording(channels?: StoredChannels): Promise<SessionResult> {
+    return this.engine.createNewRecording(channels);
   }
 
   importFile(filePath: string): Promise<SessionResult> {

@@ -54,6 +54,9 @@ test('files of earlier versions are brought to the current form; others are refu
     { ...values, baseValue2: true },
     { ...values, _typeId_: 0 },
   ].map(unit => JSON.stringify({ recording: {}, allSignalPrototypeBlockUnits: [unit], version: 3 }));
+  const channel = { id: '4000000000', wantedName: '', name: 'ECG', defaultName: 'ECG', subject: '' };
+  const channels = { slots: 1, channels: [channel], nextCalculated: 1 };
+  damaged.push(JSON.stringify({ recording: {}, allSignalPrototypeBlockUnits: [], version: 3, channels }));
   for (const text of ['{', '{}', 'null', '{"recording": {}, "version": 3}', ...damaged]) {
     await expect(ExportedRecordingSettings.read(text)).rejects.toThrow();
   }

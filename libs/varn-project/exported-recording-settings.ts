@@ -1,4 +1,5 @@
 import 'libs/legacy-serialiser/register';
+import { type StoredChannels, storedChannelsSchema } from 'engine/protocol/stored-channels';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { Unit } from 'libs/chart-dataset/unit';
 import { LegacySerialiserExportedRecordingSettings } from 'libs/legacy-serialiser/format/legacy-exported-recording-settings';
@@ -27,6 +28,8 @@ const StoredSchema = z.object({
   recording: z.looseObject({}),
   allSignalPrototypeBlockUnits: z.array(storedUnit.nullable()),
   version: z.number().optional(),
+  /** Former versions did not store them. */
+  channels: storedChannelsSchema.optional(),
 });
 
 export type StoredRecordingSettings = z.infer<typeof StoredSchema>;
@@ -39,11 +42,13 @@ export class ExportedRecordingSettings {
     readonly recording: ProjectRecording,
     /** One for each signal, in their order; absent where the engine had none. */
     readonly allSignalPrototypeBlockUnits: readonly (Unit | undefined)[] = getAllSignalPrototypeBlockUnits(recording),
+    /** Those that the file holds: files of former versions have none. */
+    readonly channels?: StoredChannels,
   ) {}
 
   /** Fails for a text that is no settings file. */
   static async read(text: string): Promise<ExportedRecordingSettings> {
-    const { recording, allSignalPrototypeBlockUnits } = StoredSchema.parse(await validate(text));
+    const { recording, allSignalPrototypeBlockUnits, channels } = StoredSchema.parse(await validate(text));
     const { readRecordingSettings } = getProjectParts();
     if (!readRecordingSettings) throw new Error('Recording settings cannot be read without recordings');
     const context = settingsOnly();
@@ -56,6 +61,7 @@ export class ExportedRecordingSettings {
         if (unit === undefined || unit instanceof Unit) return unit;
         throw new Error('A stored unit is something else');
       }),
+      channels,
     );
   }
 
@@ -68,6 +74,7 @@ export class ExportedRecordingSettings {
         unit ? (serialize(unit) as z.infer<typeof storedUnit>) : null,
       ),
       version: ExportedRecordingSettingsVersions.Latest,
+      channels: this.recording.dataset.datasetSys?.getStoredChannels(),
     };
   }
 

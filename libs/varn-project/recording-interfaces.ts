@@ -1,4 +1,5 @@
 /** What a project asks of its recordings, their data and their devices, which have libraries of their own. */
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, DeviceManagerSys, RootStorageSys, UnitSys } from 'engine/protocol/types';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
@@ -76,6 +77,8 @@ export interface ProjectRecording {
   lastAction?: object;
   lastActionType?: HistoryActionType;
   writeSettings(context: PersistenceContext): object;
+  /** For settings that were stored without the engine's channels: what they tell of them. */
+  channelsFromSettings(): StoredChannels;
   clone(options: {
     copyData?: boolean;
     newName?: string;
@@ -121,7 +124,8 @@ export interface RecordingHolder {
   createRecording(): Promise<{ recording: ProjectRecording }>;
   openRecording(): Promise<{ recording: ProjectRecording }>;
   importRecording(filePath: string): Promise<{ recording: ProjectRecording }>;
-  createZorbelRecording(): Promise<ZorbelRecordingImpl>;
+  /** It goes on in these channels. */
+  createZorbelRecording(channels?: StoredChannels): Promise<ZorbelRecordingImpl>;
   cloneZorbelRecording(
     copyData: boolean,
     desiredName: string,

@@ -1,5 +1,6 @@
 import { RecordMode, SysEventType, type TMessageSeverity } from 'engine/protocol/enums';
 import type { SysEventData } from 'engine/protocol/event-data';
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { kBytesPerFloat, kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import { DatasetSysHolder } from 'libs/chart-dataset/dataset-sys-holder';
@@ -463,5 +464,12 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
   }
   writeSettings(context: PersistenceContext = new PersistenceContextImpl()): JsonObject {
     return writeRecordingSettings(this, context);
+  }
+  /** Of the inputs that have a device: other signals were there for their data alone. */
+  channelsFromSettings(): StoredChannels {
+    const classes = Object.values(this.deviceManager._deviceManagerSettings?.deviceClasses ?? {});
+    const devices = classes.flatMap(({ devices }) => Object.values(devices));
+    const inputs = devices.flatMap(({ streams }) => streams.map(({ recordedSignal }) => recordedSignal));
+    return this.dataset.channelsFromSignals(inputs);
   }
 }

@@ -1,6 +1,7 @@
 /** The recordings of one project folder as the engine holds them. */
 import { ProjectSys } from 'engine/objects/zorbel';
 import { QelLockBytesFlags, type QelStorageSysMode, type UnitPrefix } from 'engine/protocol/enums';
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type {
   Cb,
   DataError,
@@ -51,8 +52,8 @@ export class ZorbelProjectImpl {
     return newSession(done => this.projectSys.importFile(filePath, done));
   }
 
-  createNewRecording(): Promise<SessionResult> {
-    return newSession(done => this.projectSys.createNewRecording(done));
+  createNewRecording(channels?: StoredChannels): Promise<SessionResult> {
+    return newSession(done => this.projectSys.createNewRecording(done, channels));
   }
 
   /** A recording that cannot be opened is reported to the user, then fails this. */

@@ -13,6 +13,7 @@ import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { runUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
@@ -124,7 +125,6 @@ class Study extends OpenedProject {
       [],
     ]);
     this.believeWhatIsThere();
-    const unitOf = (signal: Signal) => signal.getUnit(kPrototypeBlock).unwrapOrUndefined()?.unitName;
     const lanes = this.channels.all.map(lane => lane.signals(this.dataset).map(nameOf).join('+'));
     return [...signals.all.map(one => `${nameOf(one)} ${one.colorIndex} ${unitOf(one)}`), `lanes ${lanes.join(' ')}`];
   }
@@ -164,6 +164,7 @@ class Study extends OpenedProject {
   }
 }
 
+const unitOf = (signal: Signal) => signal.getUnit(kPrototypeBlock).unwrapOrUndefined()?.unitName;
 const nameOf = ({ displayName, subject }: Signal) => `${displayName}/${subject.name}`;
 const hardware = (serial: string) => requireExists(getDevices().all.find(({ info }) => info.serial === serial));
 
@@ -377,6 +378,7 @@ test('a recording made from a settings file has the names and subjects of that f
 
   // Earlier versions stored each signal with its subject.
   const settings = JSON.parse(await getHost().loadText(file));
+  delete settings.channels;
   const { signals } = settings.recording.state.dataset;
   signals.items = signals.items.map(({ version: _, ...state }: { version: number }) => ({
     state: { ...state, _subject: { name: 'Dog', version: 4 } },
@@ -398,15 +400,45 @@ test('a settings file serves whichever devices came and went before it was made'
     await new ExportRecordingSettingsAction(study.recording, file).doAsync();
     await study.project.createRecordingFromSettingsAsync(file);
     await study.settle();
-    return requireExists(study.opened.at(-1)).dataset.signals.all.map(one => `${nameOf(one)} ${one.colorIndex}`);
+    const { signals } = requireExists(study.opened.at(-1)).dataset;
+    return signals.all.map(one => `${nameOf(one)} ${one.colorIndex} ${unitOf(one)}`);
   };
   for (const step of [study.clear, () => study.add('Q8-0002')]) await step();
   await study.signal('O2').uaSetColorIndex(11);
-  expect(await lookOfCopy()).toEqual(expect.arrayContaining(['CO2/ 5', 'O2/ 11']));
+  expect(await lookOfCopy()).toEqual(expect.arrayContaining(['CO2/ 5 %', 'O2/ 11 %']));
+  await study.convert('Force', 'N');
   // Its signals stay, as they have data. A recording without data has none.
   for (const step of [study.record.bind(study), study.clear]) await step();
   expect([await lookOfCopy(), study.dataset.signals.length]).toEqual([[], 8]);
+  await study.add('Q4-0001');
+  expect(await lookOfCopy(), 'with units of their own').toContain('Respiration/ 8 V');
   expect(mainWindow.getReports()).toEqual([]);
+  await study.workspace.close();
+});
+
+test('in a recording made from another one, or from a settings file, results wait for their signals', async () => {
+  const study = await Study.open(mainWindow, `${getHost().facts.documents}/Other order`, true);
+  await study.settle();
+  for (const step of [study.clear, () => study.add('Q4-0001')]) await step();
+  await study.settle();
+  for (const name of ['ECG', 'Respiration']) await study.filter(name);
+  await study.convert('Respiration', 'L');
+  await study.clear();
+  await study.settle();
+  const file = `${getHost().facts.documents}/Other order.vtxset`;
+  await new ExportRecordingSettingsAction(study.recording, file).doAsync();
+  await study.project.createRecordingFromSettingsAsync(file);
+  await study.project.createSessionFromRecordingAsync(study.recording, {});
+  for (const { dataset, deviceManager } of study.opened) {
+    for (const serial of ['Q8-0002', 'Q4-0001']) await deviceManager.uaAddDevices([hardware(serial)]);
+    await study.settle();
+    const sources = getSignalCalculations(dataset).all.flatMap(({ definition }) => definition.inputSources);
+    const names = sources.map(id => id && dataset.signals.get(id)?.displayName);
+    expect([names, dataset.signals.calculated.map(unitOf)]).toEqual([
+      ['ECG', 'Respiration'],
+      ['V', 'L'],
+    ]);
+  }
   await study.workspace.close();
 });
 

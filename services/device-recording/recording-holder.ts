@@ -1,3 +1,4 @@
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import type { Tag } from 'libs/chart-dataset/tags';
@@ -300,9 +301,9 @@ export class RecordingHolder implements HolderInProject {
     return recording;
   }
 
-  async createZorbelRecording(): Promise<ZorbelRecordingImpl> {
+  async createZorbelRecording(channels?: StoredChannels): Promise<ZorbelRecordingImpl> {
     const { datasetPaths } = this.requireDependencies(['datasetPaths'], 'cannot create zorbel recording');
-    const session = await datasetPaths.createNewRecording();
+    const session = await datasetPaths.createNewRecording(channels);
     try {
       return this.takeSession(session);
     } catch (error) {

@@ -139,24 +139,7 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
     devices: DevicesImpl,
   ): Promise<Recording> {
     const { dataset, deviceManager } = recording;
-    dataset.signals.forgetChannels();
     recording.initForClone(recording.name, zorbelRecording, deviceManager, devices, this.showDevicesUI);
-    // Until it has all subjects and names, the engine calls them differently.
-    const stored = dataset.signals.recorded.map(signal => {
-      const { id, displayName, inputIndex = 0 } = signal;
-      return { signal, inputIndex, id: id.zorbelId ?? '', userName: id.userName ?? '', displayName };
-    });
-    dataset.subjects.putStoredSubjects();
-    for (const { signal } of stored) signal.handleLegacySubject();
-    for (const { inputIndex, id, userName } of stored) {
-      dataset.datasetSys.setRecordedChannelId(inputIndex, id, userName);
-    }
-    // Of equal names, the one without a number was first.
-    const byNumber = stored.toSorted(
-      ({ displayName: a }, { displayName: b }) => a.length - b.length || a.localeCompare(b),
-    );
-    dataset.datasetSys.setNameOrder({ order: Object.fromEntries(byNumber.map(({ id }, place) => [id, place + 1])) });
-    dataset.followNames();
     await deviceManager.connectDataset(dataset, true);
     dataset.signalCalculations.onZorbelLoadComplete().catch(error => console.warn(error));
     return recording;

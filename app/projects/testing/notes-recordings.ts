@@ -55,6 +55,7 @@ export class NotesRecording extends Notebook implements ProjectRecording {
   async reconnectToDeviceAsync(): Promise<void> {}
   async preSerialize(): Promise<void> {}
   writeSettings = () => ({});
+  channelsFromSettings = () => ({ slots: 0, channels: [], nextCalculated: 1 });
   clone = async () => this;
   hasExtension = () => false;
   accessExtension = <T>(): T => undefined as T;

@@ -9,6 +9,7 @@ import {
 } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import { isSameIid, kDatasetServicesId } from 'engine/protocol/interface-ids';
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type {
   AnnotationRecord,
   BlockChannelSys,
@@ -37,7 +38,7 @@ import type { DatasetCore } from './dataset-core';
 import type { EventHandler } from './event-queue';
 import { type PixelAnswer, requestPixels, requestYRange } from './sample-requests';
 import { rateText, settingsToText, settingsToXml } from './settings-text';
-import { withUnits } from './structure';
+import { withUnits, writeChannels } from './structure';
 import { toDate, toPosition, toSeconds } from './time';
 
 const kPrototype = TRecordIndexConsts.kPrototypeRecord;
@@ -198,6 +199,10 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   getChannelIdentity(id: string): ChannelIdentity | undefined {
     const channel = this.core.channels.find(id);
     return channel && { origin: channel.origin, requestedName: channel.wantedName };
+  }
+
+  getStoredChannels(): StoredChannels {
+    return writeChannels(this.core);
   }
 
   getNameOrder(): NameOrder {

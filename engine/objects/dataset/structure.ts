@@ -1,5 +1,11 @@
 import type { LoadedRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
+import {
+  type StoredChannel,
+  type StoredChannels,
+  storedChannelsSchema,
+  unitSchema,
+} from 'engine/protocol/stored-channels';
 import type { UnitValues } from 'engine/protocol/types';
 import { z } from 'zod';
 import { UnitSysImpl } from '../units/unit';
@@ -8,46 +14,14 @@ import type { Removed } from './block-list';
 import type { KeptChannel, KeptChannels } from './channels';
 import type { DatasetCore } from './dataset-core';
 
-const unit = z.custom<UnitValues>(value => typeof value === 'object' && value !== null);
-const units = z.record(z.string(), unit);
-/** `madeFor` is its key among those of the channel; absent in former files. */
-const conversion = z.custom<UnitValues & { madeFor?: string }>(value => typeof value === 'object' && value !== null);
-
-const channel = z.object({
-  id: z.string(),
-  wantedName: z.string(),
-  name: z.string(),
-  defaultName: z.string(),
-  subject: z.string(),
-  /** The conversion in force for data to come, or the one set last. */
-  unit: conversion.optional(),
-  /** Those made for other kinds of input and base units. */
-  otherUnits: z.array(conversion).optional(),
-  precedence: z.number().optional(),
-  otherPrecedence: z.number().optional(),
-  lastInput: z.string().optional(),
-  /** Who fed it before the last input, since its last data. */
-  formerInputs: z.array(z.string()).optional(),
-  lastKind: z.string().optional(),
-  isFed: z.boolean().optional(),
-  isSource: z.boolean().optional(),
-  defaultPrecedence: z.number().optional(),
-  origin: z.number().optional(),
-});
-type StoredChannel = z.infer<typeof channel>;
+const units = z.record(z.string(), unitSchema);
 
 /**
  * What a recording file keeps of the page's half of a dataset, beside the blocks themselves. Files hold it as it stands
  * here: add members, never change one.
  */
-const structureSchema = z.object({
+const structureSchema = storedChannelsSchema.extend({
   version: z.literal(1),
-  slots: z.number().int().min(0),
-  channels: z.array(channel),
-  /** Those that gave their numbers to other inputs. */
-  formerChannels: z.array(channel).optional(),
-  /** Their calculations make them anew after loading; until then their names are taken. */
-  calculatedChannels: z.array(channel).optional(),
   /** Recorded blocks that are shown or can be brought back. Others up to `lastBlock` are gone, later ones are new. */
   blocks: z.array(
     z.object({
@@ -62,7 +36,6 @@ const structureSchema = z.object({
   nextAnnotation: z.number(),
   /** The last comment of a device that the page had taken over. */
   lastComment: z.number(),
-  nextCalculated: z.number(),
   /** Units of data to come of calculated channels, from before these were stored. */
   calculatedUnits: units.optional(),
 });
@@ -70,7 +43,6 @@ export type Structure = z.infer<typeof structureSchema>;
 
 export function writeStructure(dataset: DatasetCore, withData = true): Structure {
   const { blocks, annotations } = dataset;
-  const { kept } = dataset.channels;
   const hidden = dataset.hidden && { recorded: dataset.hidden };
   const stored = blocks.all.filter(isKept).map(source => ({
     number: source.recorded.number,
@@ -87,16 +59,23 @@ export function writeStructure(dataset: DatasetCore, withData = true): Structure
   }
   return {
     version: 1,
-    slots: kept.slots,
-    channels: kept.recorded.map(writeChannel),
-    formerChannels: kept.former.map(writeChannel),
-    calculatedChannels: kept.calculated.map(writeChannel),
+    ...writeChannels(dataset),
     blocks: withData ? stored : [],
     lastBlock: withData ? dataset.lastBlock : 0,
     annotations: withData ? annotations.store().flatMap(({ stored, source }) => (isKept(source) ? stored : [])) : [],
     nextAnnotation: annotations.next,
     lastComment: withData ? dataset.lastComment : 0,
-    nextCalculated: dataset.nextCalculated,
+  };
+}
+
+export function writeChannels({ channels, nextCalculated }: DatasetCore): StoredChannels {
+  const { slots, recorded, former, calculated } = channels.kept;
+  return {
+    slots,
+    channels: recorded.map(writeChannel),
+    formerChannels: former.map(writeChannel),
+    calculatedChannels: calculated.map(writeChannel),
+    nextCalculated,
   };
 }
 

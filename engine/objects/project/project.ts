@@ -9,6 +9,7 @@ import {
   type OpenedRecording,
 } from 'engine/protocol/file-messages';
 import { kPing } from 'engine/protocol/service-messages';
+import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type {
   Cb,
   DatasetSys,
@@ -58,9 +59,9 @@ export class ProjectSysImpl implements ProjectSys {
     getConnection().request(kRecoverData, { recordings: recordingsFolder, project: projectFolder }, cb);
   }
 
-  createNewRecording(cb: Cb<SessionResult>): void {
+  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels): void {
     const empty = new DatasetCore({ slots: 0 }).retain();
-    const structure = JSON.stringify(writeStructure(empty));
+    const structure = JSON.stringify({ ...writeStructure(empty), ...channels });
     empty.letGo();
     getConnection().request(kCreateRecording, { folder: this.folder, structure }, (error, created) => {
       cb(null, created ? this.opened(created) : failed('', error));

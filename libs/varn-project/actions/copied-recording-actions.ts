@@ -72,10 +72,12 @@ export class ImportRecordingSettingsAction extends MakeRecordingAction<{ filePat
     });
     const holder = recordings.makeRecordingHolder(undefined);
     this.recordingHolder = holder;
-    const zorbelRecording = await holder.createZorbelRecording();
+    const channels = settings.channels ?? settings.recording.channelsFromSettings();
+    const zorbelRecording = await holder.createZorbelRecording(channels);
     settings.recording.id = holder.recordingId;
     const recording = await recordings.makeFromSettings(settings.recording, zorbelRecording, devices);
-    await settings.applyUnitsTo(recording.dataset);
+    // Others have their units, also those that are out of sight.
+    if (!settings.channels) await settings.applyUnitsTo(recording.dataset);
     holder.setRecording(recording, holder.recordingId);
     return holder;
   }

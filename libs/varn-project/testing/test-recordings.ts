@@ -154,6 +154,7 @@ function makeRecording(id: string, calls: string[]): TestRecording {
     preSerialize: async () => {},
     write: () => ({}),
     writeSettings: () => ({}),
+    channelsFromSettings: () => ({ slots: 0, channels: [], nextCalculated: 1 }),
     clone: async () => makeRecording(id, calls),
     hasExtension: () => false,
     accessExtension: <T>() => undefined as T,
