@@ -81,7 +81,8 @@ test('a calculation is put together from functions, saved, and used for another 
   await (await app.find('Name', 'textbox')).focus();
   await app.type('My sum');
   await app.picture('builder-save');
-  await app.click('Save to library', 'button');
+  await app.press('Enter');
+  await app.loseText('Save calculation for re-use');
   // Escape closes popups, never the calculation that is being built.
   await app.press('Escape');
   await page.click('::-p-xpath((//*[@id="confirm"])[last()])'); // the panel below has one of its own

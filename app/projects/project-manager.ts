@@ -349,7 +349,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       workspaceProject.path,
       localise(
         'project-manager.save-failed',
-        'Failed to save the project. Its files have everything up to the last change that could still be written. When the trouble is gone, open the project again.',
+        'Failed to save the project. Its files have what could still be written. The rest, which may be recorded data, is only in memory: do not end the program. When the trouble is gone, open the project again.',
       ),
     );
     // It is whole all the same: the next save writes it.

@@ -201,6 +201,8 @@ export interface DeviceProxySys extends EngineObject {
   getPhysicalDevice(): PhysicalDeviceSys | undefined;
   /** Last used hardware, kept while absent */
   getPhysicalDeviceInfo(): PhysicalDeviceInfo;
+  /** Whether the recording samples with it now. Not with one that was missing when the run began */
+  isInRun(): boolean;
   /**
    * Every device that could serve it, its own and those of other proxies included; with `enumChoice` only those that no
    * proxy uses. Throws when the class is not loaded

@@ -543,6 +543,10 @@ export class DeviceManager
   get isMonitoring(): boolean {
     return this.isSampling && this.recordMode === RecordMode.kMonitor;
   }
+  /** It is there, and nothing of it is sampled: it was missing when the run began, or all its inputs are off. */
+  isLeftOut({ physicalDevice, sys }: DeviceProxy): boolean {
+    return this.isSampling && physicalDevice !== undefined && !sys.isInRun();
+  }
   get recordMode(): RecordMode {
     return this.sampling.mode;
   }

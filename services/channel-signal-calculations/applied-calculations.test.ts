@@ -98,6 +98,7 @@ test('a calculation is applied to a channel and removed with its signals, each i
   const [filtered] = dataset.signals.calculated;
   const valueAt = () => dataset.datasetSys.getSignalValue(0, dataset.signals.calculated[0]?.id.zorbelId ?? '', 0, 1500);
   const value = valueAt();
+  const { colorIndex } = filtered!;
   filtered!.setColorIndex(5);
   channels.all[1]!.replaceSignals([], [filtered!.id, dataset.signals.recorded[0]!.id]);
   const regions = getDatasetRegions(dataset);
@@ -120,9 +121,10 @@ test('a calculation is applied to a channel and removed with its signals, each i
   await history.undo();
   await engine.settle();
   expect([names(), dataset.signals.calculated]).toEqual([before.map((s, i) => (i === 0 ? ['ECG'] : s)), []]);
+  dataset.signals.recorded[0]!.setColorIndex(colorIndex); // so that a new signal would get another one
   await history.redo();
   await engine.settle();
-  expect([names(), valueAt()]).toEqual([before, value]);
+  expect([names(), valueAt(), dataset.signals.calculated[0]?.colorIndex]).toEqual([before, value, colorIndex]);
 });
 
 test('undo brings back the signal of a calculation whose function is away, which gives values again with it', async () => {

@@ -14,6 +14,7 @@ import { z } from 'zod';
 import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
 import { type ApplyOperation, ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
 import { getCalculationTitle } from './calculation-title';
+import { looksOf, restoreLooks, type SignalLooks, SignalLooksSchema } from './signal-looks';
 
 interface Inputs {
   definition: CalculationDefinition;
@@ -26,9 +27,10 @@ const StoredSchema = z.object({
   signalCalculationId: z.string(),
   originalScale: KeptScaleSchema.optional(),
   names: NamesAroundActionSchema.optional(),
+  signalLooks: SignalLooksSchema.optional(),
 });
 
-/** Makes a new calculation, whose signals go to a channel. A redo gives them the same ids again. */
+/** Makes a new calculation, whose signals go to a channel. A redo gives them the same ids and colours again. */
 @userActionClass('5d0b6c1e-8c52-4a3a-9a77-0e3c2f6b41d9', 'Add signal calculation')
 export class ApplySignalCalculationAction extends RecordingUserActionV2<RecordingOfDataset, Inputs> {
   definition: CalculationDefinition | undefined;
@@ -36,6 +38,7 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
   signalCalculationId = '';
   private originalScale: KeptScale | undefined;
   private names = new NamesAroundAction();
+  private signalLooks: SignalLooks = {};
 
   override storeInputs({ definition, operation }: Inputs): void {
     this.definition = this.copy(definition);
@@ -50,16 +53,18 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
       signalCalculationId: this.signalCalculationId,
       originalScale: this.originalScale,
       names: this.names.write(),
+      signalLooks: this.signalLooks,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { definition, operation, signalCalculationId, originalScale, names } = StoredSchema.parse(data);
+    const { definition, operation, signalCalculationId, originalScale, names, signalLooks } = StoredSchema.parse(data);
     this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
     this.operation = PersistApplyCalcOperation.read(operation);
     this.signalCalculationId = signalCalculationId;
     this.originalScale = originalScale;
     this.names = new NamesAroundAction(names);
+    this.signalLooks = signalLooks ?? {};
   }
 
   getActionType(): ActionType {
@@ -69,8 +74,12 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
     return { short: 'Add signal calculation', long: getCalculationTitle(this.definition) };
   }
 
-  do(): Promise<void> {
-    return this.names.do(this.getRecording().dataset, () => this.apply());
+  async do(): Promise<void> {
+    const { dataset } = this.getRecording();
+    await this.names.do(dataset, () => this.apply());
+    const created = getSignalCalculations(dataset).get(this.signalCalculationId)?.outputSignals ?? [];
+    restoreLooks(created, this.signalLooks);
+    this.signalLooks = looksOf(created);
   }
   undo(): Promise<void> {
     return this.names.undo(this.getRecording().dataset, () => this.remove());

@@ -23,6 +23,7 @@ import type { AppliedCalculation } from './applied-calculation';
 import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
 import { ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
 import { getCalculationTitle } from './calculation-title';
+import { looksOf, restoreLooks, type SignalLooks, SignalLooksSchema } from './signal-looks';
 
 interface Inputs {
   signalCalculation: SignalCalculation;
@@ -37,7 +38,6 @@ export enum DeleteAppliedSignalCalculationVersions {
 }
 
 const SignalsByIdSchema = z.record(z.string(), z.array(SignalIdSchema));
-const LooksSchema = z.record(z.string(), z.object({ colorIndex: z.number(), eventDisplayMode: z.number() }));
 
 const StoredSchema = z.object({
   persistedOriginalOperation: ApplyOperationSchema,
@@ -48,7 +48,7 @@ const StoredSchema = z.object({
   channelOrders: z.record(z.string(), z.array(z.string())).optional(),
   regionsToOutputSignalMap: SignalsByIdSchema,
   removedRegions: z.array(RegionSchema),
-  signalLooks: LooksSchema.optional(),
+  signalLooks: SignalLooksSchema.optional(),
   position: z.number().optional(),
   deleteAppliedSignalCalculationVersion: z.enum(DeleteAppliedSignalCalculationVersions),
 });
@@ -74,8 +74,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
   regionsToOutputSignalMap: SignalsById = new Map();
   /** Those that were left without a signal. */
   removedRegions: readonly Region[] = [];
-  /** What the user chose for the signals, by their local ids. */
-  signalLooks: z.infer<typeof LooksSchema> = {};
+  signalLooks: SignalLooks = {};
   /** Among the calculations. */
   position: number | undefined;
   signalIdsPendingNameUpgrade: readonly SignalId[] | undefined;
@@ -104,9 +103,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
         return ids.length > 0 ? [[regionId, ids]] : [];
       }),
     );
-    this.signalLooks = Object.fromEntries(
-      outputSignals.map(({ id, colorIndex, eventDisplayMode }) => [id.localId, { colorIndex, eventDisplayMode }]),
-    );
+    this.signalLooks = looksOf(outputSignals);
   }
 
   override write(serialize: Serialize): JsonObject {
@@ -227,12 +224,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       for (const { id } of matching(created, ids)) channel?.add(id);
       channel?.restoreOrder(this.channelOrders[channelId] ?? []);
     }
-    for (const signal of created) {
-      const look = this.signalLooks[signal.id.localId];
-      if (!look) continue;
-      signal.setColorIndex(look.colorIndex);
-      signal.setEventDisplayMode(look.eventDisplayMode);
-    }
+    restoreLooks(created, this.signalLooks);
   }
 
   private restoreRegions(created: readonly Signal[]): void {

@@ -4,6 +4,7 @@ import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { getAlertMessagesForDevice } from 'libs/device-manager/device-output-alerts';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import type { PhysicalDevice } from 'libs/device-manager/physical-device';
+import { localise } from 'libs/localisation/localise';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { type DeviceDescriptor, PhysicalDeviceInfoModel } from 'libs/varn-devices/physical-device-info';
 import type { HardwareMessageInfo } from 'libs/varn-devices-ui/components/hardware-message';
@@ -17,6 +18,11 @@ export interface CompatibleDevice {
   device: PhysicalDevice;
   selected: boolean;
 }
+
+const kLeftOut = localise(
+  'recording-devices.left-out',
+  'Nothing of this device is recorded: it was missing when sampling began, or all its inputs are off. Stop, and start again to record it too.',
+);
 
 export const isSearching = (devices: DevicesImpl | undefined): boolean => devices?.searchStatus.type === 'started';
 
@@ -76,11 +82,11 @@ export class DeviceProxyListItemViewModel {
 
   /** A device that samples is busy, which is no trouble when it does so for this recording. */
   get deviceIsUsable(): boolean {
-    const { physicalDevice } = this.proxy;
+    const { proxy, deviceManager } = this;
+    const { physicalDevice } = proxy;
     if (!physicalDevice) return false;
-    const info = this.physicalDeviceInfo;
-    if (this.deviceManager.isSampling && info?.isSampling) return true;
-    return new PhysicalDeviceInfoModel(info ?? physicalDevice.info).readyForSampling();
+    if (deviceManager.isSampling) return !deviceManager.isLeftOut(proxy);
+    return new PhysicalDeviceInfoModel(this.physicalDeviceInfo ?? physicalDevice.info).readyForSampling();
   }
 
   // Connection
@@ -120,7 +126,9 @@ export class DeviceProxyListItemViewModel {
       hasCompatibleDevices: this.canSwapDevice,
       scanLabel: info && 'Refresh connection',
     });
-    return feedback ? [feedback] : (getAlertMessagesForDevice(proxy) ?? []);
+    if (feedback) return [feedback];
+    if (this.deviceManager.isLeftOut(proxy)) return [{ level: 'warn', message: kLeftOut }];
+    return getAlertMessagesForDevice(proxy) ?? [];
   }
 
   private whyHardwareIsMissing(): string {

@@ -65,6 +65,28 @@ test('a row says what its device records and why it cannot', async () => {
   expect(state.canEditDevices).toBe(false);
 });
 
+test('a unit that comes when the recording has begun without it says that nothing of it is recorded', async () => {
+  await add('Q4-0001');
+  simulation.unplug('Q8-0001');
+  await settle();
+  const rows = () => state.listItems().map(row => [row.deviceIsUsable, row.hardwareStatusMessages.length]);
+  await deviceManager.setSampling(true);
+  await engine.clock.advance(1);
+  simulation.replug('Q8-0001');
+  await settle();
+  expect(rows()).toEqual([
+    [false, 1],
+    [true, 0],
+  ]);
+  expect(state.listItems()[0]!.hardwareStatusMessages[0]!.message).toMatch('Nothing of this device is recorded');
+  await deviceManager.setSampling(false);
+  await settle();
+  expect(rows()).toEqual([
+    [true, 0],
+    [true, 0],
+  ]);
+});
+
 test('another unit takes the place of a device', async () => {
   const [row] = state.listItems();
   const chosen = row!.compatibleDevices.find(({ device }) => device.info.serial === 'Q4-0002')!;

@@ -248,6 +248,28 @@ test.each([
   expect(scheduler.state.sourceRecordingId).toBe(names.at(-1));
 });
 
+test.each([
+  [false, []],
+  [true, ['4 09:29-4 09:30']],
+])(
+  'a schedule that is enabled when a block is all but over makes no recording for it; one is under way: %s',
+  async (isUnderWay, blocks) => {
+    vi.setSystemTime(+at('2026-05-04T09:29:58.500'));
+    setRecurring('2026-05-04T09:00', 30, 60, 2, 1);
+    scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+    if (isUnderWay) await recordings[0]?.setSampling(true);
+    const run = scheduler.sampler.runScheduler();
+    await runUntil('2026-05-04T09:31', 250);
+    await runUntil('2026-05-04T11:00');
+    await run;
+    expect([recordings.map(({ name }) => name), minutes(), reports()]).toEqual([
+      ['Rat 3', '20260504T100000 Rat 3'],
+      blocks,
+      [],
+    ]);
+  },
+);
+
 const sleep = () => listeners.get('suspend')?.();
 const wake = () => listeners.get('resume')?.();
 

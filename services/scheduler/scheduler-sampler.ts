@@ -248,11 +248,21 @@ export class SchedulerSampler implements BusyActivity {
     const now = realTime();
     const { state, recurringInterval } = this.schedule;
     if (state.mode === 'recurring') {
-      return recurringInterval.getBlockAt((last?.contains(now) && last.end) || now);
+      const block = recurringInterval.getBlockAt((last?.contains(now) && last.end) || now);
+      const isLeftOut = !last && block && this.isAllButOver(block) && !this.sourceRecording?.isRecording;
+      return isLeftOut && block.end ? recurringInterval.getBlockAt(block.end) : block;
     }
     const single = this.currentRecordingInterval;
     const isOver = last !== undefined || (single?.end && single.end <= now);
     return isOver ? undefined : single;
+  }
+  /** A new recording for it would stay empty. One that is under way is only ended in time. */
+  private isAllButOver({ start, end }: Interval): boolean {
+    const now = realTime();
+    return start !== null && end !== null && start < now && end <= now.plus(this.preparationMs);
+  }
+  private get preparationMs(): number {
+    return makesRecordings(this.schedule) ? kCreationMs : kStopMonitoringMs;
   }
 
   private async runBlock(block: Interval, signal: AbortSignal): Promise<void> {
@@ -265,9 +275,9 @@ export class SchedulerSampler implements BusyActivity {
     });
     if (realTime() <= start) await this.startMonitoring();
     this.updateSamplingState({ phase: SamplerPhase.WaitingToStart, time: start });
-    await waitFor(start.minus(makesRecordings(this.schedule) ? kCreationMs : kStopMonitoringMs), signal);
+    await waitFor(start.minus(this.preparationMs), signal);
     this.updateSamplingState({ phase: SamplerPhase.Starting });
-    const recording = await this.prepareRecording(start);
+    const recording = await this.prepareRecording(block, start);
     await waitFor(start, signal);
     await this.record(recording, start, end, signal);
     this.updateSamplingState({ phase: SamplerPhase.Stopping });
@@ -377,12 +387,13 @@ export class SchedulerSampler implements BusyActivity {
   }
 
   /** Leaves the recording of the block ready to start, and makes it the source of the next one. */
-  private async prepareRecording(start: DateTime): Promise<Recording> {
+  private async prepareRecording(block: Interval, start: DateTime): Promise<Recording> {
     const began = realTime();
     await this.stopMonitoring();
     const source = this.sourceRecording;
     if (!source) throw noSource();
-    const recording = await getNextRecording(this.schedule, this.state, source, start);
+    const isUnderWay = source.isRecording && this.isAllButOver(block);
+    const recording = isUnderWay ? source : await getNextRecording(this.schedule, this.state, source, start);
     // They share their units, and nobody would stop it any more.
     if (recording !== source) await stopSampling(source);
     runInAction(() => {

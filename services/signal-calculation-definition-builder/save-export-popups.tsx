@@ -3,6 +3,7 @@ import { Row, RowLabel, Rows, RowValue } from 'libs/components/forms/form-rows';
 import { Glyph } from 'libs/components/glyph';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { Input } from 'libs/components/input';
+import { onEnter } from 'libs/components/on-enter';
 import { StyledPopupContent } from 'libs/components/popup-content';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
@@ -23,11 +24,19 @@ interface FormProps {
   model: SaveCalcPopupModel | ExportCalcPopupModel;
   headingId: string;
   heading: string;
-  children: ReactNode;
+  /** Of the button that does it, as Enter does in the fields. */
+  text: string;
+  title: string;
+  commit(): void;
+  children?: ReactNode;
 }
 
-const Form = observer(function Form({ model, headingId, heading, children }: FormProps) {
-  const { shownName, description, anyError, anyWarning } = model;
+const Form = observer(function Form({ model, headingId, heading, text, title, commit, children }: FormProps) {
+  const { shownName, description, anyError, anyWarning, blockOnEmptyName } = model;
+  const isBlocked = anyError !== undefined || blockOnEmptyName;
+  const onKeyDown = onEnter(() => {
+    if (!isBlocked) commit();
+  });
   return (
     <Content>
       <Rows>
@@ -43,6 +52,7 @@ const Form = observer(function Form({ model, headingId, heading, children }: For
               placeholder="Enter a unique name for this calculation"
               value={shownName}
               onChange={event => model.updateName(event.target.value)}
+              onKeyDown={onKeyDown}
             />
           </RowValue>
         </Row>
@@ -70,39 +80,49 @@ const Form = observer(function Form({ model, headingId, heading, children }: For
               aria-label="Description"
               value={description}
               onChange={event => model.updateDescription(event.target.value)}
+              onKeyDown={onKeyDown}
             />
           </RowValue>
         </Row>
         {children}
+        <Buttons>
+          <PrimaryActionButton
+            text={text}
+            title={title}
+            disabled={isBlocked}
+            disabledReason={blockOnEmptyName ? 'it has no name yet' : anyError}
+            onClick={commit}
+          />
+        </Buttons>
       </Rows>
     </Content>
   );
 });
 
-const isBlocked = ({ anyError, blockOnEmptyName }: FormProps['model']) => ({
-  disabled: anyError !== undefined || blockOnEmptyName,
-  disabledReason: blockOnEmptyName ? 'it has no name yet' : anyError,
-});
-
 const SaveCalcPopupContent = observer(function SaveCalcPopupContent({ model }: { model: SaveCalcPopupModel }) {
   return (
-    <Form model={model} headingId="save-calculation" heading="Save calculation for re-use">
-      <Buttons>
-        <PrimaryActionButton
-          text="Save to library"
-          title="Save this calculation for re-use"
-          {...isBlocked(model)}
-          onClick={model.save}
-        />
-      </Buttons>
-    </Form>
+    <Form
+      model={model}
+      headingId="save-calculation"
+      heading="Save calculation for re-use"
+      text="Save to library"
+      title="Save this calculation for re-use"
+      commit={model.save}
+    />
   );
 });
 
 const ExportCalcPopupContent = observer(function ExportCalcPopupContent({ model }: { model: ExportCalcPopupModel }) {
   const { dependentCustomCalculations: used, considerUsingParameters, exportedFileName, failure } = model;
   return (
-    <Form model={model} headingId="export-calculation" heading="Export calculation to a file">
+    <Form
+      model={model}
+      headingId="export-calculation"
+      heading="Export calculation to a file"
+      text="Export..."
+      title="Choose the file to write"
+      commit={() => void model.export()}
+    >
       {used.length > 0 && (
         <Hint>The file will also hold the saved calculations used: {used.map(({ name }) => name).join(', ')}</Hint>
       )}
@@ -118,14 +138,6 @@ const ExportCalcPopupContent = observer(function ExportCalcPopupContent({ model 
         </Row>
       )}
       {failure && <Message role="alert">The calculation was not exported: {failure}</Message>}
-      <Buttons>
-        <PrimaryActionButton
-          text="Export..."
-          title="Choose the file to write"
-          {...isBlocked(model)}
-          onClick={() => void model.export()}
-        />
-      </Buttons>
     </Form>
   );
 });

@@ -155,6 +155,13 @@ export class StimulatorProtocolOutputs {
   get liveOutputProxies(): OutputProxy[] {
     return this.reachableOutputProxies.filter(one => one.isActive || this.outputManager.isOutputStimulating(one));
   }
+  /** The run that is on has begun without the device of one of them, and cannot start it. */
+  get isLeftOut(): boolean {
+    const { deviceManager } = this.recording;
+    return this.activeOutputProxies.some(
+      ({ connectedDeviceProxy: device }) => device && deviceManager.isLeftOut(device),
+    );
+  }
   get isStimulating(): boolean {
     return this.outputs.some(({ isStimulating }) => isStimulating);
   }
@@ -519,6 +526,11 @@ export class StimulatorProtocolOutputs {
 
   /** Why nothing may be started: the outputs would not give what the protocol shows. */
   get startRefusal(): string | undefined {
+    if (this.isLeftOut) {
+      const text =
+        'A device of "${0}" does not sample: it was missing when the recording began, or all its inputs are off. Stop, and start again to stimulate with it.';
+      return localise('stimulator-outputs.left-out', text, this.protocol.getContext().protocolName);
+    }
     if (!this.hardwareHasRefused) return undefined;
     return localise(
       'stimulator-outputs.settings-refused',

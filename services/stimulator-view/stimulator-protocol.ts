@@ -471,6 +471,9 @@ export class StimulatorProtocol implements Stimulator {
   get isActive(): boolean {
     return this.activeOutputProxies.length > 0;
   }
+  get isLeftOut(): boolean {
+    return this.protocolOutputs.isLeftOut;
+  }
   get isStimulating(): boolean {
     return this.protocolOutputs.isStimulating;
   }

@@ -11,7 +11,11 @@ import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getStopButtonDisabledState } from './components/disabled-states';
+import {
+  getStartStopButtonDisabledState,
+  getStopButtonDisabledState,
+  kDisabledReasonLeftOut,
+} from './components/disabled-states';
 import { AddAnnotationsType, OutputMode } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { addWaveforms } from './testing/load-waveforms';
@@ -573,6 +577,24 @@ test('a start tells of an output that has shut down', async () => {
   protocol.startStimulus();
   const { notifications } = getNotificationsStore();
   expect([plays(), notifications.at(-1)?.options.details]).toEqual([false, expect.stringMatching('stopped by itself')]);
+});
+
+test('a unit that was missing when the recording began says why it cannot stimulate', async () => {
+  const { deviceManager } = here.recording;
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q8-0001'));
+  await here.recording.completeEffects();
+  simulation.unplug('RSER-0002');
+  await here.engine.settle();
+  await sample();
+  simulation.replug('RSER-0002');
+  await here.engine.settle();
+  expect([protocol.isActive, getStartStopButtonDisabledState(protocol, here.model.devices).disabledReason]).toEqual([
+    true,
+    kDisabledReasonLeftOut,
+  ]);
+  here.model.devices.stimulateAll();
+  const { notifications } = getNotificationsStore();
+  expect(notifications.at(-1)?.options.details).toMatch('does not sample');
 });
 
 test('undo changes no stimulus that is not shown', async () => {

@@ -79,6 +79,11 @@ export class DeviceProxy implements DeviceProxySys {
     return rememberedInfo(deviceName, known, hardware.hasSearched, hasPlugin ? '' : kNoPlugin);
   }
 
+  isInRun(): boolean {
+    const sampledBy = this.unit?.unit.sampledBy;
+    return sampledBy !== undefined && sampledBy.store === this.manager.store;
+  }
+
   getCompatibleDevices(enumChoice?: QelEnumDevConsts): PhysicalDeviceSys[] {
     const { hardware } = this.manager;
     const { className } = this.id;

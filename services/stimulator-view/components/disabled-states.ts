@@ -28,6 +28,10 @@ export const kDisabledReasonNotSampling = localise(
   'stimulator-controls.disabled.not-sampling',
   'the recording is not sampling',
 );
+export const kDisabledReasonLeftOut = localise(
+  'stimulator-controls.disabled.left-out',
+  'its device does not sample: it was missing when the recording began, or all its inputs are off. Stop, and start again to stimulate with it',
+);
 export const kDisabledReasonNoProtocols = localise(
   'stimulator-controls.disabled.no-protocols',
   'no enabled protocol has an output that is connected',
@@ -39,16 +43,18 @@ export const kDisabledReasonNotStimulating = localise(
 
 const disabledBecause = (disabledReason: string): DisabledState => ({ disabled: true, disabledReason });
 
-function whileNotSampling(devices: StimulatorDevices): DisabledState {
+function whileNoneCanStart(protocols: readonly StimulatorProtocol[], devices: StimulatorDevices): DisabledState {
   const { otherSamplingRecording: other, recordingIsSampling } = devices;
   if (other) return disabledBecause((recordingIsSampling ? isSamplingToo : isSamplingElsewhere)(other.name));
-  return recordingIsSampling ? { disabled: false } : disabledBecause(kDisabledReasonNotSampling);
+  if (!recordingIsSampling) return disabledBecause(kDisabledReasonNotSampling);
+  return protocols.every(({ isLeftOut }) => isLeftOut) ? disabledBecause(kDisabledReasonLeftOut) : { disabled: false };
 }
 
 export const getStartStopButtonDisabledState = (
   protocol: StimulatorProtocol,
   devices: StimulatorDevices,
-): DisabledState => (protocol.isActive ? whileNotSampling(devices) : disabledBecause(kDisabledReasonProtocolInactive));
+): DisabledState =>
+  protocol.isActive ? whileNoneCanStart([protocol], devices) : disabledBecause(kDisabledReasonProtocolInactive);
 
 /** Another recording may be stimulating all the same. */
 function whileSilent({ otherSamplingRecording: other, recordingIsSampling }: StimulatorDevices): DisabledState {
@@ -64,7 +70,9 @@ export function getStopButtonDisabledState(protocol: StimulatorProtocol, devices
 
 /** For what starts all enabled protocols. */
 export const getSamplingDisabledState = (devices: StimulatorDevices): DisabledState =>
-  devices.activeProtocols.length > 0 ? whileNotSampling(devices) : disabledBecause(kDisabledReasonNoProtocols);
+  devices.activeProtocols.length > 0
+    ? whileNoneCanStart(devices.activeProtocols, devices)
+    : disabledBecause(kDisabledReasonNoProtocols);
 
 /** For what stops all enabled protocols. */
 export function getStimulatingDisabledState(devices: StimulatorDevices): DisabledState {

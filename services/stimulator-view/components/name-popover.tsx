@@ -1,5 +1,6 @@
 /** The small panels in which parts of a protocol get their names. */
 import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
+import { onEnter } from 'libs/components/on-enter';
 import { Popover } from 'libs/components/popover/popover';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { PopoverDialog } from 'libs/components/popover-dialog';
@@ -9,7 +10,7 @@ import { InputWithErrorTooltip } from 'libs/components/text-input/input-with-err
 import { kCommonTxtCancel, kCommonTxtName } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
-import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useState } from 'react';
+import { type ComponentProps, type ReactNode, useId, useState } from 'react';
 
 export const kNamePlaceholder = localise('stimulator-view.name-popover.placeholder', 'Enter a unique name');
 
@@ -32,13 +33,6 @@ export function ButtonWithPopover({ header, content, ...button }: ButtonWithPopo
     </Popover>
   );
 }
-
-/** The key must not reach the button that gets the focus back: it would open the popover again. */
-export const onEnter = (commit: () => void) => (event: KeyboardEvent) => {
-  if (event.key !== 'Enter') return;
-  event.preventDefault();
-  commit();
-};
 
 interface NameProblem {
   /** Why the button cannot be pressed. */

@@ -1,6 +1,7 @@
 /** The variables of a protocol, as a list in which they are made, edited and deleted. */
 import { UnitPrefix } from 'engine/protocol/enums';
 import { PrimaryActionButton, SecondaryActionButton } from 'libs/components/action-buttons';
+import { onEnter } from 'libs/components/on-enter';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
@@ -25,7 +26,7 @@ import type { ProtocolVariable, ProtocolVariables } from '../protocol-variables'
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { localisedVariableNameErrorMessages, namesAreEqual } from '../util/stimulator-types-and-utilities';
 import { asEditedNumber } from './edited-number';
-import { ButtonWithPopover, kNamePlaceholder, onEnter, PopoverFooter, PopoverGrid } from './name-popover';
+import { ButtonWithPopover, kNamePlaceholder, PopoverFooter, PopoverGrid } from './name-popover';
 import { getError } from './parameter-settings';
 import { readStimulatorNumber } from './use-waveform-input';
 import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';

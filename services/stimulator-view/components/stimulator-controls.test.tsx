@@ -140,7 +140,7 @@ test.each([
 });
 
 test('the first reason that keeps stimulation from starting is given', () => {
-  const protocol = { isActive: false };
+  const protocol = { isActive: false, isLeftOut: true };
   const devices = {
     otherSamplingRecording: { name: 'Night' } as { name: string } | undefined,
     recordingIsSampling: false,
@@ -158,6 +158,8 @@ test('the first reason that keeps stimulation from starting is given', () => {
   devices.otherSamplingRecording = undefined;
   expect(reason()).toBe(states.kDisabledReasonNotSampling);
   devices.recordingIsSampling = true;
+  expect(reason()).toBe(states.kDisabledReasonLeftOut);
+  protocol.isLeftOut = false;
   expect(reason()).toBeUndefined();
 });
 
