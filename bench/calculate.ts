@@ -74,6 +74,7 @@ function compute(expression: Expression, signal: Float32Array): void {
     prefix: 1,
     min: -1,
     max: 1,
+    noise: 0,
     read: (first, into) => into.set(signal.subarray(first, first + into.length)),
   };
   const run = new ExpressionRun(expression, { signal: () => source });

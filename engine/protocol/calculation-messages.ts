@@ -39,6 +39,8 @@ export const signal = z.object({
   /** The y range at first, unprefixed. */
   min: anyNumber,
   max: anyNumber,
+  /** The part of that range that may be mere noise. */
+  noise: anyNumber,
   hasEvents: z.boolean(),
 });
 export type DescribedSignal = z.infer<typeof signal>;

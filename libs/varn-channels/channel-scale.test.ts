@@ -180,7 +180,7 @@ it('keeps a calculated signal in sight while it grows, and leaves the scale that
     return [shown.min, shown.max].map(value => Number(value.toFixed(2)));
   };
   lane.setYRange(new LinearScaling(0.5, 0.1));
-  await shownFor(0, 0);
+  await shownFor(0, 1);
   expect(lane.signalTransform(volume)).toBeUndefined();
   expect(await shownFor(100, 200)).toEqual([95, 205]);
   expect(await shownFor(100, 204)).toEqual([95, 205]);
@@ -192,10 +192,21 @@ it('keeps a calculated signal in sight while it grows, and leaves the scale that
 
   const [, , smoothed] = chart.dataset.signals.all as [Signal, Signal, Signal];
   vi.spyOn(smoothed, 'getUnit').mockReturnValue(Some(unit));
+  vi.spyOn(smoothed, 'isCalculated', 'get').mockReturnValue(true);
   chart.channelDescriptors.all[0]?.add(smoothed.id);
   expect(await shownFor(150, 900)).toEqual([205, 425]);
   const { min, max } = lane.channelYRangeInPrefixedUnits(0, smoothed).unwrap();
   expect([min, max]).toEqual([expect.closeTo(205), expect.closeTo(425)]);
+
+  const conductance = chart.dataset.signals.all[3]!;
+  const siemens = new Unit();
+  siemens.unprefixedBaseUnitName = 'S';
+  vi.spyOn(conductance, 'getUnit').mockReturnValue(Some(siemens));
+  vi.spyOn(conductance, 'isCalculated', 'get').mockReturnValue(true);
+  chart.channelDescriptors.all[0]?.add(conductance.id);
+  await shownFor(5e-6, 6e-6);
+  const shown = lane.channelYRangeInPrefixedUnits(0, conductance).unwrap();
+  expect([shown.min * 1e6, shown.max * 1e6]).toEqual([expect.closeTo(4.95), expect.closeTo(6.05)]);
 });
 
 it('fits a lane once more when its signals have one unit again', async () => {

@@ -14,6 +14,8 @@ import { relativeRangeFromUnitsRange, scaleRange } from './y-range';
 /** The values of a calculation come in portions, and each would set the lane in motion. */
 const kRestMs = 200;
 const kDefaultRange: ValueRange = { min: 0, max: 1 };
+/** What takes less of a lane's height looks like a flat line. */
+const kLeastHeight = 1 / 50;
 
 /**
  * Keeps signals in sight in lanes with mixed units, which have no scale by which to compare them. Where somebody has changed the
@@ -72,6 +74,7 @@ export class MixedUnitsFit {
     const values = getValues(fitted);
     const isNew = (signal: Signal) => isUnfitted(lane, signal);
     const isInSight = (signal: Signal) => holds(getShown(lane, signal), values.get(signal.id.localId));
+    const hasHeight = (signal: Signal) => isTallIn(getShown(lane, signal), values.get(signal.id.localId));
     const recorded = lane.signals.filter(signal => !signal.isCalculated);
     // Until they are fitted the lane's scale is theirs, and suits what is calculated in their units.
     const hasOwnScale = (recorded.length > 0 ? recorded : lane.signals).every(isNew);
@@ -85,7 +88,8 @@ export class MixedUnitsFit {
       if (group.some(signal => this.wasChanged(lane, signal))) continue;
 
       const suitsLane = hasOwnScale && group.some(signal => !signal.isCalculated);
-      const isSettled = group.every(isInSight) ? known || hasOwnScale : !known && suitsLane;
+      const isSeen = group.every(isInSight) && (known || (hasOwnScale && group.some(hasHeight)));
+      const isSettled = isSeen || (!known && suitsLane);
       for (const signal of isSettled ? [] : group) {
         const wanted = values.get(signal.id.localId) ?? kDefaultRange;
         lane.setSignalYRange(signal, known ? withRoomFor(wanted, getShown(lane, signal)) : padYRange(wanted));
@@ -133,6 +137,9 @@ function getValues({ transform, signalTransforms }: LaneAutoscale): ReadonlyMap<
 
 const holds = (shown: ValueRange, values: ValueRange = shown): boolean =>
   shown.min <= values.min && values.max <= shown.max;
+
+const isTallIn = (shown: ValueRange, values: ValueRange = shown): boolean =>
+  values.max - values.min >= (shown.max - shown.min) * kLeastHeight;
 
 function withRoomFor(values: ValueRange, { min, max }: ValueRange): ValueRange {
   if (!(max > min)) return values;

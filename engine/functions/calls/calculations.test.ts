@@ -128,24 +128,26 @@ it('describes what a result looks like, from its sources alone', () => {
   const period = CyclicMeasurement(volts, 'Period');
   const milli = UnitPrefix.kMilli;
   const none = UnitPrefix.kNoPrefix;
-  const looks: [unknown, string, UnitPrefix, number, number][] = [
-    [SmoothSeconds(volts), 'V', milli, -10, 10],
-    [Add(volts, 1), 'V', milli, -10, 10],
-    [Add(volts, amperes), '', none, -1, 1],
-    [Multiply(volts, 5), 'V', milli, -10, 10],
-    [Multiply(volts, amperes), 'V·A', milli, -100, 100],
-    [Divide(Multiply(volts, amperes), amperes), 'V', milli, -10, 10],
-    [Multiply(volts, volts), 'V²', none, -100, 100],
-    [MathFunction(Multiply(volts, volts), 'Square root'), 'V', milli, -10, 10],
-    [Derivative(volts), 'V/s', milli, -1, 1],
-    [Integral(flow), 'L', none, -1, 1],
-    [Derivative(Integral(flow)), 'L/s', none, -1, 1],
-    [period, 's', none, 0, 2],
-    [Divide(1, period), 'Hz', none, -0.5, 0.5],
-    [MathFunction(volts, 'Exponential'), '', none, -1, 1],
+  const looks: [unknown, string, UnitPrefix, number, number, noise: number][] = [
+    [SmoothSeconds(volts), 'V', milli, -10, 10, 0.001],
+    [SmoothSeconds(Scale(volts, -2)), 'V', milli, -10, 10, 0.002],
+    [Add(volts, 1), 'V', milli, -10, 10, 0.001],
+    [Add(volts, amperes), '', none, -1, 1, 0],
+    [Multiply(volts, 5), 'V', milli, -10, 10, 0.005],
+    [Divide(volts, 10), 'V', milli, -10, 10, 0.0001],
+    [Multiply(volts, amperes), 'V·A', milli, -100, 100, 0],
+    [Divide(Multiply(volts, amperes), amperes), 'V', milli, -10, 10, 0],
+    [Multiply(volts, volts), 'V²', none, -100, 100, 0],
+    [MathFunction(Multiply(volts, volts), 'Square root'), 'V', milli, -10, 10, 0],
+    [Derivative(volts), 'V/s', milli, -1, 1, 0],
+    [Integral(flow), 'L', none, -1, 1, 0],
+    [Derivative(Integral(flow)), 'L/s', none, -1, 1, 0],
+    [period, 's', none, 0, 2, 0.001],
+    [Divide(1, period), 'Hz', none, -0.5, 0.5, 0],
+    [MathFunction(volts, 'Exponential'), '', none, -1, 1, 0],
   ];
-  for (const [symbol, unit, prefix, min, max] of looks) {
-    expect(start(symbol).look).toEqual({ unit, prefix, min, max });
+  for (const [symbol, unit, prefix, min, max, noise] of looks) {
+    expect(start(symbol).look).toEqual({ unit, prefix, min, max, noise });
   }
   expectClose(expect, compute(Integral(new RecordedSignal([60, 60, 60], 1, { unit: 'L/min' }).handle)), [0, 1, 2]);
 });

@@ -11,9 +11,13 @@ export interface SignalLook {
   /** The y range at first, unprefixed. */
   min: number;
   max: number;
+  /** The part of that range that may be mere noise; 0 where the range says nothing about the size of the values. */
+  noise: number;
 }
 
-const kPlain: SignalLook = { unit: '', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1 };
+/** Of an input. */
+export const kNoise = 1 / 1000;
+const kPlain: SignalLook = { unit: '', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, noise: 0 };
 const kSameUnit = [
   'Scale',
   'Rectify',
@@ -47,8 +51,8 @@ export function describeNodes({ nodes }: Expression, lookOf: (signal: string) =>
   const origins: SignalLook[] = [];
   for (const node of nodes) {
     if ('signal' in node) {
-      const { unit, prefix, min, max } = lookOf(node.signal) ?? kPlain;
-      const look = { unit, prefix, min, max };
+      const { unit, prefix, min, max, noise } = lookOf(node.signal) ?? kPlain;
+      const look = { unit, prefix, min, max, noise };
       looks.push(look);
       origins.push(look);
     } else if ('fn' in node) {
@@ -73,22 +77,25 @@ function describeCall(
   const signals = args.filter(place => !('value' in nodes[place])).map(place => looks[place]);
   const source = signals[0] ?? kPlain;
   const optionAt = (input: number) => String((nodes[args[input]] as { value?: unknown }).value);
-  if (fn === 'EventRate') return { ...kPlain, unit: 'Hz', min: 0, max: 100 };
+  if (fn === 'EventRate') return { ...kPlain, unit: 'Hz', min: 0, max: 100, noise: kNoise };
   if (fn === 'CyclicMeasurement') {
     const measurement = kMeasurements[optionAt(1)];
     if (!measurement) return source;
     const [unit, min, max] = measurement;
-    return { ...kPlain, unit, min, max };
+    return { ...kPlain, unit, min, max, noise: kNoise };
   }
-  if (kSameUnit.includes(fn)) return source;
+  const gain = gainOf(fn, nodes[args[0]], nodes[args[1]]);
+  if (kSameUnit.includes(fn)) return { ...source, noise: source.noise * gain };
 
   const [a, b] = args.map(place => looks[place]);
   const unit = unitOf(fn, fn === 'MathFunction' ? optionAt(1) : '', a, b, signals);
   const prefix = keepsPrefix(unit, origin.unit) ? origin.prefix : UnitPrefix.kNoPrefix;
   const inSameUnit = [source, origin].find(look => look.unit === unit);
-  if (inSameUnit) return { ...inSameUnit, prefix };
+  if (inSameUnit) return { ...inSameUnit, prefix, noise: inSameUnit.noise * gain };
   const most = largestOf(fn, fn === 'MathFunction' ? optionAt(1) : '', a, b);
-  return Number.isFinite(most) && most > 0 ? { unit, prefix, min: -most, max: most } : { ...kPlain, unit, prefix };
+  return Number.isFinite(most) && most > 0
+    ? { ...kPlain, unit, prefix, min: -most, max: most }
+    : { ...kPlain, unit, prefix };
 }
 
 function unitOf(fn: string, option: string, a: SignalLook, b: SignalLook, signals: readonly SignalLook[]): string {
@@ -112,6 +119,13 @@ function unitOf(fn: string, option: string, a: SignalLook, b: SignalLook, signal
     default:
       return '';
   }
+}
+
+/** How many times larger it makes its source, 0 where that depends on the values. */
+function gainOf(fn: string, a: ExpressionNode, b: ExpressionNode): number {
+  if (fn === 'Scale' || fn === 'Multiply') return Math.abs(numberOf(b) ?? numberOf(a) ?? 0);
+  if (fn === 'Divide') return Math.abs(1 / (numberOf(b) ?? Number.POSITIVE_INFINITY));
+  return fn === 'Add' || fn === 'Subtract' || kSameUnit.includes(fn) ? 1 : 0;
 }
 
 /** The same operation on the largest values that the sources show; NaN where there is no such rule. */

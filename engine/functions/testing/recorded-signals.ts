@@ -16,6 +16,7 @@ export class RecordedSignal implements RangeSignal {
   prefix = UnitPrefix.kNoPrefix;
   min = -10;
   max = 10;
+  noise = 0.001;
   factor = 1;
   offset = 0;
   isFinished = true;

@@ -1,5 +1,6 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { CalculationsSysImpl, SysEventType, TRecordIndexConsts, UnitPrefix, UnitSysImpl } from 'engine/objects/zorbel';
+import { QelFindYRangeFlags } from 'engine/protocol/enums';
 import type { CalculationSys, ChannelIdRecord, DatasetSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
@@ -302,4 +303,33 @@ test('a number that leads nowhere gives gaps, not a calculation that never ends'
   await engine.settle();
   expect(value('c1', 5)).toBeNaN();
   expect(await pixels(0, 'c1', 0, 10)).toMatchObject({ filling: 1, samples: 10 });
+});
+
+test('an autoscale shows the values of a result, however small their unit, and not the noise of a flat input', async () => {
+  const skin = { value: (k: number) => (k < 50 ? 5e-6 : 5.001e-6), setup: { fullScale: 20e-6 } };
+  await recordBlock(engine, dataset, [skin], 100);
+  const heights: [result: string, source: string, height: number][] = [
+    ['SmoothSeconds(a, 0.003)', '0', 40e-9],
+    ['Scale(a, -0.001)', '0', 40e-12],
+    ['Integral(a)', '0', 495e-9],
+    ['SmoothSeconds(a, 0.001)', 'c3', 495e-9],
+    ['Derivative(a)', '0', 0.5e-6],
+    ['Multiply(a, a)', '0', 10e-15],
+    ['Divide(a, a)', '0', 10e-6],
+    ['Subtract(a, a)', '0', 40e-9],
+    ['Derivative(a)', 'c8', 2],
+  ];
+  for (const [result, source, height] of heights) {
+    const { outputs } = await apply(`const a = params[0]; const b = Calculations.${result}; return { Out: b };`, [
+      source,
+    ]);
+    await engine.settle();
+    const flags = QelFindYRangeFlags.kQelYRangeAutoscaleNoiseLimit;
+    const { min, max } = await new Promise<{ min: number; max: number }>((resolve, reject) =>
+      dataset.findYDataRangeSys(outputs[0]!.id, 0, 0, 0, 100, flags, (error, range) =>
+        range ? resolve(range) : reject(error),
+      ),
+    );
+    expect((max - min) / height, result).toBeCloseTo(1, 2);
+  }
 });

@@ -218,7 +218,7 @@ export class CalculatedSignal implements CalculatedChannel {
     readers: ReadonlyMap<string, SignalReader> = new Map([...signals].map(([id, signal]) => [id, asReader(signal)])),
   ) {
     const { timing, look } = new ExpressionRun(this.expression, { signal: id => readers.get(id) });
-    const range: Range = { min: look.min, max: look.max };
+    const range: Range = { min: look.min, max: look.max, noise: look.noise };
     const samplesPerTick = timing.samplesPerSec > 0 ? Number((timing.samplesPerSec * secsPerTick).toPrecision(14)) : 1;
     return { timing, look, range, samplesPerTick };
   }

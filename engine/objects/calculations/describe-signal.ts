@@ -35,7 +35,7 @@ export function asReader(signal: DescribedSignal): SignalReader {
   return reader;
 }
 
-function lookOf(unit: UnitSysImpl, { min, max }: Range) {
+function lookOf(unit: UnitSysImpl, { min, max, noise }: Range) {
   const { factor, offset } = unit.unprefixedLine();
   const ends = [min * factor + offset, max * factor + offset];
   return {
@@ -45,6 +45,7 @@ function lookOf(unit: UnitSysImpl, { min, max }: Range) {
     prefix: unit.shownPrefix,
     min: Math.min(...ends),
     max: Math.max(...ends),
+    noise,
   };
 }
 

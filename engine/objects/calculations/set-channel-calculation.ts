@@ -44,8 +44,8 @@ class WaveformChannel implements CalculatedChannel, SampleGenerator {
   private run: ExpressionRun | undefined;
 
   constructor(private readonly expression: Expression) {
-    const { unit, prefix, min, max } = this.start(1).look;
-    this.toCome = { samplesPerTick: 1, baseUnit: unit, basePrefix: prefix, range: { min, max } };
+    const { unit, prefix, min, max, noise } = this.start(1).look;
+    this.toCome = { samplesPerTick: 1, baseUnit: unit, basePrefix: prefix, range: { min, max, noise } };
   }
 
   next(count: number, samplesPerSec: number): Float32Array {

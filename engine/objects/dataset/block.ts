@@ -1,3 +1,4 @@
+import { kNoise } from 'engine/functions/calls/describe-result';
 import { TTickIndexConsts } from 'engine/protocol/enums';
 import type { RecordedBlock, RecordedChannel } from 'engine/protocol/records';
 import type { PieceRef } from 'engine/protocol/sample-messages';
@@ -40,6 +41,8 @@ export interface ChannelData {
 export interface Range {
   min: number;
   max: number;
+  /** The part of it that may be mere noise; 0 where the range says nothing about the size of the values. */
+  noise: number;
 }
 
 /** What a dataset shows as one block: the whole of a recorded one, or what deletions left of it. */
@@ -161,7 +164,7 @@ export function unitIn(block: Block, { setup }: ChannelData): UnitSysImpl {
 
 /** Full scale on both sides. */
 export function rangeOf(fullScale: number): Range {
-  return { min: -fullScale, max: fullScale };
+  return { min: -fullScale, max: fullScale, noise: kNoise };
 }
 
 /** In the unit shown; the smaller value first, also when the unit turns the signal round. */

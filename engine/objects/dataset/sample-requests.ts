@@ -8,6 +8,8 @@ import { prefixValue, type UnitSysImpl } from '../units/unit';
 import { availableItems, type Block, type ChannelData, defaultYRange, unitIn } from './block';
 import type { ItemReader } from './item-reader';
 
+/** Less than that part of a value is not shown beside a scale either. */
+const kRounding = 1e-5;
 /** Samples on each side of a value asked for that come along, for the pointer's next steps. */
 const kReach = 500;
 
@@ -75,8 +77,7 @@ export function requestYRange(
       callback(null, { min: Number.NaN, max: Number.NaN });
       return;
     }
-    const whole = defaultYRange(unitIn(last.block, last.data), last.data.range);
-    const least = flags & QelFindYRangeFlags.kQelYRangeAutoscaleNoiseLimit ? (whole.max - whole.min) / 1000 : 0;
+    const least = flags & QelFindYRangeFlags.kQelYRangeAutoscaleNoiseLimit ? leastHeight(last, found) : 0;
     const lacking = Math.max(0, least - (found.max - found.min)) / 2;
     callback(null, { min: found.min - lacking, max: found.max + lacking });
   };
@@ -90,6 +91,14 @@ export function requestYRange(
   getConnection().request(kFindExtremes, { ranges: questions }, (error, extremes) =>
     extremes ? finish(extremes) : callback(error),
   );
+}
+
+/** Below it there is only noise, or the rounding of 32-bit floats. */
+function leastHeight({ block, data }: { block: Block; data: ChannelData }, { min, max }: { min: number; max: number }) {
+  const whole = defaultYRange(unitIn(block, data), data.range);
+  const height = whole.max - whole.min;
+  // Nothing but 0 leaves no other measure than the whole range.
+  return height * data.range.noise || Math.max(Math.abs(min), Math.abs(max)) * kRounding || height;
 }
 
 interface Near {

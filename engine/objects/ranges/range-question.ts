@@ -121,6 +121,6 @@ function signalIn(dataset: DatasetCore, block: Block, channel: Channel): Describ
   if (data) return describeSignal(block, data, channel);
   // The block counts for its length all the same.
   const samplesPerSec = 1 / block.secsPerTick;
-  const look = { factor: 1, offset: 0, unit: '', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1 };
+  const look = { factor: 1, offset: 0, unit: '', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, noise: 0 };
   return { samplesPerSec, startsAt: 0, ...look, hasEvents: false };
 }

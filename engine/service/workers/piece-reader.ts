@@ -15,6 +15,7 @@ export class PieceReader implements RangeSignal {
   readonly prefix: UnitPrefix;
   readonly min: number;
   readonly max: number;
+  readonly noise: number;
   readonly readMarks: SignalReader['readMarks'];
   /** What follows this sample is not read ahead. */
   readsUpTo = Number.POSITIVE_INFINITY;
@@ -33,6 +34,7 @@ export class PieceReader implements RangeSignal {
     this.prefix = described.prefix;
     this.min = described.min;
     this.max = described.max;
+    this.noise = described.noise;
     if (piece && hasEvents) this.readMarks = (first, into) => access.readMarks(piece, first, into);
   }
 

@@ -85,7 +85,16 @@ test('threads of their own compute channels, ranges and exports, and end what is
   const worker = new ThreadWorker(script, access, () => {});
   onTestFinished(() => worker.stop());
   const piece = { store: 1, block: 1, place: 0, first: 0 };
-  const look = { factor: 1, offset: 0, unit: 'V', prefix: UnitPrefix.kNoPrefix, min: -1, max: 1, hasEvents: false };
+  const look = {
+    factor: 1,
+    offset: 0,
+    unit: 'V',
+    prefix: UnitPrefix.kNoPrefix,
+    min: -1,
+    max: 1,
+    noise: 0,
+    hasEvents: false,
+  };
   const signal = { piece, samplesPerSec: 10, startsAt: 0, ...look };
   const ranges = packRanges([[{ signal: 0, left: 0, right: 1 }]]);
   const question = { id: 1, classNames: ['Median'], signals: [signal], ranges, preset: '' };
