@@ -108,7 +108,10 @@ export class StoredUndoHistory extends UndoHistory {
   onDataBegin(recordingId: string): void {
     this.commitAnyUnfinishedAction(true);
     const holder = this.project.recordings.getRecordingHolder(recordingId);
-    if (!holder?.isOpen || !(holder.storage as RecordingStorage).isChanged) return;
+    if (!holder?.isOpen) return;
+    // The step that made the recording stands in the project's lines alone.
+    const isSaved = this.input.storage.incrementalStorage.getStreamSizeBytes() === 0;
+    if (isSaved && !(holder.storage as RecordingStorage).isChanged) return;
     void handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange);
   }
 
@@ -190,14 +193,20 @@ export class StoredUndoHistory extends UndoHistory {
     this.commitAnyUnfinishedAction(true); // which the action did not merge into
   }
 
-  override postExecute(action: AnyUserAction, force = false): void {
+  override postExecute(action: AnyUserAction, mergedInto?: AnyUserAction): void {
     this.noteRecorded(action);
-    if (action.collapseRepeatedActions && !force) {
-      this.unwritten ??= action;
-      this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
+    if (!action.collapseRepeatedActions) {
+      this.tellAndStore(EventIds.kActionPostDo, action, action);
       return;
     }
-    this.tellAndStore(EventIds.kActionPostDo, action, action);
+    const step = mergedInto ?? action;
+    if (step !== this.unwritten) {
+      // Others were done while the engine was busy with it, and have had it written as it was then.
+      if (mergedInto) this.written.set(step, copyOf(step));
+      this.commitAnyUnfinishedAction(true);
+      this.unwritten = step;
+    }
+    this.commitAnyUnfinishedAction();
   }
 
   /** The action is done by now, whatever becomes of this. */
@@ -261,9 +270,13 @@ export class StoredUndoHistory extends UndoHistory {
   commitAnyUnfinishedAction(force = false): void {
     const action = this.unwritten;
     if (!action) return;
+    if (!force) {
+      this.lastActionTimer.setTimer(() => this.commitAnyUnfinishedAction(true));
+      return;
+    }
     this.unwritten = undefined;
     this.lastActionTimer.clearTimer();
-    this.postExecute(action, force);
+    this.tellAndStore(EventIds.kActionPostDo, action, action);
   }
 
   /** What is done to a recording that can only be read would be gone with the program. */

@@ -280,16 +280,23 @@ export class WorkspaceProject {
     holders: readonly RecordingHolder[],
     getSession?: (holder: RecordingHolder) => AuditHistory | undefined,
   ): Promise<void> {
+    const { actionsHistory: history } = this;
     const saves = await Promise.allSettled(
       holders.map(async holder => {
         const { recording } = holder;
         if (!recording || (holder.storage as RecordingStorage).isAtRest) return;
         const document = {
+          // What the engine answers must be as new as the steps that the snapshot has.
           preSerialize: async () => {
-            await recording.preSerialize();
-            await this.actionsHistory?.whenListed();
+            do {
+              await history?.whenListed();
+              await recording.preSerialize();
+            } while (history?.isListed === false);
           },
-          write: () => recording.write(),
+          write: () => {
+            history?.commitAnyUnfinishedAction(true); // its line must not follow a snapshot that has it
+            return recording.write();
+          },
         };
         await (holder.storage as RecordingStorage).writeSnapshot(document, getSession?.(holder));
       }),

@@ -1,6 +1,6 @@
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
-import { type Tag, tagSetsMatch } from 'libs/chart-dataset/tags';
+import type { Tag } from 'libs/chart-dataset/tags';
 import type { Groups } from 'libs/varn-groups/groups';
 import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
@@ -110,9 +110,7 @@ export class RecordingsListModel {
   /** Nothing when the search is no longer saved. */
   getFilteredRecordingItems(): RecordingListItem[] {
     const { tags } = this.activeSearch;
-    return this.searches.savedSearches
-      .filter(saved => tagSetsMatch(saved.tags, tags))
-      .flatMap(() => this.getSubjectsMatchingTags(tags));
+    return this.searches.isSaved(tags) ? this.getSubjectsMatchingTags(tags) : [];
   }
 
   @computed get items(): readonly RecordingListItem[] {

@@ -146,7 +146,9 @@ test('tags narrow what is found to subjects and signals; members of a group need
 test('a saved search lists what it finds until it is deleted', async () => {
   const tags = [makeTag('baseline')];
   const list = makeList([{ name: 'Day 1', tags }, { name: 'Day 2' }]);
+  searches.save([makeTag('control')]);
   searches.save(tags);
+  searches.setTagsOf('0', tags); // as when a name that it had is changed to the other one
   expect([namesOf(list), list.numberOfItemsInSearch(tags)]).toEqual([['Day 1,No subject'], 1]);
   searches.delete(tags);
   expect(list.items).toEqual([]);

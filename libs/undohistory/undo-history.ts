@@ -41,7 +41,8 @@ export class UndoHistory {
   preDoNotify?(action: AnyUserAction): void;
   /** Not called when the action merges into the one before. */
   preExecute?(action: AnyUserAction): void;
-  postExecute?(action: AnyUserAction): void;
+  /** When the action has merged into an earlier one, this is given too. */
+  postExecute?(action: AnyUserAction, mergedInto?: AnyUserAction): void;
   /** Called when the action stands in the list. This and the next hooks are awaited. */
   postExecuteComplete?(action: AnyUserAction): unknown;
   preUndo?(action: AnyUserAction): void;
@@ -84,16 +85,19 @@ export class UndoHistory {
   }
 
   /**
-   * Keeps undo and redo from starting. Repeatable actions do not count, since menus would be built anew at each of their
-   * many steps.
+   * Keeps undo and redo from starting. Repeatable actions that end at once do not count, since menus would be built anew at
+   * each of their many steps.
    */
   get actionInProgress(): boolean {
     return this.inProgress.size > 0;
   }
 
-  /** Resolves when the list fits what was changed: whoever saves both would else lose one of them. */
+  /** The list fits what was changed: whoever saves both would else lose one of them. */
+  get isListed(): boolean {
+    return ![...this.unlisted].some(action => this.mayHaveChanged(action));
+  }
   async whenListed(): Promise<void> {
-    await when(() => ![...this.unlisted].some(action => this.mayHaveChanged(action)));
+    await when(() => this.isListed);
   }
 
   undo = (): MaybePromise => {
@@ -247,7 +251,7 @@ export class UndoHistory {
       () => this.change(() => (action.collapseRepeatedActions ? this.protectPrevious(action, doOrMerge) : doOrMerge())),
       () => {
         try {
-          this.postExecute?.(action);
+          this.postExecute?.(action, target);
         } finally {
           // Also when it could not be written: the change is made, and must not be without its undo.
           runInAction(() => this.keep(action, target));
@@ -349,6 +353,7 @@ export class UndoHistory {
     } finally {
       if (!result) end();
     }
+    if (result) runInAction(() => void this.inProgress.add(action));
     return result?.finally(end);
   }
 }

@@ -454,10 +454,10 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
 
   /** Awaited before a write, to fetch what the engine knows better. */
   async preSerialize(): Promise<void> {
-    await this.deviceManager.onBeforeSerializeAsync();
     for (const extension of this.persisted.values()) {
       await (extension as { onBeforeSerializeAsync?(): Promise<void> }).onBeforeSerializeAsync?.();
     }
+    await this.deviceManager.onBeforeSerializeAsync(); // last: settings may be changed meanwhile
   }
   write(context: PersistenceContext = new PersistenceContextImpl()): JsonObject {
     return writeRecording(this, context);
