@@ -8,6 +8,7 @@ import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware'
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { recordFor, settleRecording } from 'services/device-recording/testing/recording-run';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ChartProjectModel } from './chart-project-model';
@@ -26,23 +27,11 @@ class Study extends OpenedProject {
   readonly recording = requireExists(this.opened[0]);
   readonly dataset = this.recording.dataset;
 
-  async settle(): Promise<void> {
-    for (let round = 0; round < 2; round++) {
-      await this.dataset.completeEffects();
-      await this.recording.completeEffects();
-      await engine.settle();
-    }
-  }
+  settle = () => settleRecording(engine, this.recording);
   type = (subject: string) => this.dataset.subjects.uaSetAllChannelsSubject(subject);
   useMultiple = () => this.dataset.subjects.uaSetMultiSubject(true);
   rename = (name: string) => this.dataset.signals.at(0)?.uaSetSignalName(name);
-  async record(): Promise<void> {
-    const started = this.recording.setSampling(true);
-    await engine.clock.advance(0);
-    await started;
-    await engine.clock.advance(0.2);
-    await this.recording.setSampling(false);
-  }
+  record = () => recordFor(engine, this.recording, 0.2);
   look() {
     const { subjects, signals, blockLengths } = this.dataset;
     const { actions, currentPositionIndex } = this.history;

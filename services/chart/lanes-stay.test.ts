@@ -17,6 +17,7 @@ import { makeRandom } from 'libs/varn-testing/make-random';
 import { ServiceImpl as CalculationsService } from 'services/channel-signal-calculations/channel-signal-calculations-service';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { recordFor } from 'services/device-recording/testing/recording-run';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ChartProjectModel } from './chart-project-model';
@@ -75,11 +76,7 @@ class Study extends OpenedProject {
   }
   async record(mode = RecordMode.kRecord): Promise<void> {
     if (this.devices.deviceProxies.length === 0) return;
-    const started = this.recording.setSampling(true, mode);
-    await engine.clock.advance(0);
-    await started;
-    await engine.clock.advance(0.2);
-    await this.recording.setSampling(false);
+    await recordFor(engine, this.recording, 0.2, mode);
   }
 
   get lanes(): string[] {

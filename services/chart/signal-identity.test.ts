@@ -28,6 +28,7 @@ import {
 import { makeRandom } from 'libs/varn-testing/make-random';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { recordFor, settleRecording } from 'services/device-recording/testing/recording-run';
 import { kGroupsService } from 'services/groups/groups-interfaces';
 import { GroupsProjectModel } from 'services/groups/groups-project-model';
 import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
@@ -101,13 +102,7 @@ class Study extends OpenedProject {
     return requireExists(getChartViewAccess(this.project)?.getViewForDataset(this.recording.id)).channelDescriptors;
   }
 
-  async settle(): Promise<void> {
-    for (let round = 0; round < 2; round++) {
-      await this.recording.completeEffects();
-      await this.dataset.completeEffects();
-      await engine.settle();
-    }
-  }
+  settle = () => settleRecording(engine, this.recording);
 
   /** Signals with subject, colour and unit of new data, and the lanes; after all who know of them have agreed. */
   look(): string[] {
@@ -155,13 +150,7 @@ class Study extends OpenedProject {
     const inputs = { signalId: id, unit: unit.createUnit(), ...place, originalUnits: [original] };
     return runUserAction(() => new ApplyUnitsConversionAction({ recording: this.recording, inputs }));
   }
-  async record(): Promise<void> {
-    const started = this.recording.setSampling(true);
-    await engine.clock.advance(0);
-    await started;
-    await engine.clock.advance(1);
-    await this.recording.setSampling(false);
-  }
+  record = () => recordFor(engine, this.recording, 1);
 }
 
 const unitOf = (signal: Signal) => signal.getUnit(kPrototypeBlock).unwrapOrUndefined()?.unitName;

@@ -20,6 +20,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { makeRandom } from 'libs/varn-testing/make-random';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { recordFor, settleRecording } from 'services/device-recording/testing/recording-run';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ChartProjectModel } from './chart-project-model';
@@ -59,13 +60,7 @@ class Study extends OpenedProject {
   readonly dataset = this.recording.dataset;
   readonly devices = this.recording.deviceManager;
 
-  async settle(): Promise<void> {
-    for (let round = 0; round < 2; round++) {
-      await this.dataset.completeEffects();
-      await this.recording.completeEffects();
-      await engine.settle();
-    }
-  }
+  settle = () => settleRecording(engine, this.recording);
   clear = () => this.devices.uaClearAllDevices();
   add = (serial: string) => this.devices.uaAddDevices([hardware(serial)]);
   swap = (serial: string, place = 0) =>
@@ -77,13 +72,7 @@ class Study extends OpenedProject {
       .commit();
   switchOff = (name: string) =>
     this.dataset.signals.find(name)?.streamSettings?.uaUpdateSetting(undefined, '.enabled', false);
-  async record(): Promise<void> {
-    const started = this.recording.setSampling(true);
-    await engine.clock.advance(0);
-    await started;
-    await engine.clock.advance(0.2);
-    await this.recording.setSampling(false);
-  }
+  record = () => recordFor(engine, this.recording, 0.2);
 }
 
 /** Which input feeds which recorded signal, by the engine's ids. */
