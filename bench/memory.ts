@@ -43,7 +43,7 @@ export default async function measure(): Promise<Figure[]> {
 
     function read(file: number): void {
       for (let place = 0; place < kSignals; place++) {
-        const source = engine.parts.stores.get(file).source(1, place);
+        const source = engine.parts.recorded.get(file).source(1, place);
         for (const level of kLevels) for (let piece = 0; source?.chunk(level, piece); piece++);
       }
     }

@@ -1,4 +1,4 @@
-/** A drive that falls silent while it is written to holds up the engine. This window goes on, and says so. */
+/** What is recorded or changed waits in memory while a drive is late. The user has to know that. */
 import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
@@ -14,10 +14,10 @@ export function tellOfSilentDrives(): void {
       return;
     }
     getErrorDisplay().showNotification(kProjectErrorNotificationId, {
-      title: localise('silent-drive.title', 'A drive does not answer'),
+      title: localise('silent-drive.late', 'A drive is late'),
       details: localise(
-        'silent-drive.details',
-        'The program waits for the drive with ${0}. All recordings stand still until it answers.',
+        'silent-drive.waiting',
+        'The drive with ${0} is slow or does not answer. Recordings go on, and what is recorded or changed waits in memory until it can be written. Do not end the program or remove the drive before.',
         file as Path,
       ),
       actions: [],

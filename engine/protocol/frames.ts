@@ -32,6 +32,9 @@ type AnyArray = InstanceType<(typeof kTypes)[number]>;
 /** Numbers of 32 bits: length of the text, whether it holds marks, number of arrays, order, id, and one that is free. */
 const kHeadSize = 24;
 
+/** With so many bytes of its text a message has said what it is. */
+const kLongestTitle = 100;
+
 export function encodeFrame(
   message: ToService | ToPage | AskAnswer,
   { order, id }: Place = { order: 0, id: 0 },
@@ -99,6 +102,17 @@ export function placeOf(frame: Uint8Array): Place | undefined {
   if (!(frame.byteLength >= kHeadSize)) return undefined;
   const head = new DataView(frame.buffer, frame.byteOffset, kHeadSize);
   return { order: head.getUint32(12, true), id: head.getUint32(16, true) };
+}
+
+/** What a message to the service is, without reading the rest, which may be long. Empty for one that cannot be read. */
+export function titleOf(frame: Uint8Array): { kind: string; name: string } {
+  const none = { kind: '', name: '' };
+  if (!(frame.byteLength >= kHeadSize)) return none;
+  const arrays = new DataView(frame.buffer, frame.byteOffset, kHeadSize).getUint32(8, true);
+  const start = kHeadSize + 8 * arrays;
+  const beginning = new TextDecoder().decode(frame.subarray(start, start + kLongestTitle));
+  const [, kind, name] = /^\{"kind":"(\w+)","name":"([^"]+)"/.exec(beginning) ?? [];
+  return kind && name ? { kind, name } : none;
 }
 
 function padded(length: number): number {

@@ -1,28 +1,31 @@
 /**
  * The engine service as a process of its own, started by the main process, which also carries the messages between it and
  * the page. It outlives pages, and ends by itself when the main process is gone.
+ *
+ * This thread has the devices, the stimuli and the road to the page, and never waits for a drive: files have a thread of their own.
  */
 
-import path from 'node:path';
 import { kNameLog } from 'engine/protocol/service-messages';
-import { getAppDataPath, getZorbelLoggingPath } from 'libs/varn-config/app-paths';
+import { getZorbelLoggingPath } from 'libs/varn-config/app-paths';
 import { setHost } from 'shell/host/current-host';
 import type { FromEngineService, ToEngineService } from 'shell/host/engine-service-records';
-import type { Facts } from 'shell/host/host';
 import { createNodeHost } from 'shell/host/node-host';
 import { Clock } from './clock';
-import { type Parts, registerParts } from './parts';
+import { FilesThread } from './files-thread/files-thread';
+import { Lateness } from './files-thread/lateness';
+import { leavePlace } from './files-thread/place';
+import { type LiveParts, registerLiveParts } from './parts';
 import { Service } from './service';
 import { ServiceLog } from './service-log';
-import { FileLock } from './storage/file-lock';
 import { WorkNotes } from './work-notes';
 
-/** Milliseconds for a former service to write what it has; the main process gives it as many. */
-const kPatience = 30_000;
+/** Milliseconds for the next commit at the end of the program. */
+const kPatience = 60_000;
 
-let place: FileLock | undefined;
 let service: Service | undefined;
-let parts: Parts | undefined;
+let log: ServiceLog | undefined;
+let live: LiveParts | undefined;
+let files: FilesThread | undefined;
 
 process.on('message', record => take(record as ToEngineService));
 process.on('disconnect', end);
@@ -30,9 +33,9 @@ process.on('disconnect', end);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 
 function take(record: ToEngineService): void {
-  if (record.kind === 'start') start(record.facts, record.replacesSilent ? 0 : kPatience);
+  if (record.kind === 'start') start(record);
   else if (record.kind === 'are you there') send({ kind: 'here' });
-  else if (record.kind === 'end') end();
+  else if (record.kind === 'end') void end();
   else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);
   else if (record.kind === 'page') {
     if (record.state === 'began') service?.connect({ send: bytes => send({ kind: 'message', message: null, bytes }) });
@@ -43,46 +46,35 @@ function take(record: ToEngineService): void {
   }
 }
 
-function start(facts: Facts, patience: number): void {
+function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind: 'start' }>): void {
   setHost(createNodeHost({ facts }));
-  const log = new ServiceLog(getZorbelLoggingPath());
-  place = takePlace(log, patience);
-  service = new Service(new Clock(), log.write);
+  log = new ServiceLog(getZorbelLoggingPath());
+  const { write } = log;
+  service = new Service(new Clock(), write);
   service.offeredFiles = new Map();
-  service.workerScript = new URL('./engine-worker.js', import.meta.url);
   service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
   service.die = () => process.kill(process.pid, 'SIGKILL');
-  service.notes = new WorkNotes(path.join(getAppDataPath(), 'engine-work'), process.ppid);
-  parts = registerParts(service);
-  parts.files.watchDrives(file => send({ kind: 'writing', file }));
-  service.take(kNameLog, ({ fileName }) => log.rename(fileName));
+  service.notes = new WorkNotes(notes, text => send({ kind: 'notes', notes: text }));
+  service.take(kNameLog, ({ fileName }) => log?.rename(fileName));
+  const lateness = new Lateness(service.clock, file => send({ kind: 'late', file }));
+  const parts = registerLiveParts(service, (message, transferred) => files?.handOver(message, transferred));
+  live = parts;
+  const script = new URL('./engine-files.js', import.meta.url);
+  files = new FilesThread(script, { facts, replacesSilent }, service, lateness, message => parts.stores.take(message));
   // No reason to end a recording: what fails within a run ends that run with a message.
   for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
-    process.on(event, error => log.write(error instanceof Error ? (error.stack ?? error.message) : String(error)));
-  }
-}
-
-/**
- * The service of a program that was killed ends by itself, but may still be writing when the program is started again: its
- * files are locked until then, and the project would not open.
- */
-function takePlace(log: ServiceLog, patience: number): FileLock | undefined {
-  try {
-    return FileLock.take(path.join(getAppDataPath(), 'engine'), patience);
-  } catch (error) {
-    log.write(`A former service may still be running: ${error}`);
-    return undefined;
+    process.on(event, error => write(error instanceof Error ? (error.stack ?? error.message) : String(error)));
   }
 }
 
 /** Ends runs like a user's stop and writes everything. */
-function end(): void {
-  try {
-    parts?.close();
-    place?.release();
-  } finally {
-    process.exit(0);
-  }
+async function end(): Promise<void> {
+  live?.devices.close();
+  const isWritten = await files?.end(kPatience, () => send({ kind: 'ending' }));
+  if (!isWritten) leavePlace();
+  await log?.flush();
+  // A plug-in that reads an instrument which is silent would keep an orderly end waiting.
+  process.kill(process.pid, 'SIGKILL');
 }
 
 function send(record: FromEngineService): void {

@@ -9,6 +9,7 @@ import {
   placeOf,
   type ToPage,
   type ToService,
+  titleOf,
 } from 'engine/protocol/frames';
 import type { Call, Event, Post, Request } from 'engine/protocol/message';
 import type { Clock } from './clock';
@@ -19,8 +20,15 @@ export interface Client {
   send(frame: Uint8Array): void;
 }
 
+/**
+ * What a handler answers that leaves a message to whoever registered after it, and in the end to the thread that has the files.
+ */
+export const kOnward = Symbol('onward');
+export type Onward = typeof kOnward;
+
 type Handler = (body: unknown) => unknown;
-type Arrived = { frame: Uint8Array; id: number; reply: (answer: Uint8Array) => void };
+/** `reply` takes the answer to a message that the page waits for. */
+export type Arrived = { frame: Uint8Array; id: number; reply: (answer: Uint8Array) => void };
 
 /**
  * Takes the page's messages in the order in which they were sent, on whatever road each came, and hands them to the part
@@ -29,9 +37,11 @@ type Arrived = { frame: Uint8Array; id: number; reply: (answer: Uint8Array) => v
  * There is one page at a time. Without one, events are dropped and everything else goes on.
  */
 export class Service {
-  private readonly handlers = new Map<string, Handler>();
+  private readonly handlers = new Map<string, Handler[]>();
   private readonly early = new Map<number, Arrived>();
   private readonly goneHandlers: (() => void)[] = [];
+  private readonly comeHandlers: ((page: Client) => void)[] = [];
+  private passOn: ((message: Arrived) => void) | undefined;
   private nextOrder = 0;
   private client: Client | undefined;
 
@@ -54,20 +64,31 @@ export class Service {
   ) {}
 
   /** For a call the handler must answer before it returns; for a request a promise will do. */
-  answer<Question, Answer>(message: Call<Question, Answer>, handler: (question: Question) => Answer): void;
+  answer<Question, Answer>(message: Call<Question, Answer>, handler: (question: Question) => Answer | Onward): void;
   answer<Question, Answer>(
     message: Request<Question, Answer>,
-    handler: (question: Question) => Answer | Promise<Answer>,
+    handler: (question: Question) => Answer | Promise<Answer> | Onward,
   ): void;
   answer<Question, Answer>(
     message: Call<Question, Answer> | Request<Question, Answer>,
     handler: (question: Question) => unknown,
   ): void {
-    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
+    this.register(message.name, body => handler(message.schema.parse(body)));
   }
 
-  take<Content>(message: Post<Content>, handler: (content: Content) => void): void {
-    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
+  take<Content>(message: Post<Content>, handler: (content: Content) => unknown): void {
+    this.register(message.name, body => handler(message.schema.parse(body)));
+  }
+
+  private register(name: string, handler: Handler): void {
+    const handlers = this.handlers.get(name);
+    if (handlers) handlers.push(handler);
+    else this.handlers.set(name, [handler]);
+  }
+
+  /** What nobody here answers goes there as it came. */
+  passOthersTo(passOn: (message: Arrived) => void): void {
+    this.passOn = passOn;
   }
 
   send<Content>(event: Event<Content>, body: Content): void {
@@ -86,6 +107,11 @@ export class Service {
   connect(client: Client): void {
     this.disconnect();
     this.client = client;
+    for (const handler of this.comeHandlers) handler(client);
+  }
+
+  onPageCome(handler: (page: Client) => void): void {
+    this.comeHandlers.push(handler);
   }
 
   /** What the page held is given back by the parts that registered here. */
@@ -115,7 +141,12 @@ export class Service {
     }
   }
 
-  private handle({ frame, id, reply }: Arrived): void {
+  /** For a message whose turn it is. */
+  handle({ frame, id, reply }: Arrived): void {
+    if (this.passOn && !this.handlers.has(titleOf(frame).name)) {
+      this.passOn({ frame, id, reply });
+      return;
+    }
     const message = this.read(frame, id);
     const client = this.client;
     const settle = (answer: AskAnswer) => {
@@ -123,7 +154,9 @@ export class Service {
       if (client === this.client) client?.send(this.pack({ kind: 'answer', id, ...answer }));
     };
     const answer = this.answerNow(message);
-    if (message.kind === 'ask') {
+    if (answer.body === kOnward && this.passOn) {
+      this.passOn({ frame, id, reply });
+    } else if (message.kind === 'ask') {
       reply(this.pack(answer));
     } else if (message.kind === 'post') {
       if (answer.failure) this.log(`${message.name}: ${answer.failure.message}`);
@@ -148,9 +181,11 @@ export class Service {
 
   private answerNow({ name, body }: ToService): AskAnswer {
     try {
-      const handler = this.handlers.get(name);
-      if (!handler) throw new ZorbelError(`The engine does not know "${name}".`, 'UNKNOWN');
-      return { body: handler(body) };
+      const handlers = this.handlers.get(name);
+      if (!handlers) throw new ZorbelError(`The engine does not know "${name}".`, 'UNKNOWN');
+      let answer: unknown = kOnward;
+      for (const handler of handlers) if (answer === kOnward) answer = handler(body);
+      return { body: answer };
     } catch (error) {
       return { failure: this.toFailure(error) };
     }

@@ -6,34 +6,41 @@ const kMostDeaths = 2;
 
 /**
  * The page asks each new engine for everything that it still wants. What ends one would so end one after the other, with all
- * that they record: therefore the engine notes on the disk what it is at work on, and work on which two engines have died is
- * refused until the program is started anew.
+ * that they record: therefore the engine notes, where it outlives the engine, what it is at work on, and work on which two
+ * engines have died is refused until the program is started anew.
  */
 export class WorkNotes {
   /** Engines that have died at a piece of work. */
-  private readonly deaths = new Map<string, number>();
+  private readonly deaths: ReadonlyMap<string, number>;
   private readonly underWay: string[] = [];
-  private file: number | undefined;
 
-  /** Without a file nothing is known of former engines. `run` names the program's run. */
+  /** `former` is what an engine before this one has kept last. Without both nothing is known of others. */
   constructor(
-    path?: string,
-    private readonly run = 0,
+    former: string | undefined = undefined,
+    private readonly keep: (notes: string) => void = () => {},
   ) {
-    if (path === undefined) return;
+    this.deaths = read(former);
+    this.write();
+  }
+
+  /** In a file, for a thread that may wait for it. Notes of another `run` of the program count no more. */
+  static inFile(path: string, run = 0): WorkNotes {
+    let former: string | undefined;
+    let file: number | undefined;
     try {
-      const [line = ''] = fs.existsSync(path) ? fs.readFileSync(path, 'utf8').split('\n') : [];
-      const left = line ? (JSON.parse(line) as { run: number; deaths: [string, number][] }) : undefined;
-      if (left?.run === run) this.deaths = new Map(left.deaths);
-    } catch {
-      // Half a line, or no right to read it.
-    }
-    try {
-      this.file = fs.openSync(path, 'w');
-      this.write();
+      const [first, notes] = fs.existsSync(path) ? fs.readFileSync(path, 'utf8').split('\n') : [];
+      if (first === String(run)) former = notes;
+      file = fs.openSync(path, 'w');
     } catch {
       // Whatever keeps the notes from being written, the engine is needed.
     }
+    return new WorkNotes(former, notes => {
+      try {
+        if (file !== undefined) fs.writeSync(file, `${run}\n${notes}\n`, 0);
+      } catch {
+        file = undefined;
+      }
+    });
   }
 
   /** Fails when two engines have died at it. The function that is returned is called when it is over, however it has ended. */
@@ -55,13 +62,16 @@ export class WorkNotes {
 
   /** As it would stand if the engine died now. */
   private write(): void {
-    if (this.file === undefined) return;
     const deaths = new Map(this.deaths);
     for (const key of new Set(this.underWay)) deaths.set(key, (deaths.get(key) ?? 0) + 1);
-    try {
-      fs.writeSync(this.file, `${JSON.stringify({ run: this.run, deaths: [...deaths] })}\n`, 0);
-    } catch {
-      this.file = undefined;
-    }
+    this.keep(JSON.stringify([...deaths]));
+  }
+}
+
+function read(notes: string | undefined): Map<string, number> {
+  try {
+    return new Map(notes ? JSON.parse(notes) : []);
+  } catch {
+    return new Map(); // half a line
   }
 }

@@ -37,7 +37,7 @@ export function startEngine(
     const service = new Service(clock, line => console.error(line));
     service.workerScript = options.workerScript;
     service.pluginScript = options.pluginScript;
-    service.notes = new WorkNotes(options.notes);
+    service.notes = options.notes ? WorkNotes.inFile(options.notes) : new WorkNotes();
     parts = registerParts(service);
     service.die = () => {
       clock.stop();

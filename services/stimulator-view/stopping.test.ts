@@ -208,7 +208,7 @@ test('the engine writes marks with the subject of their output, so that they nee
   giveTo('ben');
   await here.engine.clock.advance(0.1);
   const store = sampledDatasetOf(dataset.datasetSys)?.store ?? 0;
-  const marks = here.engine.parts.stores.get(store).blocks?.comments() ?? [];
+  const marks = here.engine.parts.files.load(store).comments;
   expect([...new Set(marks.map(({ properties }) => properties.subject))]).toEqual(['ada', 'ben']);
 });
 

@@ -13,6 +13,8 @@ export type ToEngineService =
       facts: Facts;
       /** The former service does not answer: there is no use in waiting for its end. */
       replacesSilent: boolean;
+      /** What the former service has kept last. */
+      notes: string | undefined;
     }
   /** Answered as soon as the service has time. */
   | { kind: 'are you there' }
@@ -26,7 +28,11 @@ export type ToEngineService =
 
 export type FromEngineService =
   | { kind: 'here' }
-  /** The service stands still until this file is written. Nothing when it is. */
-  | { kind: 'writing'; file: Path | undefined }
+  /** To be kept for the next service. */
+  | { kind: 'notes'; notes: string }
+  /** The drive with this file is late, and what is to be written waits. Nothing when it is no more. */
+  | { kind: 'late'; file: Path | undefined }
+  /** Asked to end, it gets on with what is still to be written. */
+  | { kind: 'ending' }
   | { kind: 'message'; message: unknown; bytes?: Uint8Array }
   | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };

@@ -23,7 +23,7 @@ export interface BrowserSessionOptions {
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
   showLog(): Promise<void>;
-  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'isSilent'>;
+  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'isHeldUp'>;
   /** The page has begun to end the program. */
   isClosing(): boolean;
 }
@@ -148,11 +148,11 @@ export class BrowserSession {
   private async askAboutHang(): Promise<void> {
     const { connection, windows, page, watch } = this.running;
     const { setup, origin, engine } = this.options;
-    const { isSilent } = engine;
-    report(isSilent ? 'The engine service does not respond.' : 'The main window does not respond.');
+    const { isHeldUp } = engine;
+    report(isHeldUp ? 'The engine service does not respond.' : 'The main window does not respond.');
     this.notice = new NoticeWindow(
       { connection, setup, windows },
-      `${origin}${noticePage}${isSilent ? '#engine' : ''}`,
+      `${origin}${noticePage}${isHeldUp ? '#engine' : ''}`,
     );
     if (!(await this.notice.ask())) return watch.goOnWaiting();
     // Another window would only have to be closed again.

@@ -8,15 +8,17 @@ import { EngineServiceRoad } from './engine-road';
 /** A service that tells everything it hears, and answers what blocks. */
 const service = `
   const heard = [];
+  let steps = 0;
   process.on('disconnect', () => process.exit());
   process.on('message', record => {
-    heard.push(record.kind === 'page' ? record.state : record.kind);
+    heard.push(record.kind === 'page' ? record.state : record.notes ? record.kind + ":" + record.notes : record.kind);
     if (record.message === 'die') process.exit(3);
     if (record.message === 'stand still') for (;;);
-    if (record.message === 'write') process.send({ kind: 'writing', file: 'a.vtxrec' });
-    if (record.message === 'written') process.send({ kind: 'writing' });
+    if (record.message === 'late') process.send({ kind: 'late', file: 'a.vtxrec' });
+    if (record.message === 'note') process.send({ kind: 'notes', notes: 'at work' });
     if (record.kind === 'are you there') process.send({ kind: 'here' });
-    if (record.kind === 'end') process.exit();
+    if (record.message === 'write for long') steps = 10;
+    if (record.kind === 'end') setInterval(() => (steps-- > 0 ? process.send({ kind: 'ending' }) : process.exit()), 100);
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
     else if (record.kind === 'message') process.send({ kind: 'message', message: 'heard ' + record.message });
   });`;
@@ -26,12 +28,12 @@ function startService() {
   const entry = path.join(folder, 'engine-service.cjs');
   fs.writeFileSync(entry, service);
   const lost: unknown[] = [];
-  const heldUp: unknown[] = [];
+  const late: unknown[] = [];
   const road = new EngineServiceRoad({
     entry,
     facts: getHost().facts,
     onLost: code => lost.push(code),
-    onHeldUp: file => heldUp.push(file),
+    onLate: file => late.push(file),
   });
   onTestFinished(async () => {
     await road.end(1000);
@@ -39,7 +41,7 @@ function startService() {
   });
   const ask = (message: string, bytes?: Uint8Array) =>
     new Promise<[unknown, Uint8Array?]>(done => road.receive(message, bytes, (...answer) => done(answer)));
-  return { road, lost, heldUp, ask };
+  return { road, lost, late, ask };
 }
 
 test('the service hears of every page and outlives it', async () => {
@@ -88,17 +90,23 @@ test('a service that stands still is noticed, keeps nobody from ending, and make
   expect(lost).toEqual([]);
 });
 
-test('a file that takes long to be written is named while it does', async () => {
-  const { road, heldUp, ask } = startService();
+test('a late drive is told until its service is gone, whose notes the next one gets', async () => {
+  const { road, late, ask } = startService();
   road.connect(() => {});
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  for (const seconds of [1, 4]) {
-    road.receive('write', undefined);
-    await ask('?');
-    vi.advanceTimersByTime(seconds * 1000);
-    road.receive('written', undefined);
-    await ask('?');
-  }
-  expect(heldUp).toEqual(['a.vtxrec', undefined]);
+  await ask('note');
+  await ask('late');
+  expect([road.isHeldUp, road.isSilent]).toEqual([true, false]);
+  await ask('die');
+  expect([late, road.isHeldUp]).toEqual([['a.vtxrec', undefined], false]);
+  road.connect(() => {});
+  expect(await ask('?')).toEqual(['start:at work began message', undefined]);
+});
+
+test('a service that is still writing is waited for, as long as it gets on', async () => {
+  const { road, ask } = startService();
+  road.connect(() => {});
+  await ask('write for long');
+  const begun = performance.now();
+  await road.end(400);
+  expect(performance.now() - begun).toBeGreaterThan(900);
 });

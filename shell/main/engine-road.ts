@@ -5,7 +5,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { FromEngineService, PageEnd, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts, Path } from 'shell/host/host';
@@ -20,14 +19,12 @@ export interface EngineServiceOptions {
    * one.
    */
   onLost(code: number): void;
-  /** The drive with this file does not answer, and the service stands still until it does. Nothing when it does again. */
-  onHeldUp?(file: Path | undefined): void;
+  /** The drive with this file is late. Nothing when it is no more. */
+  onLate?(file: Path | undefined): void;
 }
 
 /** Milliseconds without an answer after which a service that is to end, or has a new page, is given up. */
 const silence = 10_000;
-/** Milliseconds for which a file may be written before somebody is told. */
-const patienceWithDrives = 3000;
 
 export class EngineServiceRoad implements EngineRoad {
   private service: ChildProcess | undefined;
@@ -40,9 +37,10 @@ export class EngineServiceRoad implements EngineRoad {
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
   /** The question whether it is there. */
   private open: { askedAt: number; answer: () => void; answered: Promise<void> } | undefined;
-  /** Runs while a file is being written. */
-  private writing: NodeJS.Timeout | undefined;
-  private isHeldUp = false;
+  private notes: string | undefined;
+  /** The file whose drive is late. */
+  private lateFile: Path | undefined;
+  private onProgress: () => void = () => {};
 
   constructor(private readonly options: EngineServiceOptions) {}
 
@@ -50,6 +48,8 @@ export class EngineServiceRoad implements EngineRoad {
   private start(replacesSilent = false): void {
     const { entry, facts, onStarted, onLost } = this.options;
     if (!fs.existsSync(entry)) return;
+    // Nobody answers what the former one was asked.
+    this.answerAll();
     const service = fork(entry, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
     this.service = service;
     service.on('message', record => this.deliver(record as FromEngineService));
@@ -63,12 +63,12 @@ export class EngineServiceRoad implements EngineRoad {
       }
       if (!this.ending) onLost(code ?? 128 + os.constants.signals[signal ?? 'SIGKILL']);
     });
-    this.post({ kind: 'start', facts, replacesSilent });
+    this.post({ kind: 'start', facts, replacesSilent, notes: this.notes });
     for (const [file, text] of this.offeredPlugins) this.post({ kind: 'plug-in', file, text });
     if (service.pid) onStarted?.(service.pid);
   }
 
-  /** Resolves when the service has answered: it may stand still with a drive that does not. At once while there is none. */
+  /** Resolves when the service has answered, which waits for no drive. At once while there is none. */
   whenAnswering(): Promise<void> {
     if (!this.service?.connected) return Promise.resolve();
     if (!this.open) {
@@ -86,20 +86,19 @@ export class EngineServiceRoad implements EngineRoad {
     return this.open !== undefined && performance.now() - this.open.askedAt > silence;
   }
 
-  private noteWriting(file: Path | undefined): void {
-    clearTimeout(this.writing);
-    if (this.isHeldUp) this.options.onHeldUp?.(undefined);
-    this.isHeldUp = false;
-    if (file === undefined) return;
-    const tell = () => {
-      this.isHeldUp = true;
-      this.options.onHeldUp?.(file);
-    };
-    this.writing = setTimeout(tell, patienceWithDrives).unref();
+  /** Whoever needs a file of this drive waits. */
+  get isHeldUp(): boolean {
+    return this.lateFile !== undefined || this.isSilent;
+  }
+
+  private noteLate(file: Path | undefined): void {
+    if (file === this.lateFile) return;
+    this.lateFile = file;
+    this.options.onLate?.(file);
   }
 
   private answerAll(): void {
-    this.noteWriting(undefined);
+    this.noteLate(undefined);
     this.open?.answer();
     this.open = undefined;
     for (const answer of this.asking.values()) answer(undefined);
@@ -155,14 +154,24 @@ export class EngineServiceRoad implements EngineRoad {
     this.post({ kind: 'plug-in', file, text });
   }
 
-  /** Resolves when everything is on the disk, or cannot get there in time. */
+  /** Resolves when everything is on the disk, or when nothing more has got there for `patience` milliseconds. */
   async end(patience: number): Promise<void> {
     this.ending = true;
     const { service } = this;
     if (!service || service.exitCode !== null || service.signalCode !== null) return;
-    const exited = new Promise<true>(done => service.once('exit', () => done(true)));
-    this.post({ kind: 'end' });
-    const hasExited = await Promise.race([exited, wait(this.isSilent ? 0 : patience, false)]);
+    const hasExited = await new Promise<boolean>(resolve => {
+      let timer: NodeJS.Timeout | undefined;
+      this.onProgress = () => {
+        clearTimeout(timer);
+        timer = setTimeout(() => resolve(false), this.isSilent ? 0 : patience);
+      };
+      service.once('exit', () => {
+        clearTimeout(timer);
+        resolve(true);
+      });
+      this.onProgress();
+      this.post({ kind: 'end' });
+    });
     if (!hasExited) this.giveUp(service);
   }
 
@@ -170,8 +179,12 @@ export class EngineServiceRoad implements EngineRoad {
     if (record.kind === 'here') {
       this.open?.answer();
       this.open = undefined;
-    } else if (record.kind === 'writing') {
-      this.noteWriting(record.file);
+    } else if (record.kind === 'late') {
+      this.noteLate(record.file);
+    } else if (record.kind === 'notes') {
+      this.notes = record.notes;
+    } else if (record.kind === 'ending') {
+      this.onProgress();
     } else if (record.kind === 'message') {
       this.toPage(record.message, record.bytes);
     } else {

@@ -39,8 +39,8 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
-/** Samples are lost when the engine cannot write them to the end, and a busy computer takes its time. */
-const enginePatience = 30_000;
+/** For each step of the engine towards its end: samples are lost when it cannot write them, and some drives take their time. */
+const enginePatience = 65_000;
 
 export class Program {
   readonly host: NodeHost;
@@ -78,7 +78,7 @@ export class Program {
         // A page that comes later has another one.
         if (this.bridge.connected) this.bridge.send('engine-lost', code);
       },
-      onHeldUp: file => this.bridge.send('engine-held-up', file),
+      onLate: file => this.bridge.send('engine-held-up', file),
     });
     this.bridge = new BridgeServer({ host: this.host, engine: this.engine });
     this.state = readWindowState(dataFolder);
@@ -202,7 +202,7 @@ export class Program {
     this.crashes.push(now);
     const recent = this.crashes.filter(time => now - time < 60_000);
     // The project may lie on the drive for which the engine waits.
-    const openNothing = recent.length >= 3 || this.engine.isSilent;
+    const openNothing = recent.length >= 3 || this.engine.isHeldUp;
     this.restarted = { restartedAfter: after, ...(openNothing && { openNothing }) };
   }
 

@@ -206,7 +206,7 @@ test('a comment of a device is in the file before the page sees it, and is compl
   writer.comment({ tick: 42, channelId, name, flags, properties });
   await engine.settle();
   expect(heard).toMatchObject([{ id: 1, blockIndex: 0, offsetInBlock: 42 }]);
-  const stored = engine.parts.stores.get(1).blocks?.comments();
+  const stored = engine.parts.files.load(1).comments;
   expect(stored).toMatchObject([{ id: 1, block: 1, tick: 42, properties: { subject: 'Rat' } }]);
 });
 

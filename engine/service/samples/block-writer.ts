@@ -11,6 +11,8 @@ export interface SamplingStore {
   readonly number: number;
   /** A recording's file; undefined in memory. */
   readonly filePath: string | undefined;
+  /** Asks whoever has the file. Resolves with the reason, or when something can be recorded there. */
+  whyNotToBegin(): Promise<string | undefined>;
   /** Begins a block and tells the page (event 1). Blocks flagged as not recorded are kept in memory in either case. */
   begin(setup: BlockSetup): BlockWriter;
   /** Any other event of the dataset, in its order among those of the blocks. */
@@ -33,7 +35,7 @@ export interface BlockWriter {
   append(channel: number, samples: Float32Array): void;
   /** Makes what has arrived visible and tells the page (event 6), unless no tick is complete since the last time. */
   publish(): void;
-  /** A comment made by a device or stimulus: stored at once and told to the page (event 10). None in a monitored block. */
+  /** A comment made by a device or stimulus: stored with the samples and told to the page (event 10). None in a monitored block. */
   comment(comment: DeviceComment): void;
   /** The block has its final length (event 2). A block that is not recorded is gone before the page hears of it. */
   end(): void;

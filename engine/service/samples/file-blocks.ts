@@ -43,8 +43,7 @@ export class FileBlocks {
   private readonly finished = new Map<string, SampleSource>();
   private readonly seriesIds = new Map<string, number>();
   private unwrittenComments = new Map<number, StoredAnnotation>();
-  /** The highest numbers that rows of these tables have had; known since the first block was begun. */
-  private last: { block: number; series: number; comment: number } | undefined;
+  private lastNumbers: { block: number; series: number; comment: number } | undefined;
   private unneeded: ChunkRows[] = [];
   private copies = 0;
 
@@ -73,10 +72,10 @@ export class FileBlocks {
   }
 
   /** Fails when the file cannot be written, unless it is only late, or the run goes on with this block. */
-  begin(setup: BlockSetup & { channels: RecordedChannel[] }): FillingBlock {
-    this.last ??= this.readLast();
+  begin(setup: BlockSetup & { channels: RecordedChannel[] }, number = this.last.block + 1): FillingBlock {
     const { last } = this;
-    const number = ++last.block;
+    if (number !== last.block + 1) throw new Error(`Block ${number} of ${this.file.path} comes behind ${last.block}.`);
+    last.block = number;
     const series = setup.channels.map((_, place) => {
       const id = ++last.series;
       this.seriesIds.set(`${number}:${place}`, id);
@@ -127,6 +126,12 @@ export class FileBlocks {
       .run(number, setup);
     const insert = this.file.prepare('insert or replace into series (id, block, place, samples) values (?, ?, ?, 0)');
     for (const place of channels.keys()) insert.run(this.seriesId(number, place), number, place);
+  }
+
+  /** The highest numbers that rows of these tables have had. */
+  get last(): { block: number; series: number; comment: number } {
+    this.lastNumbers ??= this.readLast();
+    return this.lastNumbers;
   }
 
   private readLast(): { block: number; series: number; comment: number } {
@@ -182,20 +187,9 @@ export class FileBlocks {
     return [...new Map([...written, ...this.unwrittenComments]).values()];
   }
 
-  /** Odd, since the page gives the even ones; rows are never deleted, so no number comes twice. */
-  nextCommentNumber(): number {
-    this.last ??= this.readLast();
-    this.last.comment += 2;
-    return this.last.comment;
-  }
-
-  writeComment(record: StoredAnnotation): void {
+  /** It goes into the file with the samples around it. */
+  takeComment(record: StoredAnnotation): void {
     this.unwrittenComments.set(record.id, record);
-    try {
-      this.write();
-    } catch {
-      // It waits with the samples around it.
-    }
   }
 
   /** Nothing needs samples outside these stretches any more; `tidy` gives their room back. */

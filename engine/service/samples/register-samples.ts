@@ -6,7 +6,6 @@ import {
   kOpenMemory,
   kReadAround,
   kReadItems,
-  kSetNextUnits,
   type PieceRef,
 } from 'engine/protocol/sample-messages';
 import type { Service } from '../service';
@@ -79,9 +78,5 @@ export function registerSamples(service: Service, stores: Stores, pieces: Pieces
 
   service.take(kOpenMemory, ({ store }) => stores.openMemory(store));
   service.take(kCloseMemory, ({ store }) => stores.closeMemory(store));
-  service.take(kCompleteComment, ({ store, comment }) => stores.find(store)?.blocks?.writeComment(comment));
-  service.take(kSetNextUnits, ({ store: number, units }) => {
-    const store = stores.find(number);
-    if (store) store.units = units;
-  });
+  service.take(kCompleteComment, ({ store, comment }) => stores.find(store)?.blocks?.takeComment(comment));
 }

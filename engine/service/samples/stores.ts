@@ -1,17 +1,14 @@
 import { ZorbelError } from 'engine/protocol/error';
 import type { ScratchFile } from '../calculations/scratch-file';
-import type { Service } from '../service';
-import type { SamplingStores } from './block-writer';
 import { Store } from './sampling-store';
 
 /** All stores in use: those of open files under the file's number, those in memory under the page's own negative ones. */
-export class Stores implements SamplingStores {
+export class Stores {
   /** Called when a block has more samples, or its last ones. */
   onGrown: (store: number, block: number) => void = () => {};
   private readonly stores = new Map<number, Store>();
 
   constructor(
-    private readonly service: Service,
     /** For samples that belong into no file. */
     readonly scratch: ScratchFile,
   ) {}
@@ -37,7 +34,7 @@ export class Stores implements SamplingStores {
   }
 
   openMemory(number: number): void {
-    if (!this.stores.has(number)) this.add(new Store(number, this.service, this.scratch, undefined, undefined));
+    if (!this.stores.has(number)) this.add(new Store(number, this.scratch, undefined));
   }
 
   closeMemory(number: number): void {

@@ -1,19 +1,14 @@
-import fs from 'node:fs';
-import path from 'node:path';
 import { communicationProblem, isLostContact } from 'engine/devices/lost-contact';
 import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
-import { RecordMode, SysEventType, TMessageSeverity } from 'engine/protocol/enums';
+import { SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { SamplingStore, SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
 import type { Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
-import { notWritable } from '../storage/database-file';
 import { managerError, type NamedUnit, nameIn } from './device-events';
 import { SamplingRun } from './sampling-run';
-
-const kNeededSpace = 100e6;
 
 /** Why a run cannot begin. */
 interface Refusal {
@@ -79,7 +74,7 @@ export class Sampler {
   start(request: SamplingStart): SamplingAnswer | Promise<SamplingAnswer> {
     if (this.runs.has(request.store)) return { type: 'RECORDING_STARTED' };
     const store = this.stores.get(request.store);
-    const refusal = this.refusal(request, store);
+    const refusal = this.refusal(request);
     if (refusal) {
       // Behind the answer, which leaves when this call has returned.
       queueMicrotask(() => this.tellRefusal(request, store, refusal));
@@ -136,8 +131,17 @@ export class Sampler {
       unit.state.sampledBy = { store: store.number, group: request.group, isPreview: request.isPreview };
       this.rack.changed(unit);
     }
-    if (run.isRecorded) this.tellOfMissing(request, store);
+    if (run.isRecorded) {
+      this.tellOfMissing(request, store);
+      void this.askForRoom(run, store);
+    }
     return run;
+  }
+
+  /** The answer comes while the page prepares the run. A drive that is late with it is no reason not to begin. */
+  private async askForRoom(run: SamplingRun, store: SamplingStore): Promise<void> {
+    const refusal = await store.whyNotToBegin();
+    if (refusal !== undefined && !run.hasBegun) run.fail(refusal);
   }
 
   /** Units that the page has not seen either: it plans nothing for them, and the others record without them. */
@@ -150,8 +154,8 @@ export class Sampler {
     }
   }
 
-  private refusal(request: SamplingStart, store: SamplingStore): Refusal | undefined {
-    const { plan, group, isPreview, recordMode } = request;
+  private refusal(request: SamplingStart): Refusal | undefined {
+    const { plan, group, isPreview } = request;
     if (plan.devices.length === 0) return { reason: 'No device has been added to this recording.' };
     const units = this.unitsOf(request);
     if (units.length === 0) return this.nothingToSample(plan);
@@ -170,7 +174,7 @@ export class Sampler {
       const text = unit.refusal(plan.inputs.filter(({ serial }) => serial === unit.serial));
       if (text) return { reason: text };
     }
-    return recordMode === RecordMode.kMonitor ? undefined : noRoom(store.filePath);
+    return undefined;
   }
 
   /** A recording whose devices are all away has no inputs either. */
@@ -201,17 +205,5 @@ export class Sampler {
   private unitsOf({ plan }: SamplingStart): Unit[] {
     const serials = new Set(plan.inputs.map(({ serial }) => serial));
     return [...serials].flatMap(serial => this.rack.find(serial) ?? []);
-  }
-}
-
-function noRoom(file: string | undefined): Refusal | undefined {
-  if (file === undefined) return undefined;
-  try {
-    fs.accessSync(file, fs.constants.W_OK);
-    const { bavail, bsize } = fs.statfsSync(path.dirname(file));
-    if (bavail * bsize >= kNeededSpace) return undefined;
-    return { reason: `There is less than 100 MB left on the drive of ${file}. Free some space and start again.` };
-  } catch {
-    return { reason: notWritable(file) };
   }
 }

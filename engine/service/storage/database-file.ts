@@ -37,9 +37,7 @@ export class DatabaseFile {
   private readonly birth: Birth | undefined;
   /** Its last use has failed: another file may stand in its place. */
   private isDoubtful = false;
-  /** Fails while the drive does not answer, since whoever asks it would wait for it. */
-  checkDrive: () => void = () => {};
-  /** A commit is about to begin, or over: until then nobody else can do anything in this thread, however long that takes. */
+  /** A commit is about to begin, or over: it takes as long as the drive wants. */
   onCommit: (isUnderWay: boolean) => void = () => {};
 
   private constructor(
@@ -73,8 +71,8 @@ export class DatabaseFile {
     else FileLock.take(file).release();
   }
 
-  /** Fails when the file is there. It appears under its name only when it is complete. */
-  static create(file: string): DatabaseFile {
+  /** Fails when the file is there. It appears under its name only when it is complete, with what `fill` puts in. */
+  static create(file: string, fill: (connection: Database.Database) => void = () => {}): DatabaseFile {
     if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');
     try {
       makeFolderFor(file);
@@ -85,7 +83,9 @@ export class DatabaseFile {
     const unfinished = `${file}.tmp`;
     try {
       fs.rmSync(unfinished, { force: true });
-      makeDatabase(unfinished).close();
+      const connection = makeDatabase(unfinished);
+      fill(connection);
+      finishDatabase(connection, unfinished);
       giveName(unfinished, file);
       return new DatabaseFile(file, lock, connect(file, false), false);
     } catch (error) {
@@ -194,7 +194,6 @@ export class DatabaseFile {
 
   private connect(): Database.Database {
     if (this.isClosed) throw new ZorbelError('The file is not open.', 'CLOSED');
-    this.checkDrive();
     this.connection ??= this.reconnect();
     if (this.kept) this.kept.touch();
     else this.kept = this.memory?.keep(this.mostBytes(), () => this.rest());
@@ -253,16 +252,32 @@ export function giveName(file: string, name: string): void {
   fs.renameSync(file, name);
 }
 
-/** An empty file of ours, in one commit. */
+/**
+ * Begins a file of ours. Nobody sees it before it is finished and gets its name, so nothing needs to be brought back, and its drive
+ * has to be waited for only once.
+ */
 export function makeDatabase(file: string): Database.Database {
   const connection = new Database(file);
   connection.pragma(`page_size = ${kPageSize}`);
   connection.pragma('auto_vacuum = incremental');
-  connection.pragma('journal_mode = delete');
+  connection.pragma('journal_mode = off');
+  connection.pragma('synchronous = off');
   connection.pragma(`application_id = ${kApplicationId}`);
   connection.pragma(`user_version = ${kFileVersion}`);
-  connection.exec(`begin; ${kSchema} commit`);
+  connection.exec(`begin; ${kSchema}`);
   return connection;
+}
+
+/** The drive has all of it when this returns. */
+export function finishDatabase(connection: Database.Database, file: string): void {
+  connection.exec('commit');
+  connection.close();
+  const descriptor = fs.openSync(file, 'r+');
+  try {
+    fs.fsyncSync(descriptor);
+  } finally {
+    fs.closeSync(descriptor);
+  }
 }
 
 function connect(file: string, isReadOnly: boolean): Database.Database {

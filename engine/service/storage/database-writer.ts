@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import type Database from 'better-sqlite3';
-import { describe, makeDatabase } from './database-file';
+import { describe, finishDatabase, makeDatabase } from './database-file';
 
 /** "end" makes the disk have all of it; "give up" removes it. */
 export type WriteStep = { begin: string } | { table: string; rows: unknown[][] } | 'end' | 'give up';
@@ -25,10 +25,6 @@ export class DatabaseWriter {
     this.file = file;
     fs.rmSync(file, { force: true });
     this.connection = makeDatabase(file);
-    // Nobody sees the file before its end, so nothing needs to be brought back.
-    this.connection.pragma('journal_mode = off');
-    this.connection.pragma('synchronous = off');
-    this.connection.exec('begin');
   }
 
   private insert(table: string, rows: unknown[][]): void {
@@ -39,14 +35,9 @@ export class DatabaseWriter {
   }
 
   private end(): void {
-    this.connection?.exec('commit');
-    this.close();
-    const descriptor = fs.openSync(this.file, 'r+');
-    try {
-      fs.fsyncSync(descriptor);
-    } finally {
-      fs.closeSync(descriptor);
-    }
+    const { connection } = this;
+    this.connection = undefined;
+    if (connection) finishDatabase(connection, this.file);
   }
 
   private giveUp(): void {

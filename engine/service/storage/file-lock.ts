@@ -4,7 +4,7 @@ import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
 import { identityOf } from './project-paths';
 
-const kEnding = '.lock';
+export const kLockEnding = '.lock';
 
 /**
  * Keeps other programs out of a file. The lock is held by the system on a file beside it, so it ends with the process,
@@ -19,7 +19,7 @@ export class FileLock {
 
   /** Stands still for at most `patience` milliseconds while another process has the lock, and fails then. */
   static take(file: string, patience = 0): FileLock {
-    const lockPath = file + kEnding;
+    const lockPath = file + kLockEnding;
     let connection: Database.Database | undefined;
     try {
       removeForeign(lockPath);
@@ -51,7 +51,7 @@ export class FileLock {
   /** The system forgets the locks of a drive that was away. Fails when somebody else has the file by now. */
   renew(): FileLock {
     if (identityOf(this.path) === this.place) return this;
-    const lock = FileLock.take(this.path.slice(0, -kEnding.length));
+    const lock = FileLock.take(this.path.slice(0, -kLockEnding.length));
     this.connection.close();
     return lock;
   }

@@ -11,6 +11,7 @@ import {
   type OpenedRecording,
 } from 'engine/protocol/file-messages';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
+import type { FromFiles } from '../files-thread/messages';
 import type { MemoryBudget } from '../memory-budget';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
@@ -20,8 +21,7 @@ import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
-import { DatabaseFile, describe, giveName, isBusy, movedOrRemoved } from './database-file';
-import { Drives } from './drives';
+import { DatabaseFile, describe, giveName, isBusy, movedOrRemoved, notWritable } from './database-file';
 import { importRecording } from './import-recording';
 import { OpenFile } from './open-file';
 import { freeFileName, identityOf, isSameFile, isWritable, makeFolderFor, resolveRecording } from './project-paths';
@@ -41,6 +41,8 @@ const kMostSecondsBetweenTries = 10;
 const kMostBytesWaiting = os.totalmem() / 8;
 /** Milliseconds at the end of the program for what another one holds up. */
 const kPatienceAtTheEnd = 10_000;
+/** Bytes on the drive without which nothing begins to be recorded. */
+const kNeededSpace = 100e6;
 
 interface Entry {
   file: OpenFile;
@@ -60,6 +62,8 @@ interface Entry {
 /**
  * The files in use. Each is open once, whoever uses it; it closes when neither the page nor a sampling run needs it, and
  * everything that was recorded is in it. What cannot be written waits in memory, and goes there as soon as that can be.
+ *
+ * Everything here waits for the drives, however long they take: it belongs into a thread that has nothing else to do.
  */
 export class Files {
   private readonly entries = new Map<number, Entry>();
@@ -67,24 +71,14 @@ export class Files {
   /** Paths that were asked for in vain: a project has a recording there, whose file may come back. */
   private readonly missing = new Set<string>();
   private lastNumber = 0;
-  private drives: Drives | undefined;
-  private onWriting: (file: string | undefined) => void = () => {};
 
   constructor(
     private readonly service: Service,
     private readonly stores: Stores,
     private readonly memory: MemoryBudget,
+    private readonly tell: (message: FromFiles) => void,
   ) {
     this.cache = new ChunkCache(memory);
-  }
-
-  /**
-   * From now on no silent drive holds up others, unless it falls silent in the middle of a commit: `onWriting` is told the
-   * file before each, and nothing after it. Tests do without: there, samples are in the file when the clock has moved on.
-   */
-  watchDrives(onWriting: (file: string | undefined) => void): void {
-    this.drives = new Drives();
-    this.onWriting = onWriting;
   }
 
   get(number: number): OpenFile {
@@ -112,6 +106,20 @@ export class Files {
   /** The page knows a file by it since a service that died. No other file gets it, also while that one cannot be opened. */
   keepNumber(number: number): void {
     this.lastNumber = Math.max(this.lastNumber, number);
+  }
+
+  /** Why nothing can be recorded into this file, if so. */
+  whyNotToBegin(number: number): string | undefined {
+    const file = this.entries.get(number)?.file.database.path;
+    if (file === undefined) return undefined;
+    try {
+      fs.accessSync(file, fs.constants.W_OK);
+      const { bavail, bsize } = fs.statfsSync(path.dirname(file));
+      if (bavail * bsize >= kNeededSpace) return undefined;
+      return `There is less than 100 MB left on the drive of ${file}. Free some space and start again.`;
+    } catch {
+      return notWritable(file);
+    }
   }
 
   /** What the page has changed, and what samples have waited to get into the file since their run is over. */
@@ -152,7 +160,7 @@ export class Files {
     this.entries.clear();
   }
 
-  /** At the end of the program, when nothing samples any more and nobody else waits for this thread. */
+  /** At the end of the program, when nothing samples any more. */
   closeAll(): void {
     this.leaveAll();
     const end = performance.now() + kPatienceAtTheEnd;
@@ -168,21 +176,14 @@ export class Files {
       // What is open without need could not be closed. What has waited may have been written by a save since.
       const isDue = entry.blocks.isChanged || entry.waitsFor > 0 || !(entry.isWanted || entry.store.isHeld);
       if (!isDue || --entry.untilNextTry >= 0) continue;
-      const { path: file } = entry.file.database;
-      if (this.drives) this.drives.whenReady(driveOf(entry), file, entry, () => this.writeSamplesOf(entry));
-      else this.writeSamplesOf(entry);
-      try {
-        this.drives?.check(driveOf(entry), file);
-      } catch (error) {
-        this.keepWaiting(entry, error as Error);
-      }
+      this.writeSamplesOf(entry);
     }
   }
 
   private writeSamplesOf(entry: Entry): void {
     const { file, blocks } = entry;
-    if (this.entries.get(file.number) !== entry) return;
     const { path: name } = file.database;
+    const begun = performance.now();
     try {
       // A deleted file could still be written, into nothing.
       if (!fs.existsSync(name)) throw movedOrRemoved(name);
@@ -192,10 +193,11 @@ export class Files {
       return;
     }
     if (entry.waitsFor >= kSecondsUntilTold) {
-      tell(entry, `${name} can be written again. Everything that was recorded meanwhile is in it.`);
+      this.warn(entry, `${name} can be written again. Everything that was recorded meanwhile is in it.`);
     }
     entry.waitsFor = 0;
-    entry.untilNextTry = 0;
+    // A slow drive has as much time for those who read as for what is recorded.
+    entry.untilNextTry = Math.floor((performance.now() - begun) / 1000);
     entry.store.lastingWarning = undefined;
     this.tryToClose(entry);
   }
@@ -206,11 +208,16 @@ export class Files {
     entry.untilNextTry = Math.min(Math.floor(waitedFor / 10), kMostSecondsBetweenTries - 1);
     entry.waitsFor += 1 + entry.untilNextTry;
     if (blocks.unwrittenBytes > kMostBytesWaiting) {
-      store.onWriteFailure?.(message);
+      this.tell({ kind: 'not written', store: store.number, message });
     } else if (waitedFor < kSecondsUntilTold && entry.waitsFor >= kSecondsUntilTold) {
       store.lastingWarning = `${message} What is recorded waits in memory until it can be written. Do not end the program before.`;
-      tell(entry, store.lastingWarning);
+      this.warn(entry, store.lastingWarning);
     }
+  }
+
+  private warn(entry: Entry, message: string): void {
+    this.tell({ kind: 'warning', store: entry.store.number, message, takesBack: entry.told });
+    entry.told = message;
   }
 
   /** Nothing when the file is damaged: whoever reads the damaged part is told. */
@@ -287,13 +294,13 @@ export class Files {
   /** The copy stands under its name when it is whole. The file stays open until then. */
   async copy(number: number, target: string, calculator: Calculator, options: CopyOptions = {}): Promise<void> {
     const { file, blocks, store } = this.entry(number);
-    const letGo = store.hold();
+    store.hold();
     try {
       const unfinished = `${target}.tmp`;
       await copyRecording(file.database, blocks, unfinished, calculator, options);
       giveName(unfinished, target);
     } finally {
-      letGo();
+      store.letGo();
     }
   }
 
@@ -395,15 +402,8 @@ export class Files {
   }
 
   private createWith(file: string, structure: string): OpenedFile {
-    const database = DatabaseFile.create(file);
-    try {
-      database.transaction(() => database.prepare('insert into structure (id, text) values (1, ?)').run(structure));
-    } catch (error) {
-      database.close();
-      fs.rmSync(file, { force: true });
-      throw error;
-    }
-    return this.add(database);
+    const sql = 'insert into structure (id, text) values (1, ?)';
+    return this.add(DatabaseFile.create(file, connection => connection.prepare(sql).run(structure)));
   }
 
   /** A copy that was made for the project, and goes when it cannot be opened. */
@@ -428,16 +428,16 @@ export class Files {
         blocks.need(needed);
         this.tidy(blocks, kTidyWhileSaving);
       };
-      const store: Store = new Store(number, this.service, this.stores.scratch, database, blocks, shifted, () => {
+      const store: Store = new Store(number, this.stores.scratch, blocks, shifted, () => {
         const entry = this.entries.get(number);
         if (entry) this.tryToClose(entry);
       });
       const identity = identityOf(database.path);
       const entry = { file, identity, blocks, store, isWanted: true, waitsFor: 0, untilNextTry: 0, told: undefined };
-      database.checkDrive = () => this.drives?.check(driveOf(entry), database.path);
-      database.onCommit = isUnderWay => this.onWriting(isUnderWay ? database.path : undefined);
+      database.onCommit = isUnderWay => this.tell({ kind: 'at', file: isUnderWay ? database.path : undefined });
       this.entries.set(number, entry);
       this.stores.add(store);
+      this.tell({ kind: 'opened', store: number, path: database.path, last: lastNumbers(blocks) });
       return opened(file);
     } catch (error) {
       database.close();
@@ -497,6 +497,7 @@ export class Files {
     blocks.write();
     this.entries.delete(file.number);
     this.stores.remove(file.number);
+    this.tell({ kind: 'closed', store: file.number });
     file.database.close();
     if (failure) throw failure;
   }
@@ -528,7 +529,9 @@ export class Files {
       throw failure ?? error; // a folder that cannot be changed refuses the locks too
     }
     for (const { file } of this.entries.values()) {
-      if (moved.includes(file.database)) this.service.send(kFileMoved, opened(file));
+      if (!moved.includes(file.database)) continue;
+      this.tell({ kind: 'moved', store: file.number, path: file.database.path });
+      this.service.send(kFileMoved, opened(file));
     }
   }
 
@@ -551,13 +554,15 @@ export class Files {
   }
 }
 
-function tell(entry: Entry, message: string): void {
-  entry.store.warn(message, entry.told);
-  entry.told = message;
+/** Of a damaged file nobody needs them: whoever wants to record into it is told. */
+function lastNumbers(blocks: FileBlocks): { block: number; comment: number } {
+  try {
+    const { block, comment } = blocks.last;
+    return { block, comment };
+  } catch {
+    return { block: 0, comment: -1 };
+  }
 }
-
-/** The part of the identity that all files of a drive share. */
-const driveOf = ({ identity }: Pick<Entry, 'identity'>): string => identity?.split(':')[0] ?? '';
 
 function removeIfPossible(file: string): void {
   try {

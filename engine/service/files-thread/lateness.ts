@@ -1,0 +1,55 @@
+import type { Clock } from '../clock';
+
+/** Milliseconds for which the files may be behind before somebody is told. */
+const kPatience = 3000;
+/** For so long they must have kept up before that is over: a slow drive is late again and again. */
+const kEvenAgain = 60_000;
+
+/** Of what was handed over and is not taken yet. */
+interface Waiting {
+  since: number;
+  bytes: number;
+}
+
+/** Knows how far the files are behind, and says once that they are, with the file that is being written. */
+export class Lateness {
+  private readonly waiting: Waiting[] = [];
+  private file: string | undefined;
+  private told: string | undefined;
+  private lateAt = Number.NEGATIVE_INFINITY;
+
+  /** `tell` gets nothing when they have kept up for a while. */
+  constructor(
+    private readonly clock: Clock,
+    private readonly tell: (file: string | undefined) => void,
+  ) {
+    clock.every(1000, () => this.look());
+  }
+
+  get bytesWaiting(): number {
+    return this.waiting.reduce((sum, { bytes }) => sum + bytes, 0);
+  }
+
+  handedOver(bytes: number): void {
+    this.waiting.push({ since: this.clock.now(), bytes });
+  }
+
+  taken(messages: number): void {
+    this.waiting.splice(0, messages);
+  }
+
+  /** The file that is about to be written. */
+  at(file: string | undefined): void {
+    this.file = file ?? this.file;
+  }
+
+  private look(): void {
+    const now = this.clock.now();
+    const [oldest] = this.waiting;
+    if (oldest && now - oldest.since > kPatience) this.lateAt = now;
+    const isLate = now - this.lateAt < (this.told === undefined ? kPatience : kEvenAgain);
+    if (isLate === (this.told !== undefined) || (isLate && this.file === undefined)) return;
+    this.told = isLate ? this.file : undefined;
+    this.tell(this.told);
+  }
+}

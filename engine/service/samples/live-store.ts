@@ -1,0 +1,203 @@
+import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
+import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
+import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
+import type { UnitValues } from 'engine/protocol/types';
+import { type Level, samplesBeforeTick } from 'engine/samples/levels';
+import { completeTicks, MemorySeries } from 'engine/samples/memory-series';
+import { SamplePiece } from 'engine/samples/sample-piece';
+import type { Sampled } from '../files-thread/messages';
+import type { Service } from '../service';
+import type { BlockWriter, DeviceComment, SamplingStore } from './block-writer';
+
+/** What a view that follows a recording asks for is seldom older. At least two pieces of each level are kept, a minute at 1 kHz. */
+const kSecondsKept = 10;
+
+/** The highest that a file has had: no number comes twice. */
+export interface StoredNumbers {
+  block: number;
+  comment: number;
+}
+
+export interface LiveStoreOwner {
+  readonly service: Service;
+  handOver(message: Sampled, transferred?: ArrayBuffer[]): void;
+  whyNotToBegin(): Promise<string | undefined>;
+}
+
+/** Tells the page of everything that is sampled into a store, as it happens, and hands it over to whoever has the files. */
+export class LiveStore implements SamplingStore {
+  onWriteFailure: ((message: string) => void) | undefined;
+  /** Set by the page for data to come; the units of a block are those at its beginning. */
+  units: Record<string, UnitValues> = {};
+  /** Of the block that was sampled last. */
+  private newest: { block: number; series: readonly MemorySeries[] } | undefined;
+  /** Blocks that could not begin in their file. */
+  private readonly refused = new Set<number>();
+  private lastInMemory = 0;
+  private lastComment: number;
+
+  constructor(
+    readonly number: number,
+    public filePath: string | undefined,
+    private readonly stored: StoredNumbers | undefined,
+    private readonly owner: LiveStoreOwner,
+  ) {
+    this.lastComment = stored?.comment ?? -1;
+  }
+
+  whyNotToBegin(): Promise<string | undefined> {
+    return this.owner.whyNotToBegin();
+  }
+
+  begin(setup: BlockSetup): BlockWriter {
+    const channels = setup.channels.map(channel => {
+      const unit = this.units[channel.id];
+      return unit ? { ...channel, unit } : channel;
+    });
+    const isRecorded = (setup.flags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
+    const number = isRecorded && this.stored ? ++this.stored.block : --this.lastInMemory;
+    const block: RecordedBlock = { ...setup, channels, number, ticks: 0, isFilling: true };
+    const series = channels.map(
+      ({ samplesPerTick }) => new MemorySeries(Math.ceil((kSecondsKept / setup.secsPerTick) * samplesPerTick)),
+    );
+    this.newest = { block: number, series };
+    this.tell(SysEventType.kOnRecordStart, { kind: 'begun', block });
+    this.owner.handOver({ kind: 'begin block', store: this.number, block: { ...block }, isRecorded });
+    return new LiveWriter(this, this.owner, block, series, isRecorded);
+  }
+
+  hold(): () => void {
+    this.owner.handOver({ kind: 'hold', store: this.number });
+    let isHeld = true;
+    return () => {
+      if (isHeld) this.owner.handOver({ kind: 'let go', store: this.number });
+      isHeld = false;
+    };
+  }
+
+  raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>): void {
+    this.owner.service.send(kDatasetEvent, { store: this.number, type, data });
+  }
+
+  tell(type: SysEventType, change: BlockChange): void {
+    this.owner.service.send(kDatasetEvent, { store: this.number, type, change });
+  }
+
+  /** The user is told beside the recording, whether or not it is being sampled, in place of what is no longer so. */
+  warn(message: string, takesBack?: string): void {
+    this.raise(SysEventType.kOnDeviceEvent, {
+      type: 'device event',
+      flags: TMessageFlags.kMessageDeviceError,
+      severity: TMessageSeverity.kMessageWarn,
+      deviceEvent: DeviceEvent.kNoDeviceEvent,
+      alertFlags: 0,
+      message,
+      deviceName: '',
+      streamInDevice: {},
+      onceOnly: message,
+      takesBack,
+    });
+  }
+
+  /** What was recorded cannot get into its file, or not even begin there. */
+  notWritten(message: string, block: number | undefined): void {
+    if (block !== undefined) this.refused.add(block);
+    this.onWriteFailure?.(message);
+  }
+
+  isRefused(block: number): boolean {
+    return this.refused.has(block);
+  }
+
+  /** Odd, since the page gives the even ones. */
+  nextCommentNumber(): number {
+    this.lastComment += 2;
+    return this.lastComment;
+  }
+
+  /** Nothing when some of it is only where the files are. */
+  read({ block, place, first, end }: PieceRef, level: Level, from: number, count: number): Float32Array | undefined {
+    const series = this.newest?.block === block ? this.newest.series[place] : undefined;
+    // The coarse levels of a piece from a block's middle are made where the files are.
+    if (!series || first > 0) return undefined;
+    const piece = new SamplePiece(series, 0, end);
+    const items = new Float32Array(Math.max(0, Math.min(count, piece.itemCount(level) - from)));
+    return piece.read(level, from, items.length, items).hitDiscarded ? undefined : items;
+  }
+
+  readAround(ref: PieceRef, sample: number, reach: number): { start: number; samples: Float32Array } | undefined {
+    const start = Math.max(0, sample - reach);
+    const samples = this.read(ref, 1, start, sample + reach + 1 - start);
+    return samples && { start, samples };
+  }
+}
+
+class LiveWriter implements BlockWriter {
+  private readonly rates: number[];
+  /** What has come since the last time that samples were handed over. */
+  private readonly news: Float32Array[][];
+
+  constructor(
+    private readonly store: LiveStore,
+    private readonly owner: LiveStoreOwner,
+    readonly block: RecordedBlock,
+    private readonly series: readonly MemorySeries[],
+    private readonly isRecorded: boolean,
+  ) {
+    this.rates = block.channels.map(({ samplesPerTick }) => samplesPerTick);
+    this.news = series.map(() => []);
+  }
+
+  append(channel: number, samples: Float32Array): void {
+    this.series[channel]?.append(samples);
+    this.news[channel]?.push(samples.slice());
+  }
+
+  publish(): void {
+    const ticks = completeTicks(this.series, this.rates);
+    if (ticks > this.block.ticks) {
+      this.block.ticks = ticks;
+      const newest = Float32Array.from(this.series, (source, place) =>
+        new SamplePiece(source, 0, undefined).sample(samplesBeforeTick(ticks, this.rates[place] as number) - 1),
+      );
+      this.store.tell(SysEventType.kOnSamplingUpdate, { kind: 'grown', block: this.block.number, ticks, newest });
+    }
+    this.handOver();
+  }
+
+  comment({ tick, deviceInfo, ...made }: DeviceComment): void {
+    if (!this.isRecorded) return;
+    const id = this.store.nextCommentNumber();
+    const comment = { ...made, id, blockIndex: 0, offsetInBlock: tick, block: this.block.number, tick };
+    const info = deviceInfo && { deviceInfo };
+    this.store.tell(SysEventType.kOnAnnotationEvent, { kind: 'commented', block: this.block.number, comment, info });
+    this.owner.handOver({ kind: 'comment', store: this.store.number, comment });
+  }
+
+  end(): void {
+    this.handOver();
+    for (const one of this.series) one.finish();
+    const { block } = this;
+    block.ticks = completeTicks(this.series, this.rates);
+    block.isFilling = false;
+    const isKept = this.isRecorded && !this.store.isRefused(block.number);
+    this.store.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: block.number, ticks: block.ticks, isKept });
+    this.owner.handOver({ kind: 'end block', store: this.store.number });
+  }
+
+  private handOver(): void {
+    const counts = this.news.map(pieces => pieces.reduce((sum, { length }) => sum + length, 0));
+    const total = counts.reduce((sum, count) => sum + count, 0);
+    if (total === 0) return;
+    const samples = new Float32Array(total);
+    let at = 0;
+    for (const pieces of this.news) {
+      for (const piece of pieces.splice(0)) {
+        samples.set(piece, at);
+        at += piece.length;
+      }
+    }
+    this.owner.handOver({ kind: 'samples', store: this.store.number, counts, samples }, [samples.buffer]);
+  }
+}

@@ -1,0 +1,107 @@
+import { ZorbelError } from 'engine/protocol/error';
+import { kCloseMemory, kOpenMemory, kReadAround, kReadItems, kSetNextUnits } from 'engine/protocol/sample-messages';
+import { joinItems } from 'engine/samples/join-items';
+import type { FromFiles, Sampled } from '../files-thread/messages';
+import { kOnward, type Service } from '../service';
+import type { SamplingStores } from './block-writer';
+import { LiveStore, type StoredNumbers } from './live-store';
+
+/**
+ * The stores as devices and whoever follows them see them: nothing here waits for a drive. Everything sampled is handed over to
+ * the files' half, which has the same stores and keeps what belongs into files; the newest samples stay here, too.
+ */
+export class LiveStores implements SamplingStores {
+  private readonly stores = new Map<number, LiveStore>();
+  private readonly questions = new Map<number, (refusal: string | undefined) => void>();
+  private lastQuestion = 0;
+
+  constructor(
+    private readonly service: Service,
+    private readonly handOver: (message: Sampled, transferred?: ArrayBuffer[]) => void,
+  ) {
+    service.take(kOpenMemory, ({ store }) => {
+      this.add(store, undefined, undefined);
+      return kOnward;
+    });
+    service.take(kCloseMemory, ({ store }) => {
+      this.remove(store);
+      return kOnward;
+    });
+    service.take(kSetNextUnits, ({ store, units }) => {
+      const live = this.stores.get(store);
+      if (live) live.units = units;
+    });
+    service.answer(kReadItems, ({ reads }) => {
+      const found = reads.map(({ piece, level, first, count }) =>
+        this.stores.get(piece.store)?.read(piece, level, first, count),
+      );
+      if (!found.every(items => items !== undefined)) return kOnward;
+      return {
+        items: joinItems(found),
+        counts: found.map(({ length }) => length),
+        hitDiscarded: found.map(() => false),
+      };
+    });
+    service.answer(kReadAround, ({ places, reach }) => {
+      const found = places.map(({ piece, sample }) => this.stores.get(piece.store)?.readAround(piece, sample, reach));
+      if (!found.every(part => part !== undefined)) return kOnward;
+      return { starts: found.map(({ start }) => start), samples: found.map(({ samples }) => samples) };
+    });
+    // The page that numbered them is gone.
+    service.onPageGone(() => {
+      for (const store of [...this.stores.keys()]) if (store < 0) this.remove(store);
+    });
+  }
+
+  get(number: number): LiveStore {
+    const store = this.stores.get(number);
+    if (!store) throw new ZorbelError('The recording is not open.', 'CLOSED');
+    return store;
+  }
+
+  find(number: number): LiveStore | undefined {
+    return this.stores.get(number);
+  }
+
+  /** News of the half that has the files. */
+  take(message: FromFiles): void {
+    switch (message.kind) {
+      case 'opened':
+        this.add(message.store, message.path, message.last);
+        return;
+      case 'closed':
+        this.remove(message.store);
+        return;
+      case 'moved':
+        this.get(message.store).filePath = message.path;
+        return;
+      case 'warning':
+        this.find(message.store)?.warn(message.message, message.takesBack);
+        return;
+      case 'not written':
+        // Whoever hands something over goes on first.
+        queueMicrotask(() => this.find(message.store)?.notWritten(message.message, message.block));
+        return;
+      case 'why not to begin':
+        this.questions.get(message.question)?.(message.refusal);
+        this.questions.delete(message.question);
+    }
+  }
+
+  /** Without a path nothing of it is ever in a file. */
+  private add(number: number, path: string | undefined, last: StoredNumbers | undefined): void {
+    if (this.stores.has(number)) return;
+    const { service, handOver } = this;
+    const whyNotToBegin = () =>
+      new Promise<string | undefined>(resolve => {
+        const question = ++this.lastQuestion;
+        this.questions.set(question, resolve);
+        handOver({ kind: 'why not to begin', store: number, question });
+      });
+    this.stores.set(number, new LiveStore(number, path, last, { service, handOver, whyNotToBegin }));
+  }
+
+  private remove(number: number): void {
+    this.stores.delete(number);
+  }
+}
