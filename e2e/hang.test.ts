@@ -30,6 +30,18 @@ test('an engine that stands still is noticed, and a restarted window has another
   expect(findEngine(app.process.pid)).not.toBe(engine);
 });
 
+test('a program that cannot close because the engine stands still can be closed all the same', async () => {
+  const app = await startApp();
+  await app.page.waitForFunction('__varn.project?.getActiveRecording()?.canSample'); // nothing is searched any more
+  process.kill(findEngine(app.process.pid) ?? 0, 'SIGSTOP');
+  await app.clickClose();
+  const notice = await app.window('/notice.html');
+  await app.seeText('It was about to close.', notice);
+  await app.picture('notice-closing', notice);
+  await app.click('Close', 'button', notice);
+  await app.ended();
+});
+
 test('a browser that is ready before the program has loaded gets its page', async () => {
   const slowLoad = `export async function load(url, context, next) {
     if (url.includes('/chunks/program-')) await new Promise(resolve => setTimeout(resolve, 8000));

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -254,6 +255,32 @@ test('a device of a plug-in outlives window and engine, and says why it is away'
   await app.seeText('The plug-in of this device does not run.');
   await app.picture('plugins-device-away');
 }, 600_000);
+
+test('the program closes at once, also while a plug-in reads from an instrument that is silent', async () => {
+  const data = makeData();
+  const port = path.join(data, 'port');
+  execFileSync('mkfifo', [port]);
+  const silent = `
+    require('node:fs').createReadStream(${JSON.stringify(port)}, { flags: 'r+' }).resume();
+    return [{ modelName: 'Silent', serial: 'SILENT-1', inputs: [{ name: 'Level' }] }];`;
+  const text = `exports.getDeviceClasses = () => [{
+    getDeviceClassName: () => 'Silent',
+    getDeviceModels() { ${silent} },
+    sample: () => 0,
+  }];`;
+  put(data, 'Devices/Silent/Silent.js', text);
+  const app = await startApp({ data });
+  await authorize(app, 'Silent');
+  const devices = '__varn.project.devices';
+  const isFound = `${devices}.all.some(({ info }) => info.serial === 'SILENT-1')`;
+  await app.until(async () => {
+    await app.page.evaluate(`${devices}.searchForDevices()`);
+    return app.page.evaluate(isFound);
+  }, 'the instrument');
+  const begin = performance.now();
+  await app.stop();
+  expect(performance.now() - begin).toBeLessThan(20_000);
+});
 
 test('a plug-in in which the window hangs is left out when that is restarted', async () => {
   const data = makeData();

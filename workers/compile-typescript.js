@@ -21,7 +21,7 @@ const usesNode = fs
 const libraries = path.join(path.dirname(fileURLToPath(import.meta.url)), 'plug-in-libraries.d.ts');
 
 const options = {
-  target: 'es2022',
+  target: 'es2023',
   module: 'commonjs',
   moduleResolution: 'bundler',
   esModuleInterop: true,

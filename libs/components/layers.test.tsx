@@ -6,6 +6,7 @@ import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FocusInput } from './focus-input';
 import { ModalType } from './hoc/modal-size';
 import { withModal } from './hoc/with-modal';
 import { withPopup } from './hoc/with-popup';
@@ -126,6 +127,26 @@ test('a press outside closes a popup that lets it through, but not from a popup 
   await userEvent.click(screen.getByText('page'));
   expect(outer.onClose.mock.calls).toEqual([[false]]);
 });
+
+test.each([true, false])(
+  'what is typed in a popup is taken by a press outside, passed through or not: %s',
+  async passes => {
+    const heard: string[] = [];
+    const draw = (show: boolean) => (
+      <>
+        <button type="button">page</button>
+        <Popup show={show} passthroughMouseEvents={passes} close={{ onClose: () => rerender(draw(false)) }}>
+          <FocusInput initialValue="ECG" commitOnUnmount={false} onValueCommitted={text => heard.push(text)} />
+        </Popup>
+      </>
+    );
+    const { rerender } = renderInTheme(draw(true));
+    await userEvent.type(screen.getByRole('textbox'), ' 2');
+    const cover = document.querySelector('[style*="opacity: 0"]') as Element;
+    await userEvent.click(passes ? screen.getByText('page') : cover);
+    expect([heard, screen.queryByRole('textbox')]).toEqual([['ECG 2'], null]);
+  },
+);
 
 const Failing = () => {
   throw new TypeError('No signal');

@@ -3,11 +3,12 @@
  * closes the topmost one, once for each press of the key, and no other part of the program gets that key. A press of the
  * mouse closes what it lies outside of, from the top down to the layer that it lies in.
  *
- * What opens for the user to answer gets the keyboard, and the press that opened it does not take that away again. When it
+ * What opens for the user to answer gets the keyboard, also from another window of the program, and the press that opened it does not take that away again. When it
  * closes, the element that had the keyboard before gets it back. A layer that never had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { constrainTab } from './focus-in-layers';
+import { settleTyping } from './settle-typing';
 
 export interface Layer {
   /** All that the layer draws, a cover over the page included. */
@@ -37,6 +38,13 @@ const kBuilderGraph = '[class*="custom-calculation-builder__GraphContainer"]';
 /** Where it is no layer itself, it closes by its own means, and everything else stays open. */
 const kCalculationInfo = '[aria-labelledby="Calculation Info"], [aria-label="Calculation Info"]';
 
+let comeToFront = () => {};
+
+/** How this window gets the keyboard when another one of the program has it. */
+export function supplyComeToFront(supplied: () => void): void {
+  comeToFront = supplied;
+}
+
 class LayerStack {
   private layers: OpenLayer[] = [];
   /** What was on top when Escape went down. Fields inside may still take the key when it comes up again. */
@@ -56,6 +64,7 @@ class LayerStack {
     const { box, takesKeyboard } = layer.current;
     layer.tookKeyboard = takesKeyboard;
     if (!takesKeyboard) return;
+    if (this.page === document) comeToFront();
     this.lastMousePress?.preventDefault(); // the browser would move the focus to what was pressed
     const element = box?.();
     if (!element?.contains(this.page.activeElement)) element?.focus({ preventScroll: true });
@@ -145,11 +154,22 @@ class LayerStack {
     this.lastMousePress = event;
     if (event.detail < 2) this.firstPressed = (event.target as Element).closest('button, [role="button"]') ?? undefined;
     const target = event.target as Node;
+    this.settleBeside(target);
     for (const { current } of this.layers.toReversed()) {
       if (current.element()?.contains(target)) return;
       if (!current.anchor?.()?.contains(target)) current.close?.('outside-press', event);
     }
   };
+
+  /** The press may close the layer in which the user types, and the field would be gone before the focus leaves it. */
+  private settleBeside(target: Node): void {
+    const { activeElement: field } = this.page;
+    const typedIn = this.layers.find(({ current }) => current.element()?.contains(field))?.current;
+    if (!field || !typedIn || target === field || this.isAbove(field, target)) return;
+    const { element, box = element } = typedIn;
+    // What holds the field and was pressed itself is the ground around it.
+    if (!box()?.contains(target) || target.contains(field)) settleTyping(this.page);
+  }
 
   /**
    * The second click of a double click is not meant for what has come in the place of the button. Who clicks on means it, as to

@@ -115,6 +115,32 @@ test('what is refused stays in the field with its reason until the owner has a n
   expect(field.title).toBe('Must be between 0 and 10');
 });
 
+test('a number that is corrected leaves alone what was changed beside it, and is read in the unit chosen since', () => {
+  let settings = { offset: 0, unit: 'minutes', period: 1 };
+  const element = () => {
+    const shown = settings;
+    const change = (offset = Number.NaN) => {
+      settings = { ...shown, offset };
+    };
+    return <NumberInput ariaLabel="N" initialValue={shown.offset} unit={shown.unit} onValueChanged={change} />;
+  };
+  const { rerender } = renderInTheme(element());
+  const field = screen.getByLabelText('N');
+  const typeAndLeave = (value: string) => {
+    fireEvent.change(field, { target: { value } });
+    fireEvent.blur(field);
+  };
+  typeAndLeave('2 s 5');
+  settings = { ...settings, period: 8 };
+  rerender(element());
+  typeAndLeave('2 h');
+  expect(settings).toEqual({ offset: 0, unit: 'minutes', period: 8 });
+  settings = { ...settings, unit: 'hours' };
+  rerender(element());
+  fireEvent.keyDown(field, { key: 'Enter' });
+  expect(settings).toEqual({ offset: 2, unit: 'hours', period: 8 });
+});
+
 test('a dialog is not applied while it shows a number that was refused', async () => {
   vi.useRealTimers();
   const apply = vi.fn();

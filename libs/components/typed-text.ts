@@ -7,7 +7,8 @@
  * - It is handed over once: on Enter, when the field is left or goes away, and, where the field asks for it, when typing pauses.
  *   From then on the owner's value counts, whether the owner took the text, made something else of it, kept what it had, or
  *   went back by an undo. Only the spelling, as in "0.50", stays the user's until the field is left.
- * - Text that is refused stays with the reason until the user changes it or the owner has another value.
+ * - Text that is refused stays with the reason until the user changes it or the owner has another value. It is nobody's: the next key,
+ *   or Enter, begins anew with what the field shows by then, since the user may have changed something beside it first.
  */
 import { useEffect, useLayoutEffect, useReducer, useRef } from 'react';
 import { kCommitDelayMs } from './commit-delay';
@@ -42,13 +43,11 @@ export interface TypedText {
   drop(): void;
 }
 
-interface Typed {
-  text: string;
-  state: 'typed' | 'handed over' | 'refused';
-  refusal?: string;
-  /** To whoever owned the field at the first key. */
-  give: TypedTextOptions['handOver'];
-}
+type Typed =
+  /** `give` hands it to whoever owned the field at the first key. */
+  | { state: 'typed'; text: string; give: TypedTextOptions['handOver'] }
+  | { state: 'handed over'; text: string }
+  | { state: 'refused'; text: string; refusal: string };
 
 const isSameText = (text: string, ownersText: string) => text.trim() === ownersText.trim();
 
@@ -85,7 +84,7 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   useLayoutEffect(() => {
     // Some owners take each key as it is typed.
     const now = typed.current;
-    if (now?.text === options.ownersText) now.state = 'handed over';
+    if (now?.text === options.ownersText) typed.current = { state: 'handed over', text: now.text };
     settle(true);
   }, [options.ownersText]);
 
@@ -94,10 +93,11 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   const handOver = () => {
     const now = typed.current;
     if (!now || now.state === 'handed over') return;
-    const { text, give } = now;
+    const { text } = now;
     const refusal = latest.current.refusalOf?.(text);
-    if (refusal !== undefined) return change({ text, state: 'refused', refusal, give });
-    change({ text, state: 'handed over', give }, () => settle(false));
+    if (refusal !== undefined) return change({ state: 'refused', text, refusal });
+    const give = now.state === 'typed' ? now.give : latest.current.handOver;
+    change({ state: 'handed over', text }, () => settle(false));
     if (isOwners(text)) return;
     heard.current = text;
     give(text);
@@ -116,13 +116,13 @@ export function useTypedText(options: TypedTextOptions): TypedText {
     get state() {
       return typed.current?.state;
     },
-    refusal: typed.current?.refusal,
+    refusal: typed.current?.state === 'refused' ? typed.current.refusal : undefined,
     type(text) {
       const before = typed.current;
-      const give = before && before.state !== 'handed over' ? before.give : options.handOver;
+      const give = before?.state === 'typed' ? before.give : options.handOver;
       // Back at the owner's text, as by undoing in the field, there is nothing to hand over later.
-      if (isOwners(text)) change({ text, state: 'handed over', give });
-      else change({ text, state: 'typed', give }, options.handsOverAtPause ? handOver : undefined);
+      if (isOwners(text)) change({ state: 'handed over', text });
+      else change({ state: 'typed', text, give }, options.handsOverAtPause ? handOver : undefined);
     },
     handOver,
     leave() {

@@ -142,15 +142,16 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** Functions that are missing or others than before are told by themselves, and sources may still come. */
   private tellWhyThereAreNoData(error: Error): void {
-    const { graph, allSourcesHaveZorbelIds } = this.definition;
-    const functions = graph.functionNodes.map(({ state }) => `'${state.displayName}'`).join(', ');
-    if (!functions || !allSourcesHaveZorbelIds || this.updates.findConflict(this.definition)) return;
+    const { graph, allSourcesHaveZorbelIds, displayName: method } = this.definition;
+    if (graph.functionNodes.length === 0 || !allSourcesHaveZorbelIds || this.updates.findConflict(this.definition))
+      return;
+    const names = this.outputSignals.map(({ displayName }) => `"${displayName}"`).join(', ');
     doHandleError(error, {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       title: 'A calculation has failed',
-      errorMessage: message => `There are no data of signals that are calculated with ${functions}. ${message}`,
-      onceOnly: `${functions} ${error.message}`,
+      errorMessage: message => `There are no data of ${names}, calculated with '${method}'. ${message}`,
+      onceOnly: `${names} ${error.message}`,
     });
   }
 

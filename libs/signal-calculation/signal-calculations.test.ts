@@ -441,7 +441,7 @@ test('a calculation whose function is gone keeps its signal, which can be named 
   functions.remove('Brought');
   expect(told().slice(-2)).toEqual([
     expect.stringContaining("The function 'Brought' of the plug-in 'Pack' has failed: Out of order"),
-    expect.stringContaining("calculated with 'Brought'"),
+    expect.stringContaining(`There are no data of "ECG rectified", calculated with 'Brought'.`),
   ]);
 });
 

@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
+import { fireEvent, render, screen } from '@testing-library/react';
+import { createPortal } from 'react-dom';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getHelpPanelModel, HelpPanelModel, setHelpContent } from './help-panel-model';
+import { getHelpPanelModel, HelpPanelModel } from './help-panel-model';
+import { hoverHelp } from './with-help';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -21,15 +24,16 @@ test('temporary help gives way to what showed before it, unless the pointer move
   expect(help.content).toBe(gear);
 });
 
-test('the help of a control goes when the pointer is elsewhere, also if nobody said that it left', () => {
-  const page = document.body;
-  page.innerHTML = '<main></main><div id="portal"><dialog><i></i></dialog></div>';
-  const [control, other, popup] = ['i', 'main', 'dialog'].map(name => page.querySelector(name)!);
-  const pointAt = (element: Element) => element.dispatchEvent(new Event('pointerover', { bubbles: true }));
-  setHelpContent(gear, control);
-  pointAt(popup);
-  expect(getHelpPanelModel().content).toBe(gear);
-  popup.remove();
-  pointAt(other);
-  expect(getHelpPanelModel().content).not.toBe(gear);
+test('the help of a control goes when the pointer is over the popup that it has opened', () => {
+  render(
+    <button type="button" {...hoverHelp(gear)}>
+      <i>Settings</i>
+      {createPortal(<dialog open>Rate</dialog>, document.body)}
+    </button>,
+  );
+  const isShownOver = (text: string) => {
+    fireEvent.pointerOver(screen.getByText(text));
+    return getHelpPanelModel().content === gear;
+  };
+  expect(['Rate', 'Settings', 'Rate'].map(isShownOver)).toEqual([false, true, false]);
 });

@@ -36,12 +36,11 @@ export const setHelpContent = (content: ReactElement, control?: Element): void =
 export const setTemporaryHelpContent = (content: ReactElement): void => helpPanelModel.setTemporaryContent(content);
 export const clearHelpContent = (): void => helpPanelModel.setContent(<DefaultContent />);
 
-/** A popup that closes under the pointer takes the news along that the pointer has left it, and the control that opened it. */
+/** Also over a popup that the control has opened, which for React lies inside the control. */
 function onceElsewhere(control: Element, work: () => void): () => void {
   const page = control.ownerDocument;
   const look = ({ target }: Event) => {
-    const isWithin = control.contains(target as Node) || (target as Element).closest?.('#portal');
-    if (!isWithin) work();
+    if (!control.contains(target as Node)) work();
   };
   page.addEventListener('pointerover', look, true);
   return () => page.removeEventListener('pointerover', look, true);

@@ -3,6 +3,7 @@ import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manage
 import type { DeviceSettingsPanelModel } from 'libs/varn-devices-ui/components/cancellable-device-settings-view';
 import { CancellableDeviceSettingsViewContent } from 'libs/varn-devices-ui/settings-view-content';
 import type { PanelContainer } from 'libs/varn-devices-ui/settings-views';
+import { getErrorObject } from 'libs/varn-errors/handle-error';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
 import type { DeviceProxyId } from 'libs/zorbel-sys/zorbel-types';
 import { reaction } from 'mobx';
@@ -41,7 +42,7 @@ export class DeviceSettingsModel implements DeviceSettingsPanelModel, Properties
     content.show(dataset, deviceManager, descriptor, undefined, container as PanelContainer | undefined);
     content.deviceSettingsArrived(deviceManager);
     if (deviceManager.isSampling) return;
-    void content.settingsAreEditable();
+    content.settingsAreEditable().catch(error => content.failed(getErrorObject(error).message));
     this.stopFollowing = reaction(
       () => deviceManager.settings.unwrapOrUndefined(),
       () => content.deviceSettingChanged(deviceManager),

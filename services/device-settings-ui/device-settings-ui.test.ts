@@ -71,6 +71,16 @@ test('a setting that a plug-in describes for a device is changed in the recordin
   await closed;
   expect(heard).toEqual(['ready', 'left']);
 
+  // An instrument that is switched off.
+  const onWillEnterDeviceUI = () => Promise.reject(new Error('The lamp does not answer.'));
+  Object.assign(offered, {
+    describeDeviceSettingsUI: () => ({ elements: [], layout: 'default', onWillEnterDeviceUI }),
+  });
+  const failing = new DeviceSettingsModel({ deviceId, deviceManager });
+  failing.onDidFirstShow();
+  await vi.waitFor(() => expect(failing.content.error?.reason).toBe('The lamp does not answer.'));
+  await failing.disposeAsync();
+
   await panel.disposeAsync();
   expect([panel.content.activeType, deviceManager.disposed]).toEqual(['initializing', false]);
   await recording.dispose();

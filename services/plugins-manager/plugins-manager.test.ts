@@ -171,7 +171,10 @@ test('TypeScript is compiled when it has changed, and only then', async () => {
 
   // A table is read as it is, without the compiler.
   const table = path.join(source, '..', 'table.json');
-  write('Typed.ts', `import table from './table.json'; ${text('number')} console.log(table.factor);`);
+  write(
+    'Typed.ts',
+    `import table from './table.json'; ${text('number')} console.log([table.factor].findLast(Boolean));`,
+  );
   for (const factor of [2, 7]) {
     fs.writeFileSync(table, JSON.stringify({ factor }));
     const { entryPoint = '', compiled: io } = await compileTypescript(makePluginDescriptor(source));

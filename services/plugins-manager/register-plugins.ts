@@ -181,6 +181,9 @@ function makeRoomFor(entryFile: Path): void {
   for (const feature of features) getFeaturesStore().remove(feature);
 }
 
+/** What a plug-in offered stays when its files are gone. */
+const kFormerName = 'If that is this plug-in under its former name, start the program again.';
+
 /**
  * Answers what could not get its place, since something else has its name: users would take one for the other. Classes of
  * devices are the engine's, which loads the file itself.
@@ -194,7 +197,7 @@ export function registerPlugin({ descriptor, features }: VarnPlugin): PluginErro
     } catch (error) {
       console.warn(error);
       const [type] = feature.descriptor.types;
-      const message = `There is already a "${feature.name}" (${type}), so this one is left out. Give it another name.`;
+      const message = `There is already a "${feature.name}" (${type}), so this one is left out. Give it another name. ${kFormerName}`;
       return makePluginError(descriptor, 'invalid or incomplete feature', message, textOf(error));
     }
   });

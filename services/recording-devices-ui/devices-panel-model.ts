@@ -56,9 +56,9 @@ export class RecordingDevicesState {
   /** The connection is tried anew, without a search. */
   readonly onRefreshDevicesComplete = (): void => this.recording.reconnectToDevice(false);
 
-  refreshDevices(): void {
-    this.devices?.updateAvailableDevices();
-    this.deviceManager.refreshDevices();
+  /** Plug-ins tell what is connected now only when it is searched. */
+  async refreshDevices(): Promise<void> {
+    await this.devices?.searchForDevices();
     this.onRefreshDevicesComplete();
   }
 

@@ -87,6 +87,15 @@ test('a unit that comes when the recording has begun without it says that nothin
   ]);
 });
 
+test('"Refresh" looks for what has been connected since, and then connects the recording with it', async () => {
+  const reconnected = vi.spyOn(state.recording, 'reconnectToDevice');
+  const refreshed = state.refreshDevices();
+  expect([state.isSearching, reconnected.mock.calls]).toEqual([true, []]);
+  await engine.clock.advance(1);
+  await refreshed;
+  expect([state.isSearching, reconnected.mock.calls]).toEqual([false, [[false]]]);
+});
+
 test('another unit takes the place of a device', async () => {
   const [row] = state.listItems();
   const chosen = row!.compatibleDevices.find(({ device }) => device.info.serial === 'Q4-0002')!;

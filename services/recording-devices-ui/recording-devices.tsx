@@ -47,7 +47,7 @@ export const RecordingDevices = observer(function RecordingDevices({ model: { st
             showSpinner={isSearching}
             disabled={!canEditDevices}
             disabledReason={disabledReason}
-            onClick={() => state.refreshDevices()}
+            onClick={() => void state.refreshDevices()}
           />
         )}
         <Space />

@@ -147,16 +147,14 @@ export class BrowserSession {
 
   private async askAboutHang(): Promise<void> {
     const { connection, windows, page, watch } = this.running;
-    const { setup, origin, engine } = this.options;
+    const { setup, origin, engine, isClosing } = this.options;
     const { isHeldUp } = engine;
+    const explanation = isClosing() ? '#closing' : isHeldUp ? '#engine' : '';
     report(isHeldUp ? 'The engine service does not respond.' : 'The main window does not respond.');
-    this.notice = new NoticeWindow(
-      { connection, setup, windows },
-      `${origin}${noticePage}${isHeldUp ? '#engine' : ''}`,
-    );
+    this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}${explanation}`);
     if (!(await this.notice.ask())) return watch.goOnWaiting();
     // Another window would only have to be closed again.
-    if (this.options.isClosing()) return this.options.onClosed();
+    if (isClosing()) return this.options.onClosed();
     this.restartAsked = true;
     page.crash();
   }

@@ -17,7 +17,7 @@ export class NoticeWindow {
     private readonly address: string,
   ) {}
 
-  /** True when the user wants the main window restarted; false also when the notice is closed. */
+  /** False when the user wants to wait, also when the notice is closed; true for its other button, which ends the main window. */
   async ask(): Promise<boolean> {
     const { connection, setup, windows } = this.browser;
     if (setup.headless) {
@@ -35,7 +35,7 @@ export class NoticeWindow {
       () => !this.closed && windows.isOpen(targetId),
     );
     this.close();
-    return answer === 'restart';
+    return answer === 'restart' || answer === 'close';
   }
 
   /** Over the middle of the window that it speaks of. */

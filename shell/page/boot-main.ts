@@ -62,8 +62,11 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   const menu = createMenu(hub, facts, () => windows.focused());
   const shortcuts = createShortcuts(menu, event => hub.tell(mainWindowId, 'ShortcutEvent', event));
   await configureLog(facts);
-  const dialogs = parts.showDialogs(host, messages, () => windows.focused());
-  const keyNeeds = { menu, shortcuts, dialogIsOpen: () => dialogs.isOpen };
+  const comeToFront = () => {
+    if (windows.focused() !== mainWindowId) hub.toMainProcess('windowFocus', mainWindowId);
+  };
+  const dialogs = parts.showDialogs(host, messages, comeToFront);
+  const keyNeeds = { menu, shortcuts, dialogIsOpen: () => dialogs.isOpen, comeToFront };
   installKeys(window, keyNeeds);
 
   const shell = createMainShell({ host, messages, dialogs, shortcuts }, windows);

@@ -2,6 +2,7 @@
 import { changeTheme, getActiveThemeId } from 'app/theme/active-theme';
 import { getSystemThemeId } from 'app/theme/system-theme';
 import { createUserPreferences, getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import { supplyComeToFront } from 'libs/components/layers';
 import type { Host } from 'shell/host/host';
 import { findDroppedFiles } from './browser/dropped-files';
 import { followTheme } from './browser/page-theme';
@@ -9,7 +10,6 @@ import { createDialogs } from './dialogs/create-dialogs';
 import { installDrops } from './drops/install-drops';
 import type { ApplicationMenu } from './menu/application-menu';
 import { installMenuBar } from './menu/menu-bar';
-import { mainWindowId } from './messages/message-hub';
 import type { Dialogs, Messages } from './shell';
 
 export function setUpMainPage(): void {
@@ -20,13 +20,12 @@ export function setUpMainPage(): void {
 }
 
 /** Dialogs, and the drops that they hold back. */
-export function showDialogs(host: Host, messages: Messages, focusedWindow: () => string): Dialogs {
+export function showDialogs(host: Host, messages: Messages, comeToFront: () => void): Dialogs {
+  supplyComeToFront(comeToFront);
   const dialogs = createDialogs({
     element: elementOf('shell-dialogs'),
     host,
-    comeToFront: () => {
-      if (focusedWindow() !== mainWindowId) messages.send('windowFocus', mainWindowId);
-    },
+    comeToFront,
     keepFolder: (purpose, folder) => messages.send('keep-folder', purpose, folder),
   });
   installDrops(window, { ...findDroppedFiles(messages), dialogs });

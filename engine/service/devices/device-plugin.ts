@@ -155,7 +155,9 @@ export class DevicePlugin {
     const { serial, modelName, inputs } = read;
     const known = rack.find(serial);
     if (known && known !== before.get(serial)) {
-      return [`${modelName}: another device has the serial number "${serial}" already.`];
+      return [
+        `${modelName}: another device has the serial number "${serial}" already. If that is this plug-in under its former name, start the program again.`,
+      ];
     }
     // One that samples goes on with the new thread.
     const stays = known && (known.state.sampledBy || isDeepStrictEqual(known.state.model, read));

@@ -207,6 +207,22 @@ test('a run waits for its first samples, and one that gets none leaves no block 
   run.close();
 });
 
+test('a run begins though the first answer was late, as of a plug-in that opens its connection', async () => {
+  const pause = (milliseconds: string) =>
+    `for (const end = performance.now() + ${milliseconds}; performance.now() < end; );`;
+  const sample = `${pause('(globalThis.isOpen ? 0.4 : 700)')} globalThis.isOpen = true; return 1;`;
+  await load(write('counter.js', counter(sample)));
+  const run = await record('CNT-1');
+  void run.sample(true);
+  await engine.clock.advance(1);
+  await vi.waitFor(async () => {
+    await engine.clock.advance(0.05);
+    expect(run.dataset.numberOfBlocksSys).toBe(1);
+  }, 20_000);
+  await run.sample(false);
+  run.close();
+});
+
 test('a plug-in that ends itself while it samples is said to have done so', async () => {
   await load(write('counter.js', counter('if (seconds > 0.5) process.exit(); return 1;')));
   const run = await record('CNT-1', 'Q4-0001');

@@ -272,7 +272,8 @@ export class SamplingRun {
       else if (this.feeds.length === 0 && this.isRecorded) this.fail(kNothingToRecord);
       else {
         this.noticeSleep();
-        this.sample(kMostSecondsAtOnce);
+        // A plug-in whose first answer was late gives the next one soon only when that is short.
+        this.sample(this.hasSampled ? kMostSecondsAtOnce : kUpdateEvery / 1000);
       }
     } catch (error) {
       // Nobody must take it for a recording that goes on.

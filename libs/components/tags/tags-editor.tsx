@@ -54,9 +54,9 @@ export function TagsEditor(props: TagsEditorProps) {
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
   const removed = useRef<() => void>(undefined);
-  /** What is typed is a tag for what the field showed at the first key. */
+  /** What is typed is a tag for what the field showed at the first key. What stayed as the field was left, since none fits, is nobody's. */
   const give = useRef(props.handleAddition);
-  if (!query) give.current = props.handleAddition;
+  if (!query || !focused) give.current = props.handleAddition;
 
   const findOffered = () => filterSuggestions(query, props.getSuggestions(), props.maxSuggestionsLength, allowNew);
   const expandable = focused && query.length >= minQueryLength;

@@ -98,3 +98,21 @@ test('leaving the field adds as Enter does', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Next' }));
   expect(added).toEqual(['Foo']);
 });
+
+test('a tag that fitted none leaves alone, once it is corrected, what was changed beside it', async () => {
+  let settings = { tag: '', end: 1 };
+  const element = () => {
+    const shown = settings;
+    const add = ({ name }: { name: string }) => {
+      settings = { ...shown, tag: name };
+    };
+    return <Tags tags={[]} suggestedTags={tags('drug')} allowNew={false} onAdd={add} />;
+  };
+  const { rerender } = renderInTheme(element());
+  await userEvent.type(screen.getByRole('combobox'), 'drx');
+  await userEvent.click(document.body);
+  settings = { ...settings, end: 7 };
+  rerender(element());
+  await userEvent.type(screen.getByRole('combobox'), '{Backspace}{Enter}');
+  expect(settings).toEqual({ tag: 'drug', end: 7 });
+});

@@ -5,6 +5,7 @@ import { installKeys } from './install-keys';
 import { createShortcuts, type ShortcutTable } from './shortcuts';
 
 let happened: string[];
+const comeToFront = () => happened.push('in front');
 let menu: ApplicationMenu;
 let shortcuts: ShortcutTable;
 let uninstall: () => void;
@@ -36,7 +37,7 @@ beforeEach(() => {
   ]);
   menu.openByLetter = letter => happened.push(`menu ${letter}`) > 0;
   shortcuts = createShortcuts(menu, ({ keyCode, modifierKey }) => happened.push(`shortcut ${modifierKey} ${keyCode}`));
-  uninstall = installKeys(window, { menu, shortcuts, dialogIsOpen: () => dialogIsOpen });
+  uninstall = installKeys(window, { menu, shortcuts, dialogIsOpen: () => dialogIsOpen, comeToFront });
   vi.useFakeTimers();
 });
 afterEach(() => {
@@ -74,7 +75,7 @@ it.each<[string, string, KeyboardEventInit, string[], boolean]>([
   ['chart', 'BrowserRefresh', {}, [], false],
   ['chart', 'k', ctrl, [], false],
   ['chart', 'b', ctrl, [], false],
-  ['chart', 'e', { altKey: true }, ['menu E'], false],
+  ['chart', 'e', { altKey: true }, ['menu E', 'in front'], false],
   ['field', 'n', { ...ctrl, altKey: true, modifierAltGraph: true }, [], true],
   ['field', 'n', { ...ctrl, isComposing: true }, [], true],
 ])('in the %s, %s %o runs %j', (id, key, more, expected, browserActs) => {

@@ -10,6 +10,8 @@ export interface KeyNeeds {
   shortcuts: ShortcutTable;
   /** While one of the shell's dialogs is open, no key reaches the menu or a shortcut. */
   dialogIsOpen(): boolean;
+  /** Raises the main window, which has the menus, when the key came from another one. */
+  comeToFront(): void;
 }
 
 /**
@@ -67,7 +69,7 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
 function offer(
   combination: Combination,
   { page, repeated, clipboard }: { page: Window; repeated: boolean; clipboard: boolean },
-  { menu, shortcuts }: KeyNeeds,
+  { menu, shortcuts, comeToFront }: KeyNeeds,
 ): void {
   if (shortcuts.takesAccelerators && menu.hasAccelerator(combination)) {
     if (!repeated) shortcuts.report(combination);
@@ -82,7 +84,9 @@ function offer(
   else if (item || shortcuts.isRegistered(combination)) settleTyping(page.document);
   if (item) menu.run(item);
   else if (shortcuts.isRegistered(combination)) shortcuts.report(combination);
-  else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') menu.openByLetter?.(combination.key);
+  else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') {
+    if (menu.openByLetter?.(combination.key)) comeToFront();
+  }
 }
 
 type Owner = 'field' | 'clipboard' | 'page';

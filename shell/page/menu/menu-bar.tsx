@@ -94,7 +94,8 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
       return true;
     };
     const ending = watchAccessKeys(window, {
-      showLetters,
+      // An open menu takes them, also when Alt comes up.
+      showLetters: shown => showLetters(shown || latest.current.place !== undefined),
       focusBar: () => {
         if (latest.current.place) return leave();
         showLetters(true);
