@@ -112,12 +112,13 @@ test('generators lay regions over a recording while it is made, and are there wh
   await app.page.evaluate(`__varn.project.getProjectModelById('Regions View').setViewVisible(false)`);
 
   const before = await readRegions(app);
+  await app.click('Show Region Generator', 'button');
   await app.menu('File', 'Exit');
   expect(await app.ended()).toBe(0);
   await app.start();
   await app.page.waitForFunction(`${kChart}?.chartView`);
   await expect.poll(() => readRegions(app)).toEqual(before);
-  await app.click('Show Region Generator', 'button');
+  await app.find('Hide Region Generator', 'button');
   await (await app.find('Epochs', 'listitem')).hover();
   await app.click('Edit generator Epochs', 'button');
   await app.find('Apply the changes', 'button');

@@ -55,6 +55,10 @@ test('a stretch of the chart becomes a region with a type, is moved, and is ther
   const moved = await readRegions(app);
   const [[, , end] = []] = moved;
   expect(end).toBeGreaterThan(420);
+  // Its name stands under the pointer, also while it is not the active one.
+  await mouse.click(...at(30));
+  await mouse.move(...at(250));
+  await app.page.waitForSelector('[data-testid="region-name"][aria-label="Contraction"]', { visible: true });
   await mouse.click(...at(250), { count: 2 });
   await app.picture('regions-light');
   await app.menu('View', 'Theme', 'Dark');

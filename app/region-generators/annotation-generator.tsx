@@ -28,6 +28,7 @@ type Data = z.infer<typeof DataSchema>;
 export class SingleAnnotationGenerator {
   static readonly key = 'annotation';
   static readonly title = localise('region-generator.kind.annotation', 'Around annotations');
+  static readonly onlyGrows = false;
   static readonly default: Data = {
     conditions: [],
     duration: { start: { duration: 0, unit: 's' }, end: { duration: 1, unit: 's' } },
@@ -46,12 +47,14 @@ export class SingleAnnotationGenerator {
     for (const annotation of annotations.items.values()) {
       const { blockIndex, offsetInBlock } = annotation.tickPos;
       if (blockIndex !== index || !conditionsSatisfied(conditions, annotation)) continue;
+      // A drag leaves annotations between two ticks. They belong to the one before, also in exported texts.
+      const tick = Math.floor(offsetInBlock);
       yield {
-        left: Math.round(offsetInBlock + start),
-        right: Math.round(offsetInBlock + end),
+        left: Math.round(tick + start),
+        right: Math.round(tick + end),
         id: `annotation-${annotation.id}`,
         signalSet: signals === 'annotation signals' ? annotation.signalSet : undefined,
-        parentAnnotation: annotation,
+        annotationId: annotation.id,
       };
     }
   }

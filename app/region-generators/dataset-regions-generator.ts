@@ -14,6 +14,7 @@ import { currentGenerators } from './current-generators';
 import {
   containsPosition,
   getRecordedLengths,
+  getSignals,
   getSyntheticRegions,
   hasSyntheticRegions,
   meetsRange,
@@ -22,7 +23,7 @@ import {
 } from './generate';
 import { ReadonlyGeneratedRegion } from './generated-region';
 import { followDeletion } from './place-id';
-import type { RegionGenerator } from './region-generator';
+import { findKind, type RegionGenerator } from './region-generator';
 
 /** From so many on, the regions of a recording that goes on are made anew only now and then. */
 const kManyRegions = 500;
@@ -31,12 +32,22 @@ const kRestPerRegion = 0.2;
 
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 
+/** What a generator has made. */
+interface MadeRegions {
+  /** All that they follow from, besides the data. */
+  readonly origin: readonly unknown[];
+  /** Of the blocks. */
+  readonly lengths: readonly number[];
+  readonly regions: readonly ReadonlyGeneratedRegion[];
+}
+
 /**
  * The generated regions of a recording. They follow the generators, the data and the annotations, also while sampling. A region
  * stays the same object for as long as nothing about it changes, so that what has drawn or computed it need not do so again.
  */
 export class DatasetRegionsGenerator implements RegionProvider {
-  private made: ReadonlyMap<string, ReadonlyGeneratedRegion> = new Map();
+  /** By the names of the generators. */
+  private made: ReadonlyMap<string, MadeRegions> = new Map();
   private lengths: readonly number[] = [];
   private restUntil = 0;
   private restTimer: ReturnType<typeof setTimeout> | undefined;
@@ -66,15 +77,10 @@ export class DatasetRegionsGenerator implements RegionProvider {
   }
 
   @computed({ equals: haveSameObjects }) get allRegions(): readonly ReadonlyGeneratedRegion[] {
-    const made = new Map<string, ReadonlyGeneratedRegion>();
-    for (const planned of this.generators.flatMap(generator => this.plan(generator))) {
-      const { id } = planned.state;
-      const former = this.made.get(id);
-      made.set(id, former && isMadeOf(former, planned) ? former : this.make(planned));
-    }
-    this.made = made;
-    this.restUntil = made.size > kManyRegions ? performance.now() + made.size * kRestPerRegion : 0;
-    return [...made.values()];
+    this.made = new Map(this.generators.map(generator => [generator.name, this.make(generator)]));
+    const all = [...this.made.values()].flatMap(({ regions }) => regions);
+    this.restUntil = all.length > kManyRegions ? performance.now() + all.length * kRestPerRegion : 0;
+    return all;
   }
   /** Of the blocks, for which regions are made. Only the newest block's may lag behind, while it grows. */
   @computed private get blockLengths(): readonly number[] {
@@ -82,7 +88,7 @@ export class DatasetRegionsGenerator implements RegionProvider {
     const lengths = getRecordedLengths(this.dataset);
     const rest = this.restUntil - performance.now();
     const isGrowing = this.dataset.recordedBlocks.at(-1)?.isFilling === true;
-    if (isGrowing && rest > 0 && hasOnlyGrown(lengths, this.lengths)) {
+    if (isGrowing && rest > 0 && lengths.length === this.lengths.length && hasOnlyGrown(lengths, this.lengths)) {
       this.restTimer ??= setTimeout(this.endRest, rest);
       return this.lengths;
     }
@@ -93,17 +99,31 @@ export class DatasetRegionsGenerator implements RegionProvider {
     this.restTimer = undefined;
     this.rests++;
   });
-  private plan(generator: RegionGenerator): readonly PlannedRegion[] {
+  private make(generator: RegionGenerator): MadeRegions {
+    const { dataset, blockLengths: lengths } = this;
+    const former = this.made.get(generator.name);
+    const origin = [generator, dataset.id, ...(generator.signals ? getSignals(generator, dataset) : [])];
+    const goesOn =
+      former !== undefined &&
+      findKind(generator.generatorType)?.onlyGrows === true &&
+      arraysContainSameObjects(origin, former.origin) &&
+      hasOnlyGrown(lengths, former.lengths);
+    const there = goesOn ? former.regions : [];
+    const formerById = new Map(goesOn ? [] : former?.regions.map(region => [region.id, region]));
+    const keepOrMake = (planned: PlannedRegion) => {
+      const known = formerById.get(planned.state.id);
+      return known && isMadeOf(known, planned)
+        ? known
+        : new ReadonlyGeneratedRegion(planned.state, dataset, planned.shared);
+    };
+    let regions: readonly ReadonlyGeneratedRegion[] = [];
     try {
-      return getSyntheticRegions(generator, this.dataset, this.blockLengths);
+      regions = [...there, ...getSyntheticRegions(generator, dataset, lengths, there).map(keepOrMake)];
     } catch (error) {
       if (error instanceof TooManyRegionsError) warnAndDisable(error.generatorName);
       else console.warn(`The region generator "${generator.name}" failed`, error);
-      return [];
     }
-  }
-  private make({ state, shared, parentAnnotation }: PlannedRegion): ReadonlyGeneratedRegion {
-    return new ReadonlyGeneratedRegion(state, this.dataset, shared, parentAnnotation);
+    return { origin, lengths, regions };
   }
 
   get hasRegions(): boolean {
@@ -141,19 +161,18 @@ export class DatasetRegionsGenerator implements RegionProvider {
   }
 }
 
+/** At its end. */
 const hasOnlyGrown = (lengths: readonly number[], before: readonly number[]): boolean =>
-  lengths.length === before.length &&
-  lengths.every((length, block) => {
-    const known = before[block] as number;
-    return block === lengths.length - 1 ? length >= known : length === known;
+  before.every((known, block) => {
+    const length = lengths[block] ?? -1;
+    return block === before.length - 1 ? length >= known : length === known;
   });
 
-const isMadeOf = (region: ReadonlyGeneratedRegion, { state, parentAnnotation }: PlannedRegion): boolean =>
+const isMadeOf = (region: ReadonlyGeneratedRegion, { state }: PlannedRegion): boolean =>
   region.leftTickPos.offsetInBlock === state.leftTickPos.offsetInBlock &&
   region.rightTickPos.offsetInBlock === state.rightTickPos.offsetInBlock &&
   region.leftTickPos.blockIndex === state.leftTickPos.blockIndex &&
   region.shared.typeId === (state.typeId ?? kNoType) &&
-  region.parentAnnotation === parentAnnotation &&
   region.signalSet.isEqualTo(state.signalSet);
 
 /** Later, as the caller may be at a point where nothing may change. */

@@ -8,15 +8,14 @@ import {
   type TickRange,
 } from 'libs/chart-dataset/types';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
-import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { RegionState } from 'libs/varn-regions/readonly-region';
-import { ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
+import { type ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
 import { type BlockRange, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
 import { makeSyntheticRegionId } from './synthetic-region-id';
 
-/** That one generator may make in one recording. A day in steps of ten seconds has 8640. */
-export const kMaxNumRegions = 10_000;
+/** That one generator may make in one recording. A night has 28,800 seconds, a week 20,160 epochs of half a minute. */
+export const kMaxNumRegions = 50_000;
 
 export class TooManyRegionsError extends Error {
   constructor(
@@ -33,7 +32,6 @@ export class TooManyRegionsError extends Error {
 export interface PlannedRegion {
   readonly state: RegionState;
   readonly shared: ReadonlyGeneratedRegionShared;
-  readonly parentAnnotation: Annotation | undefined;
 }
 
 /** Of the data in which regions are made. */
@@ -68,11 +66,12 @@ export const getSignals = ({ signals: names }: RegionGenerator, { signals }: Dat
 const liesWithin = ({ left, right }: LocalRegion, bounds: BlockRange): boolean =>
   left < right && left >= bounds.left && right <= bounds.right;
 
-/** Block by block, and only as far as the caller goes. */
+/** Block by block, and only as far as the caller goes. With a region given, only what begins behind it. */
 export function* generate(
   generator: RegionGenerator,
   dataset: Dataset,
   blockLengths = getRecordedLengths(dataset),
+  behind?: ReadonlyGeneratedRegion,
 ): Generator<PlannedRegion> {
   const { name, enabled, recordings, generatorData, type: typeId, bounds } = generator;
   if (!enabled || (recordings && !recordings.includes(dataset.id)) || !generatorData || !dataset.datasetSysSafe) return;
@@ -84,9 +83,15 @@ export function* generate(
   const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
 
   for (const [index, blockLength] of blockLengths.entries()) {
+    if (behind && index < behind.shared.blockIndex) continue;
     const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds(blockLengths));
     if (!blockBounds) continue;
-    const shared = new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
+    const goesOn = behind?.shared.blockIndex === index;
+    // Regions begin on whole ticks, to which their exact places are rounded.
+    if (goesOn) blockBounds.left = behind.leftTickPos.offsetInBlock + 0.5;
+    const shared = goesOn
+      ? behind.shared
+      : new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
     for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
       if (!liesWithin(region, blockBounds) || excluded.has(region.id)) continue;
       // The recording has none of the generator's signals.
@@ -98,22 +103,25 @@ export function* generate(
         rightTickPos: makeTickPosition(index, region.right),
         signalSet: region.signalSet ?? shared.signalSet,
         tags: [],
+        annotationId: region.annotationId,
       };
-      yield { state, shared, parentAnnotation: region.parentAnnotation };
+      yield { state, shared };
     }
   }
 }
 
-/** Fails at the first region over the limit, before the others are made. */
+/** Those that come after the ones that are there. Fails at the first region over the limit, before the others are made. */
 export function getSyntheticRegions(
   generator: RegionGenerator,
   dataset: Dataset,
-  blockLengths = getRecordedLengths(dataset),
+  blockLengths: readonly number[],
+  there: readonly ReadonlyGeneratedRegion[],
 ): PlannedRegion[] {
   const regions: PlannedRegion[] = [];
-  for (const region of generate(generator, dataset, blockLengths)) {
+  for (const region of generate(generator, dataset, blockLengths, there.at(-1))) {
     regions.push(region);
-    if (regions.length > kMaxNumRegions) throw new TooManyRegionsError(generator.name, regions.length);
+    const count = there.length + regions.length;
+    if (count > kMaxNumRegions) throw new TooManyRegionsError(generator.name, count);
   }
   return regions;
 }

@@ -1,8 +1,8 @@
 /** Undoable removing and replacing of single generated regions, which their generator leaves out from then on. */
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
-import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { Region } from 'libs/varn-regions/region';
 import { generateRegionId } from 'libs/varn-regions/regions-interfaces';
 import { z } from 'zod';
 import { currentGenerators } from './current-generators';
@@ -87,9 +87,12 @@ export class ModifyGeneratedRegionAction extends GeneratedRegionAction {
     const generator = currentGenerators.get()?.generators[this.index];
     const generated = generator && regions.getRegion(makeSyntheticRegionId(generator.name, recordingId, this.localId));
     if (!generated) return;
-    const { leftTickPos, rightTickPos, signalSet, typeId } = generated;
+    const region = Region.create(this.newRegionId);
+    region.set(generated);
+    region.setId(this.newRegionId);
+    region.syncWithDataset(dataset);
     this.exclude();
-    regions.createRegion(this.newRegionId, leftTickPos, rightTickPos, SignalSet.fromOther(signalSet), typeId);
+    regions.addRegionToCollections(region.id, region);
     regions.setActiveRegion(this.newRegionId);
   }
   undo(): void {

@@ -3,7 +3,6 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import type { Unit } from 'libs/chart-dataset/unit';
-import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import { ReadonlyRegion, type RegionState } from 'libs/varn-regions/readonly-region';
 import { getRegionPrototype } from 'libs/varn-regions/region-prototype-access';
@@ -74,14 +73,10 @@ export class ReadonlyGeneratedRegion extends ReadonlyRegion {
     state: RegionState,
     dataset: Dataset,
     readonly shared: ReadonlyGeneratedRegionShared,
-    readonly parentAnnotation?: Annotation,
   ) {
     super(state, dataset);
   }
 
-  override get metadata() {
-    return this.parentAnnotation?.metadata;
-  }
   override get signalsWithData(): readonly Signal[] {
     return this.shared.signalsWithData;
   }

@@ -7,6 +7,8 @@ import { localise } from 'libs/localisation/localise';
 import { type ContextMenuEntry, IContextMenuProvider, IToolbarButton } from 'libs/ui';
 import { isChannelsContextMenuOptions } from 'libs/varn-channels/channels-menu';
 import { getProject } from 'libs/varn-project/project-access';
+import { type FullProject, IProjectPlugin } from 'libs/varn-project/project-interfaces';
+import type { ViewHost, Views } from 'libs/varn-project/views';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { RegionGeneratorList } from './region-generator-list';
 import {
@@ -18,6 +20,27 @@ import {
 } from './region-generator-texts';
 import { RegionGeneratorView, switchRegionGenerator } from './region-generator-view';
 import { getGeneratorName } from './synthetic-region-id';
+
+/** By which the view comes back with its project. */
+@is(IProjectPlugin)
+export class RegionGeneratorHost implements ViewHost {
+  static readonly uuid = 'f03aa7bf-4857-4516-9262-b52e8c6e1af5';
+  static read(): RegionGeneratorHost {
+    return new RegionGeneratorHost();
+  }
+
+  readonly viewType = kRegionGeneratorKey;
+  private views: Views | undefined;
+
+  initialize({ views }: FullProject): void {
+    this.views = views;
+    views.addHost(this);
+  }
+  setViewVisible(visible: boolean): void {
+    if (visible) this.views?.add(new RegionGeneratorView());
+    else this.views?.closeByKey(kRegionGeneratorKey, true);
+  }
+}
 
 @is(IToolbarButton, IContextMenuProvider)
 export class RegionGeneratorEntry {
@@ -32,9 +55,7 @@ export class RegionGeneratorEntry {
     return localise('region-generator.toolbar.tooltip', '${0} ${1}', verb, kRegionGeneratorTitle);
   }
   static onClick(): void {
-    const views = getProject()?.views;
-    if (RegionGeneratorEntry.isOn) views?.closeByKey(kRegionGeneratorKey, true);
-    else views?.add(new RegionGeneratorView());
+    getProject()?.views.getHost(kRegionGeneratorKey).setViewVisible(!RegionGeneratorEntry.isOn);
   }
 
   static contextMenuItems(options: object): ContextMenuEntry[] {

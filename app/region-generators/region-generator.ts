@@ -4,7 +4,6 @@ import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { all, type InterfaceToken, register } from 'libs/factory';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
-import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import type { ReactNode } from 'react';
@@ -43,7 +42,8 @@ export interface LocalRegion extends BlockRange {
   id: string;
   /** In place of the generator's signals. */
   signalSet?: SignalSet | undefined;
-  parentAnnotation?: Annotation;
+  /** Around which it was made. */
+  annotationId?: string;
 }
 
 /** A kind of generator: a class of static members only. */
@@ -53,6 +53,8 @@ export interface RegionGeneratorKind {
   readonly title: string;
   /** The settings of a new generator. */
   readonly default: object;
+  /** More data only adds regions, behind those that are there. */
+  readonly onlyGrows: boolean;
   /** What lies outside the bounds is left out by the caller. Settings that cannot be read give no regions. */
   generate(data: unknown, dataset: Dataset, block: { index: number; bounds: BlockRange }): Iterable<LocalRegion>;
   /** The form for the settings. */

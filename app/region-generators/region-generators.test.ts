@@ -3,6 +3,8 @@ import './annotation-generator';
 import './dataset-regions-generator';
 import { RecordMode, UnitPrefix } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -114,6 +116,22 @@ test('regions come while the data does', async () => {
   await chart.run.sample(false);
 });
 
+test('regions that come with the data are those that the whole of it gives', async () => {
+  const generator = list.addGenerator(every(0.0005, 0.0042, 0.0013));
+  await chart.run.sample(true);
+  for (let step = 0; step < 5; step++) {
+    await engine.clock.advance(0.3);
+    void chart.regions.allRegions.length;
+  }
+  await chart.run.sample(false);
+  await engine.settle();
+  const grown = places();
+  const first = chart.regions.allRegions[0];
+  list.setGenerator(0, { ...generator });
+  expect([places(), places().length > 3000]).toEqual([grown, true]);
+  expect(chart.regions.allRegions[0]).toBe(first);
+});
+
 test('what is only monitored gets no regions, and does not count for how many there are', async () => {
   list.addGenerator(every(0, 0.001, 0.001));
   await chart.run.sample(true, RecordMode.kMonitor);
@@ -156,6 +174,56 @@ test('regions around the annotations that meet all conditions', () => {
   expect(around(name('matches', 'GRIP'))).toEqual(['0:300-600', '0:1000-1300']);
   expect(around(name('contains', 'r'), name('excludes', 'grip'))).toEqual(['0:700-1000']);
   expect(around({ target: 'tag', tags: [{ name: 'x', type: 'GENERAL' }] })).toEqual([]);
+});
+
+const aroundEach = (start: number, end: number): RegionGenerator => {
+  const duration = { start: seconds(start), end: seconds(end) };
+  const generatorData = { conditions: [], duration, offset: seconds(0), signals: 'annotation signals' };
+  return { ...defaultGenerator(), generatorType: 'annotation', generatorData };
+};
+
+test('an annotation that a drag has left between two ticks lies in its region', () => {
+  const annotations = chart.dataset.annotations.unwrap() as StandardAnnotations;
+  annotations.add(annotations.create('1', at(0, 500.52)), true);
+  list.addGenerator(aroundEach(0, 0.3));
+  expect(places()).toEqual(['0:500-800']);
+});
+
+test('a region that is made editable keeps the values and the signals of its annotation', async () => {
+  const { dataset, regions } = chart;
+  await dataset.subjects.uaSetMultiSubject(true);
+  const [first, second, third] = dataset.signals.recorded;
+  await first!.uaSetSubject('ann');
+  await second!.uaSetSubject('ann');
+  await third!.uaSetSubject('carl');
+  const annotations = dataset.annotations.unwrap() as StandardAnnotations;
+  const [weak, strong] = [300, 500].map((tick, place) => {
+    const ofAnn = SignalSet.create(dataset, new SubjectDescriptor('ann'));
+    const annotation = annotations.add(annotations.create(String(place + 1), at(0, tick), ofAnn), true);
+    const metadata = { stimulator: { [`${place + 1} V`]: { prefixedValue: 1 } } };
+    vi.spyOn(annotation, 'metadata', 'get').mockReturnValue(metadata);
+    return annotation;
+  });
+  list.addGenerator(aroundEach(-0.2, -0.05));
+  const look = ({ metadata, signalSet }: ReadonlyRegion) =>
+    `${Object.keys(metadata?.stimulator ?? {})} on ${signalSet.signals.map(({ id }) => dataset.signals.ids.indexOf(id))}`;
+  const before = regions.allRegions.map(look);
+  expect(before).toEqual(['1 V on 0,1', '2 V on 0,1']);
+  for (const region of regions.allRegions) void list.uaModifyGeneratedRegion(0, region);
+  const stored = JSON.parse(JSON.stringify(regions.write()));
+  // As former versions stored it
+  for (const region of stored.items) region.signalSet = SignalSet.create(dataset, new SubjectDescriptor('ann')).write();
+  const read = DatasetRegions.read(stored);
+  read.setDependencies(dataset);
+
+  await first!.uaSetSubject('anna');
+  await second!.uaSetSubject('carl');
+  for (const { items } of [regions, read]) expect(items.map(look)).toEqual(before);
+  // As one that was drawn by hand
+  annotations.deleteAnnotation(strong!.id);
+  annotations.deleteAnnotation(weak!.id);
+  expect(regions.items.map(look)).toEqual([' on 0,1', ' on 0,1']);
+  read.dispose();
 });
 
 test('a generated region is removed or made editable, and comes back with its id', async () => {
@@ -231,11 +299,9 @@ test('what was removed stays so in a copy of the recording', () => {
 test('a generator that makes too many regions is switched off, and the user is told', async () => {
   list.addGenerator(every(0, 0.001, 0.001));
   expect(places()).toHaveLength(4000);
-  for (let block = 0; block < 4; block++) {
-    await chart.run.sample(true);
-    await engine.clock.advance(2);
-    await chart.run.sample(false);
-  }
+  await chart.run.sample(true);
+  await engine.clock.advance(47);
+  await chart.run.sample(false);
   await vi.waitFor(() => expect(list.generators[0]?.enabled).toBe(false));
   expect(places()).toEqual([]);
   expect(getLightNotificationStore().data?.title).toBe('Too many generated regions');

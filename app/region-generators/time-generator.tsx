@@ -28,6 +28,7 @@ const kFields: { field: keyof Data; label: string; title?: string }[] = [
 export class TimeGenerator {
   static readonly key = 'time';
   static readonly title = localise('region-generator.kind.time', 'At regular times');
+  static readonly onlyGrows = true;
   static readonly default: Data = { offset: seconds(0), length: seconds(1), period: seconds(1) };
 
   static *generate(

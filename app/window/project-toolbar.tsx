@@ -24,6 +24,7 @@ interface Tool {
 /** The column of tools at the left edge of the window. */
 export const ProjectToolbar = observer(function ProjectToolbar({ allServices, project, layout }: ProjectToolbarProps) {
   const { x, y, w, h } = layout.bounds;
+  const buttons = getButtonClasses();
   const tools: Tool[] = [
     ...allServices.flatMap(({ name, toolbarTools = [] }) =>
       toolbarTools.map(tool => ({
@@ -32,10 +33,11 @@ export const ProjectToolbar = observer(function ProjectToolbar({ allServices, pr
         element: <tool.component key={`${name} ${toolbarTools.indexOf(tool)}`} project={project} />,
       })),
     ),
-    ...getButtonClasses().map(button => ({
+    ...buttons.map(button => ({
       location: button.location,
       order: button.order,
-      element: <StandardToolbarButton key={button.tooltip} button={button} />,
+      // Its text may change while it has the keyboard.
+      element: <StandardToolbarButton key={`button ${buttons.indexOf(button)}`} button={button} />,
     })),
   ];
   const at = (side: Tool['location']) =>

@@ -56,7 +56,8 @@ test('a region that is gone is searched for no more', () => {
 
 test('region types and groups are searched for under their new names, until undo gives the old ones back', () => {
   const type = new PrototypeRegion('lever');
-  setGlobalProjectInstance({ searches, getProjectModelById: () => ({ prototypes: { get: () => type } }) });
+  const prototypes = { change: (_id: string, change: (changed: PrototypeRegion) => void) => change(type) };
+  setGlobalProjectInstance({ searches, getProjectModelById: () => ({ prototypes }) });
   searches.uaSave([rat, lever]);
   const names = () => [...saved(), ...searches.activeSearch.tags.map(({ name }) => name)];
   type.uaUpdateName('pedal');

@@ -153,6 +153,18 @@ export class DatasetRegions implements RegionsOfDataset {
     return [...types.values()];
   }
 
+  /**
+   * For a recording that came into the project: its regions get the types that the project has for those that the recording
+   * brings along. Answers whether any region has another one now.
+   */
+  @action takeOverTypes(find: (type: PrototypeRegion) => PrototypeRegion): boolean {
+    const found = new Map(this.storedTypes.map(type => [type.id, find(type)]));
+    this.storedTypes = [...found.values()];
+    const changed = this.items.filter(({ typeId }) => (found.get(typeId)?.id ?? typeId) !== typeId);
+    for (const region of changed) region.setType(found.get(region.typeId)?.id ?? kNoType);
+    return changed.length > 0;
+  }
+
   /** Once the dataset has its blocks; again when it was set up anew. */
   @action setDependencies(dataset: Dataset): void {
     this.release();

@@ -91,6 +91,12 @@ export class ChannelsRegions implements InteractiveRegions {
 
   // What is shown
 
+  /** The active region always is. What is not shown is not under the pointer either. */
+  private shownOf(regions: readonly ReadonlyRegion[]): readonly ReadonlyRegion[] {
+    return this.lanes.displayConfig.showRegions
+      ? regions
+      : regions.filter(({ id }) => id === this.regions.currentRegionId);
+  }
   get leftTickPos(): TickPositionRecord {
     return this.blocksView.scrollable?.leftTickPos ?? makeTickPosition(0, 0);
   }
@@ -104,10 +110,10 @@ export class ChannelsRegions implements InteractiveRegions {
   @computed({ equals: areSameRegions }) get visibleRegions(): readonly ReadonlyRegion[] {
     const { draggingRegion, regions, blocksView } = this;
     // Of the whole recording, without a look at its length, which changes with all that is sampled.
-    const found = blocksView.scrollable ? this.findBetweenEdges() : regions.allRegions;
+    const shown = this.shownOf(blocksView.scrollable ? this.findBetweenEdges() : regions.allRegions);
     return draggingRegion
-      ? found.map(region => (region.id === draggingRegion.region.id ? draggingRegion.region : region))
-      : found;
+      ? shown.map(region => (region.id === draggingRegion.region.id ? draggingRegion.region : region))
+      : shown;
   }
   private findBetweenEdges(): readonly ReadonlyRegion[] {
     const { leftTickPos, rightTickPos } = this;
@@ -161,7 +167,7 @@ export class ChannelsRegions implements InteractiveRegions {
   getAnyRegionAt(x: number, y: LanesY): ReadonlyRegion | undefined {
     const tickPos = this.blocksView.clientPixToTickPos(x);
     const lane = this.lanes.laneAtY(y);
-    const found = this.regions.findRegionsAtPosition(tickPos);
+    const found = this.shownOf(this.regions.findRegionsAtPosition(tickPos));
     if (lane === kAllLanes) return this.getRegionAtTickPos(tickPos, found);
     const ids = lane ? signalIdsOf(lane) : [];
     return this.getRegionAtTickPos(
@@ -188,7 +194,7 @@ export class ChannelsRegions implements InteractiveRegions {
     }
     return closest;
   }
-  get regionUnderMouse(): ReadonlyRegion | undefined {
+  @computed get regionUnderMouse(): ReadonlyRegion | undefined {
     return this.getAnyRegionAt(this.cursorX, this.cursorY);
   }
   isSelectionUnderMouse(y: LanesY): boolean {

@@ -38,7 +38,7 @@ export class PrototypeRegion {
   @observable accessor type: string;
   /** In the palette of the theme. */
   @observable accessor colorIndex: number;
-  /** Under which recordings from other projects know a type of this name. */
+  /** Of types that became this one, and those under which recordings that came in with former versions know it. */
   @observableRef accessor otherIds: readonly string[] = [];
 
   constructor(type: string, colorIndex = kDefaultColorSelectorIndex) {
@@ -74,8 +74,11 @@ export class PrototypeRegion {
   get displayColor(): RGB {
     return getColorSelectorColorFromIndex(this.colorIndex);
   }
+  get ids(): readonly string[] {
+    return [this.id, ...this.otherIds];
+  }
   hasId(id: string): boolean {
-    return id === this.id || this.otherIds.includes(id);
+    return this.ids.includes(id);
   }
   isSpecificType(): boolean {
     return this.id !== kNoType;
@@ -113,8 +116,8 @@ abstract class RegionPrototypeAction<Inputs extends { typeId: string }> extends 
   getActionType() {
     return ActionType.Region;
   }
-  protected get regionType(): PrototypeRegion | undefined {
-    return getRegionTypes(this.getProject())?.get(this.typeId);
+  protected change(change: (type: PrototypeRegion) => void): void {
+    getRegionTypes(this.getProject())?.change(this.typeId, change);
   }
 }
 
@@ -130,10 +133,10 @@ export class UpdateRegionPrototypeNameAction extends RegionPrototypeAction<z.inf
     return { short: 'Rename region type', long: `From ${this.originalName} to ${this.newName}` };
   }
   do(): void {
-    this.regionType?.setType(this.newName);
+    this.change(type => type.setType(this.newName));
   }
   undo(): void {
-    this.regionType?.setType(this.originalName);
+    this.change(type => type.setType(this.originalName));
   }
 }
 
@@ -150,12 +153,12 @@ export class UpdateRegionPrototypeColorAction extends RegionPrototypeAction<z.in
   newColorIndex = 0;
 
   getDescriptions() {
-    return { short: `Update '${this.regionType?.type ?? ''}' color`, long: '' };
+    return { short: `Update '${getRegionTypes(this.getProject())?.get(this.typeId)?.type ?? ''}' color`, long: '' };
   }
   do(): void {
-    this.regionType?.setColorIndex(this.newColorIndex);
+    this.change(type => type.setColorIndex(this.newColorIndex));
   }
   undo(): void {
-    this.regionType?.setColorIndex(this.originalColorIndex);
+    this.change(type => type.setColorIndex(this.originalColorIndex));
   }
 }

@@ -11,6 +11,8 @@ import type { RGB } from 'libs/color/utility';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { Metadata } from 'libs/persistence/metadata-key-cache';
 import { tickTimeAsSecondsToString } from 'libs/utility/time';
+import type { Annotation } from 'libs/varn-annotations/annotation';
+import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { computed, computedStruct, observableRef } from 'mobx';
@@ -28,6 +30,8 @@ export interface RegionState {
   /** Replaced at every change, never changed in place. */
   tags: readonly Tag[];
   signalSet: SignalSet;
+  /** Of the annotation around which a generator made the region. It stays when the region is made one that can be edited. */
+  annotationId?: string | undefined;
 }
 
 type UnitsOfSignals = ReadonlyMap<string, Unit>;
@@ -67,6 +71,9 @@ export class ReadonlyRegion implements RegionOfDataset {
   }
   get typeId(): string {
     return this.state.typeId || kNoType;
+  }
+  get annotationId(): string | undefined {
+    return this.state.annotationId;
   }
 
   get dataset(): Dataset {
@@ -185,7 +192,11 @@ export class ReadonlyRegion implements RegionOfDataset {
     return this.signalSet.hasMatching(signalName);
   }
 
+  /** Around which the region was made, for as long as it is there. */
+  protected get annotation(): Annotation | undefined {
+    return this.annotationId === undefined ? undefined : getAnnotations(this.dataset)?.items.get(this.annotationId);
+  }
   get metadata(): Metadata | undefined {
-    return undefined;
+    return this.annotation?.metadata as Metadata | undefined;
   }
 }

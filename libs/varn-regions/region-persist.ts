@@ -19,6 +19,7 @@ const fields = {
   rightTickPos: TickPositionSchema,
   tags: z.array(TagZodSchema),
   signalSet: SignalSetSchema,
+  annotationId: z.string().optional(),
 } satisfies Record<keyof RegionState, z.ZodType>;
 
 export const RegionSchema = z.discriminatedUnion('version', [

@@ -98,12 +98,14 @@ export function createRegionType(name: string, types: RegionTypes): string | und
   return id;
 }
 
-/** A name that is taken gets a number. */
+/** With the name of another type it becomes that one. The names of what is no type get a number. */
 export function renameRegionType(newName: string, prototype: PrototypeRegion): void {
   const name = newName.trim();
   if (!prototype.isSpecificType() || name === '' || name === prototype.type) return;
-  const others = (getRegionTypes(getProject())?.items ?? []).filter(({ id }) => id !== prototype.id);
-  void prototype.uaUpdateName(generateUniqueName(name, [kNoType, kNewType, ...others.map(({ type }) => type)]));
+  const types = getRegionTypes(getProject());
+  const namesake = types?.items.find(other => other !== prototype && other.type === name);
+  if (namesake) types?.uaMerge(prototype.id, namesake.id);
+  else void prototype.uaUpdateName(generateUniqueName(name, [kNoType, kNewType]));
 }
 
 export const TypeName = ({ name, prototype }: { name: string; prototype: PrototypeRegion }) => (

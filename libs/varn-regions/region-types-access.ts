@@ -13,8 +13,12 @@ export interface RegionTypes {
   /** By its exact name. */
   item(name: string): PrototypeRegion | undefined;
   get(id: string): PrototypeRegion | undefined;
+  /** Does nothing for a type that is gone. */
+  change(id: string, change: (type: PrototypeRegion) => void): void;
   uaCreate(newTypeId: string, name: string): unknown;
   uaDelete(typeId: string): unknown;
+  /** The first type becomes the other one. */
+  uaMerge(typeId: string, intoId: string): unknown;
 }
 
 export interface RegionTypeEntry {

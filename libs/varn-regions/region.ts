@@ -44,6 +44,7 @@ const partsOf = (region: RegionState): RegionState & Record<keyof RegionState, u
   rightTickPos: region.rightTickPos,
   tags: region.tags,
   signalSet: region.signalSet,
+  annotationId: region.annotationId,
 });
 
 export class RegionPersistState implements RegionState, Record<keyof RegionState, unknown> {
@@ -53,6 +54,7 @@ export class RegionPersistState implements RegionState, Record<keyof RegionState
   @observable accessor typeId: string | undefined;
   @observableRef accessor tags: readonly Tag[] = [];
   @observableRef accessor signalSet!: SignalSet;
+  annotationId: string | undefined;
 
   constructor(region: RegionState) {
     const { leftTickPos, rightTickPos, ...others } = partsOf(region);
@@ -123,10 +125,13 @@ export class Region extends ReadonlyRegion {
     this.datasetRef = dataset;
     this.signalSet.setDependencies(dataset);
   }
-  /** For a region that was stored, or kept while it was deleted: its signals become those of the dataset. */
+  /** For a region that was stored, generated, or kept while it was deleted: its signals become those of the dataset. */
   @action syncWithDataset(dataset: Dataset): void {
+    const { signalSet } = this;
     this.datasetRef = dataset;
-    this.signalSet.syncWithDataset(dataset);
+    signalSet.syncWithDataset(dataset);
+    // A region stays with its signals, whatever becomes of the subject's name.
+    if (signalSet.subject && signalSet.signals.length > 0) signalSet.setFromSignalList(signalSet.signals);
   }
 
   clone({ dataset }: { dataset?: Dataset } = {}): Region {
@@ -156,10 +161,11 @@ export class Region extends ReadonlyRegion {
   }
 
   /**
-   * Of the closest annotation on its signals that lies before its right end, in the same block. It may lie before the region:
-   * one drawn by hand just behind an annotation belongs to it.
+   * Unless it was made around one, of the closest annotation on its signals that lies before its right end, in the same block. It
+   * may lie before the region: one drawn by hand just behind an annotation belongs to it.
    */
   override get metadata(): Metadata | undefined {
+    if (this.annotation) return super.metadata;
     const annotations = getAnnotations(this.dataset);
     if (!annotations) return undefined;
     const { blockIndex, offsetInBlock } = this.rightTickPos;

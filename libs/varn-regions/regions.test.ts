@@ -405,6 +405,20 @@ describe('in the lanes', () => {
     expect(place(region)).toBe('0:300 to 0:1000');
   });
 
+  it('a region that is hidden is not under the pointer, unless it is the active one, which is always shown', () => {
+    const { lanes, laneRegions, addRegion } = chart;
+    addRegion('a', at(0, 500), at(0, 1000));
+    addRegion('b', at(0, 1200), at(0, 1500)); // which makes it the active one
+    lanes.displayConfig = { ...lanes.displayConfig, showRegions: false };
+    const y = lanes.lanes[0]!.internalTopPixel + 50;
+    const ids = () => [laneRegions.visibleRegions, [60, 130].flatMap(x => laneRegions.getAnyRegionAt(x, y) ?? [])];
+    expect(ids().map(found => found.map(({ id }) => id))).toEqual([['b'], ['b']]);
+    expect(lanes.beginDrag(98, y)).toBeUndefined();
+    lanes.drag(110, y);
+    lanes.endDrag();
+    expect([ids(), lanes.selection?.leftTickPos.offsetInBlock]).toEqual([[[], []], 980]);
+  });
+
   it('a double click makes a region active, and a click beside it lets go of it', () => {
     const { lanes, addRegion, laneRegions } = chart;
     addRegion('a', at(0, 500), at(0, 1000));

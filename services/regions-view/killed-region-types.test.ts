@@ -23,6 +23,10 @@ class Study extends OpenedProject {
   get regions() {
     return getDatasetRegions(this.opened[0]!.dataset);
   }
+  /** Of the regions of all recordings. */
+  get typeNames() {
+    return this.opened.flatMap(({ dataset }) => getDatasetRegions(dataset).items.map(({ type }) => type));
+  }
   /** The folder as a kill leaves it after the program has saved by itself. */
   async copyAfterSave(): Promise<string> {
     await this.workspace.saveDuringSession({ onlyChanged: true });
@@ -50,4 +54,34 @@ test('regions lose their type when it is deleted, and get it back, also for a ki
     await again.workspace.close();
   }
   expect(found).toEqual([kNoType, id]);
+});
+
+test('a recording of a group that has renamed a type comes in with that name, also for a kill after the project was saved', async () => {
+  const folder = `${getHost().facts.documents}/Class`;
+  const group = `${folder} group`;
+  const teacher = await Study.open(mainWindow, folder, true);
+  teacher.regions.addRegion('r', Region.create('r', teacher.opened[0]!.dataset, teacher.types.create('Exercise').id));
+  await teacher.workspace.saveDuringSession();
+  await teacher.workspace.close();
+  fs.cpSync(folder, group, { recursive: true });
+  const students = await Study.open(mainWindow, group);
+  const { id } = students.opened[0]!;
+  await students.types.items[0]!.uaUpdateName('Cold water');
+  await students.workspace.saveDuringSession({ onlyChanged: true });
+  await students.workspace.close();
+
+  const again = await Study.open(mainWindow, folder);
+  fs.copyFileSync(`${group}/${id}`, `${folder}/Recordings/Group.vtxrec`);
+  await again.project.uaAddRecordingToProject('Recordings/Group.vtxrec', { isCopy: true });
+  const names = ['Exercise', 'Cold water'];
+  expect(again.typeNames).toEqual(names);
+  const copies = [fs.mkdtempSync(`${folder} copy`)];
+  fs.cpSync(folder, copies[0]!, { recursive: true });
+  copies.push(await again.copyAfterSave());
+  await again.workspace.close();
+  for (const copy of copies) {
+    const restored = await Study.open(mainWindow, copy);
+    expect(restored.typeNames).toEqual(names);
+    await restored.workspace.close();
+  }
 });

@@ -6,8 +6,12 @@ import type { RegionTypeEntry, RegionTypes } from 'libs/varn-regions/region-type
 import { kNoType } from 'libs/varn-regions/regions-interfaces';
 import { action, observableRef } from 'mobx';
 import { z } from 'zod';
-import { CreateRegionPrototypeAction, DeleteRegionPrototypeAction } from './prototype-regions-actions';
-import { allRegionsOf, type RecordingsWithRegions } from './regions-of-recordings';
+import {
+  CreateRegionPrototypeAction,
+  DeleteRegionPrototypeAction,
+  MergeRegionPrototypesAction,
+} from './prototype-regions-actions';
+import { allRegionsOf, noteChange, type RecordingsWithRegions } from './regions-of-recordings';
 
 const kVersion = 1;
 
@@ -46,19 +50,26 @@ export class PrototypeRegions implements RegionTypes {
   @action add(type: PrototypeRegion): void {
     this.items = [...this.items, type];
   }
-  /** The types of a recording that comes from another project. One of a name that is taken is the same. Answers the new ones. */
-  @action takeOver(types: readonly PrototypeRegion[]): readonly PrototypeRegion[] {
-    const added: PrototypeRegion[] = [];
-    for (const type of types) {
-      if (this.get(type.id)) continue;
-      const known = this.item(type.type);
-      if (known) known.otherIds = [...known.otherIds, type.id];
-      else {
-        this.add(type);
-        added.push(type);
-      }
-    }
+  /**
+   * The type here for one that a recording brings along. The name decides: copies of a project have the same ids, also for types
+   * that have been given other names since.
+   */
+  @action takeOver({ id, type: name, colorIndex }: PrototypeRegion): PrototypeRegion {
+    const sameId = this.get(id);
+    const known = sameId?.type === name ? sameId : this.item(name);
+    if (known) return known;
+    // The same again when the step is done once more after a crash: later steps know the type by it.
+    let freeId = id;
+    while (this.get(freeId)) freeId += `/${name}`;
+    const added = PrototypeRegion.createWithId(name, freeId, colorIndex);
+    this.add(added);
     return added;
+  }
+  @action change(typeId: string, change: (type: PrototypeRegion) => void): void {
+    const type = this.get(typeId);
+    if (!type) return;
+    change(type);
+    noteChange(this.getRegionsOfType(typeId), this.regionsAccess.recordings);
   }
   @action remove(type: PrototypeRegion): void {
     this.items = this.items.filter(other => other !== type);
@@ -84,6 +95,9 @@ export class PrototypeRegions implements RegionTypes {
 
   @userAction uaCreate(newTypeId: string, typeName: string) {
     return new CreateRegionPrototypeAction({ project: getProjectOrThrow(), inputs: { newTypeId, typeName } });
+  }
+  @userAction uaMerge(typeId: string, intoId: string) {
+    return new MergeRegionPrototypesAction({ project: getProjectOrThrow(), inputs: { typeId, intoId } });
   }
   @userAction uaDelete(typeId: string) {
     return new DeleteRegionPrototypeAction({ project: getProjectOrThrow(), inputs: { typeId } });

@@ -13,7 +13,7 @@ import { readUserAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { getProject, getProjectOrThrow } from 'libs/varn-project/project-access';
 import { DatasetRegions } from 'libs/varn-regions/dataset-regions';
-import { createRegionType, RegionTypePicker } from 'libs/varn-regions/region-type-utilities';
+import { createRegionType, RegionTypePicker, renameRegionType } from 'libs/varn-regions/region-type-utilities';
 import { kNewType, kNoType } from 'libs/varn-regions/regions-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
 import { cast } from 'libs/varn-testing/partial-impl';
@@ -98,7 +98,60 @@ test('a recording brings the types of its regions into another project', () => {
   const record = JSON.parse(JSON.stringify(model.prototypes.write()));
   model.prototypes = PrototypeRegions.read(record, model);
   expect(regions.items.map(({ type }) => type)).toEqual(['Work', 'Pause']);
-  expect(regions.typesInUse.map(({ id }) => id)).toEqual([work!.id, rest!.id]);
+  expect(regions.typesInUse.map(({ id }) => id)).toEqual([work!.id, own.id]);
+});
+
+test('a recording out of a copy of the project keeps the names that its types were given there', () => {
+  const [rest, exercise] = ['Rest', 'Exercise'].map(name => model.prototypes.create(name));
+  const project = JSON.parse(JSON.stringify(model.prototypes.write()));
+  void rest!.uaUpdateName('Standing');
+  void exercise!.uaUpdateName('Cold water');
+  const types = { rest, exercise, newRest: model.prototypes.create('Rest') };
+  for (const [id, type] of Object.entries(types)) chart.addRegion(id, at(0, 100), at(0, 500)).setType(type!.id);
+  const stored = JSON.parse(JSON.stringify(chart.regions.write()));
+
+  model.prototypes = PrototypeRegions.read(project, model);
+  const regions = DatasetRegions.read(stored);
+  const action = { type: 'AddRecordingToProjectAction' as const, recording: { id: 'x', dataset: { regions } } };
+  const ids: string[][] = [];
+  for (const phase of ['do', 'undo', 'redo'] as const) {
+    model.onAction(action, { type: phase });
+    if (phase === 'undo') continue;
+    expect(regions.items.map(({ id, type }) => `${id}: ${type}`)).toEqual([
+      'rest: Standing',
+      'exercise: Cold water',
+      'newRest: Rest',
+    ]);
+    expect(names()).toEqual(['Rest', 'Exercise', 'Standing', 'Cold water', kNoType]);
+    ids.push(regions.items.map(({ typeId }) => typeId));
+  }
+  // Later steps know the types by them.
+  expect(ids[1]).toEqual(ids[0]);
+});
+
+test('a type that gets the name of another one becomes that one, until it is undone', async () => {
+  const { history, addRegion } = chart;
+  const [typed, rest] = ['rest', 'Rest'].map(name => model.prototypes.create(name));
+  const regions = [typed, rest].map(type => {
+    const region = addRegion(`of ${type!.type}`, at(0, 100), at(0, 500));
+    region.setType(type!.id);
+    return region;
+  });
+  const look = () => [regions.map(({ type }) => type), names()];
+  const before = look();
+  renameRegionType(' Rest ', typed!);
+  expect(look()).toEqual([
+    ['Rest', 'Rest'],
+    ['Rest', kNoType],
+  ]);
+  renameRegionType('Pause', regions[0]!.prototype);
+  expect(regions.map(({ type }) => type)).toEqual(['Pause', 'Pause']);
+  model.prototypes.uaDelete(rest!.id);
+  expect(regions.map(({ type }) => type)).toEqual([kNoType, kNoType]);
+  for (const _ of ['delete', 'rename', 'merge']) await history.undo();
+  expect(look()).toEqual(before);
+  renameRegionType(kNoType, rest!);
+  expect(regions[1]!.type).toBe(`${kNoType} (1)`);
 });
 
 test('undoing the addition of a recording takes its types away again', () => {

@@ -97,7 +97,12 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
     const { id, dataset } = recording as Pick<Recording, 'id' | 'dataset'>;
     const regions = getDatasetRegions(dataset);
     if (phase.type !== 'undo') {
-      this.typesBroughtAlong.set(id, this.prototypes.takeOver(regions.typesInUse));
+      const before = new Set(this.prototypes.items);
+      const hasOtherTypes = regions.takeOverTypes(type => this.prototypes.takeOver(type));
+      const brought = this.prototypes.items.filter(type => !before.has(type));
+      this.typesBroughtAlong.set(id, brought);
+      const holder = this.recordings.recordingHolders.find(({ recordingId }) => recordingId === id);
+      if (hasOtherTypes) holder?.storage?.noteChange(); // its file has them as they came
       regions.takeOverLeftOut();
       return;
     }

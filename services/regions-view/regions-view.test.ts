@@ -15,7 +15,7 @@ beforeEach(async () => {
   engine = startEngine();
   chart = await openChartWithRegions(engine);
   const { recording } = chart;
-  search = new RegionSearchModel([], partialImpl({ openedRecordings: [recording] }));
+  search = new RegionSearchModel([], { openedRecordings: [recording], recordingHolders: [] });
   view = new RegionsViewModel(
     partialImpl<FullProject>({ views: { getLayoutById: () => ({ dimensions: { w: 600, h: 670 } }) } }),
     search,

@@ -47,7 +47,7 @@ function makeCondition(target: Target, [key]: readonly MetadataKeyEntry[]): Cond
   if (target === 'name') return { target, test: 'contains', pattern: '' };
   if (target === 'tag') return { target, tags: [] };
   const metadataKey = { name: key?.name ?? '', category: kMetadataCategoryStimulator } as const;
-  return { target, metadataKey, test: 'equals', pattern: '' };
+  return { target, metadataKey, test: 'matches', pattern: '' }; // the first key is a name
 }
 
 interface ConditionListProps {

@@ -27,7 +27,7 @@ import { isSignalDrag } from './components/lanes/subject-channel-group';
 import { TimeGrid } from './components/lanes/time-grid';
 import { kSmallNudge, nudgeScroll, SizedPaneScrollbar, zoomAroundSelection } from './components/pane-scrollbar';
 import { placedBy } from './components/placed-by';
-import { LaneRegions } from './components/regions';
+import { LaneRegions, RegionNames } from './components/regions';
 import type { TimeAxisModel } from './components/time-axis/models/time-axis';
 import { useComputed } from './components/use-computed';
 import { dragResponder } from './drag-responder';
@@ -82,6 +82,7 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
                 <FillingLayer channels={lanes}>
                   <SelectionDuration lanes={lanes} />
                   {lanes.annotations && <AnnotationLines lanes={lanes} model={lanes.annotations} />}
+                  <RegionNames lanes={lanes} />
                   {hasLegends(lanes.regions) && <ActiveRegionLegends model={lanes.regions} />}
                   <ChannelSeparators model={lanes} interactive />
                 </FillingLayer>

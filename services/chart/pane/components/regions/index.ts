@@ -1,1 +1,2 @@
 export { LaneRegions } from './lane-regions';
+export { RegionNames } from './region-names';

@@ -18,7 +18,8 @@ interface LaneRegionsProps {
 /** The regions of a lanes area. It fills its container, below the traces. */
 export const LaneRegions = observer(function LaneRegions({ lanes, interactive = false }: LaneRegionsProps) {
   const { regions, displayConfig } = lanes;
-  if (!(regions instanceof ChannelsRegions) || !displayConfig.showRegions) return null;
+  // The overview does without the active region, which the lanes always show.
+  if (!(regions instanceof ChannelsRegions) || !(interactive || displayConfig.showRegions)) return null;
   return (
     <>
       <LaneRegionsCanvas model={regions} />
@@ -87,13 +88,12 @@ interface LaneRegionProps {
   isPainted?: boolean;
 }
 
-/** One region as a box, in pixels of the lanes area. */
+/** One region as a box, in pixels of the lanes area. Its name stands over the traces. */
 export const LaneRegion = observer(function LaneRegion(props: LaneRegionProps) {
   const { width, left, height, top, region, selected, hovering, interactive, focused, isPainted } = props;
   const theme = useTheme();
   const opacity = interactive ? theme.chartRegionHighlightOpacity : theme.overviewRegionHighlightOpacity;
   const { displayColor, editable } = region;
-  const name = region.prototype.isSpecificType() ? region.type : '';
   return (
     <Place
       data-testid={selected ? 'editing-region' : ''}
@@ -104,11 +104,6 @@ export const LaneRegion = observer(function LaneRegion(props: LaneRegionProps) {
           <DragBar data-testid="selected-dragbar" style={{ background: rgbToCss(displayColor, 0.6) }} />
         )}
         {editable && <LaneRegionHandles color={rgbToCss(displayColor)} hovering={hovering} selected={selected} />}
-        {(selected || hovering) && (
-          <Name data-testid="region-name" aria-label={name}>
-            {name}
-          </Name>
-        )}
       </Frame>
     </Place>
   );
@@ -167,15 +162,4 @@ const Handle = styled.div`
   bottom: 0;
   width: ${kRegionHandleWidthPixels}px;
   opacity: 0.8;
-`;
-
-const Name = styled.div`
-  position: relative;
-  padding: 0 ${kRegionHandleWidthPixels + 4}px;
-  overflow: hidden;
-  color: ${({ theme }) => theme.textColor(4)};
-  font-size: ${({ theme }) => theme.smallFontSize};
-  line-height: ${kDragbarHeightPixels}px;
-  text-overflow: ellipsis;
-  white-space: nowrap;
 `;

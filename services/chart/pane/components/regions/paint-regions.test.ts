@@ -23,10 +23,11 @@ test.each([
 test('regions are filled in whole pixels, over the lanes that show them', async () => {
   const engine = startEngine();
   const { addRegion, laneRegions, lanes } = await openChartWithRegions(engine);
-  addRegion('too narrow', at(0, 100), at(0, 102));
+  addRegion('narrow', at(0, 100), at(0, 102));
   addRegion('begins in between', at(0, 207), at(0, 512), [0, 2]);
   const [first, , third] = lanes.lanes;
   expect(makePaintRecords(laneRegions).get()).toMatchObject([
+    { left: 10, right: 11 },
     { left: 21, right: 51, top: first!.internalTopPixel },
     { left: 21, right: 51, top: third!.internalTopPixel, height: third!.internalDataHeight },
   ]);

@@ -31,14 +31,12 @@ export function makePaintRecords(model: ChannelsRegions): IComputedValue<readonl
     const places = getPositioningForRegion(region, blocksView, regions, visibleIds, lanes.lanes, laneSignals, runs);
     if (places.length === 0) return [];
     const color = rgbToHex(region.displayColor);
-    const records = places.map(({ left, width, top, height }) => ({
-      color,
-      left: Math.trunc(left + 0.5),
-      right: Math.trunc(left + width + 0.5),
-      top: Math.trunc(top),
-      height: Math.trunc(height),
-    }));
-    return records.filter(({ left, right }) => left !== right);
+    return places.map(({ left: exactLeft, width, top, height }) => {
+      const left = Math.trunc(exactLeft + 0.5);
+      // At least one pixel, or a look at a whole night would show none of its short regions.
+      const right = Math.max(left + 1, Math.trunc(exactLeft + width + 0.5));
+      return { color, left, right, top: Math.trunc(top), height: Math.trunc(height) };
+    });
   };
   return inPages(
     () => model.visibleRegions,
