@@ -35,7 +35,11 @@ test('readouts follow the living signal and the pointer, and open again with the
   await app.picture('time-readout-light', timeReadout);
   await app.page.evaluate(`${kChartView}.recording.setSampling(false)`);
 
-  await app.page.evaluate(`${kChartView}.main.scrollable.zoomTo(4)`);
+  await app.page.evaluate(`${kChartView}.main.scrollable.zoomTo(10)`);
+  await app.page.evaluate('document.activeElement.blur()');
+  const ticksPerPixel = () => app.page.evaluate(`${kChartView}.main.scrollable.blockPixelMap.ticksPerPixel`);
+  await app.press('Control+Equal', readout);
+  await app.until(async () => (await ticksPerPixel()) === 5, 'what the key does in the main window');
   await app.page.mouse.move(box.x + 100, box.y + 50);
   await app.until(async () => (await time()) !== 'No time', 'the time under the pointer');
   const first = [await value(), await time()];

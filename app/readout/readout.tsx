@@ -97,6 +97,7 @@ const Menu = styled(ContextMenu)`
 const Container = styled.main`
   display: grid;
   grid-template-rows: minmax(0, 1fr) auto;
+  grid-template-columns: minmax(0, 1fr);
   box-sizing: border-box;
   height: 100%;
   padding: ${kPadding}px;

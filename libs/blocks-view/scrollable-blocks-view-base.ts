@@ -57,6 +57,8 @@ interface ZoomedPlace {
 export class ScrollableBlocksViewBase extends BlocksView {
   @varnSerializable(object(ScrollableBlocksViewBaseState)) accessor state = new ScrollableBlocksViewBaseState();
   @observableRef private accessor following: Following = { isOn: true, since: undefined };
+  /** Where the view began before it grew and had to begin earlier. Of use as long as nothing else has moved it. */
+  private pushed: { readonly from: number; readonly to: ZoomedPlace } | undefined;
   /** By the scrollbar, the lanes or the overview. */
   userDragging = false;
   readonly eventNotifier = new ScrollableNotifyEvents();
@@ -116,15 +118,22 @@ export class ScrollableBlocksViewBase extends BlocksView {
   // Scrolling
 
   /**
-   * A view that was full of data stays full: where they end, it begins earlier. So does one that lies behind them, as after a
-   * recording that ended with the program, before its place was stored.
+   * A view that was full of data stays full: where they end, it begins earlier, until it is narrower again. So does one that
+   * lies behind them, as after a recording that ended with the program, before its place was stored.
    */
   override setWidth(width: number): void {
     const worldLength = this.blockPixelMap.getWorldLengthInVirtualPixels();
     const wasFull = this.leftEdgeVirtualPixel + this.width <= worldLength;
     const isBehind = this.leftEdgeVirtualPixel >= worldLength;
     super.setWidth(width);
-    if ((wasFull || isBehind) && worldLength > 0) this.stayInData();
+    if (!(wasFull || isBehind) || worldLength === 0) return;
+    const { pushed, zoomedPlace } = this;
+    const from = pushed && isSamePlace(pushed.to, zoomedPlace) ? pushed.from : zoomedPlace.leftEdge;
+    runInAction(() => {
+      this.leftEdgeVirtualPixel = from;
+      this.stayInData();
+    });
+    this.pushed = { from, to: this.zoomedPlace };
   }
 
   /** Where the data end before the right border, the view begins earlier. */
@@ -350,6 +359,9 @@ function zoomStep(zoom: (view: ScrollableBlocksViewBase) => void) {
     },
   };
 }
+
+const isSamePlace = (one: ZoomedPlace, other: ZoomedPlace): boolean =>
+  one.leftEdge === other.leftEdge && one.ticksPerPixel === other.ticksPerPixel;
 
 function withoutHeader(position: TickPosition): TickPosition {
   position.offsetInBlock = Math.max(position.offsetInBlock, 0);

@@ -79,6 +79,20 @@ test.each([
   expect(view.leftEdgeVirtualPixel).toBe(becomes);
 });
 
+test('a view that has grown goes back to its place when it is narrower again, unless it was moved since', () => {
+  const view = viewOf([2000]);
+  view.setLeftEdge(1600);
+  const places = (...widths: number[]) =>
+    widths.map(width => {
+      view.setWidth(width);
+      return view.leftEdgeVirtualPixel;
+    });
+  expect(places(500, 700, 600, 0, 700, 400)).toEqual([1500, 1300, 1400, 1600, 1300, 1600]);
+  expect(places(700)).toEqual([1300]);
+  view.setLeftEdge(1200);
+  expect(places(400)).toEqual([1200]);
+});
+
 test('zooming keeps the end in place while the view follows it', () => {
   const view = viewOf([2000], 400, true);
   view.zoomAndScrollToTick(0.5, at(0, 300), 100);

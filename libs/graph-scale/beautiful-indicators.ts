@@ -148,11 +148,12 @@ export function getMajorIndicatorLabelsAndPositionsForDelta(
   unitsPerPixel: number,
   deltaUnits: number,
   type: ScaleType = 'number',
+  timeDecimalPlaces = kMaxTimeDecimalPlaces,
 ): IndicatorLabel[] {
   if (!(sizeInPixels > 0)) return [];
   const fromTop = positionOnScale(sizeInPixels, highValue, lowValue, unitsPerPixel);
   return Array.from(roundValues(highValue, lowValue, deltaUnits), value => ({
-    label: type === 'number' ? String(value) : formatTimeForString(value, type, kMaxTimeDecimalPlaces),
+    label: type === 'number' ? String(value) : formatTimeForString(value, type, timeDecimalPlaces),
     position: orientation === 'vertical' ? fromTop(value) : sizeInPixels - fromTop(value),
   }));
 }

@@ -2,7 +2,7 @@
 import { cleanup } from '@testing-library/react';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { afterEach, expect, it } from 'vitest';
-import { GraphScale, type GraphScaleProps } from './graph-scale';
+import { GraphScale, type GraphScaleProps, placeNumbers } from './graph-scale';
 import { MajorIndicatorContainer } from './indicator';
 
 afterEach(cleanup);
@@ -33,11 +33,28 @@ it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: st
     3,
     ['100', '0', '−100'],
   ],
+  [
+    'every number where the outer marks stand on the borders',
+    { topValue: 150, bottomValue: -150, sizeInPixels: 72 },
+    7,
+    ['150', '100', '50', '0', '−50', '−100', '−150'],
+  ],
   ['marks alone', { topValue: 1, bottomValue: -1, showLabels: false }, 5, []],
   ['values too close for their decimals', { topValue: 1.000002, bottomValue: 1.000001 }, 6, []],
 ])('draws %s', (_what, props, marks, texts) => {
   const drawn = draw(props);
   expect([drawn.marks.length, drawn.texts]).toEqual([marks, texts]);
+});
+
+it('numbers at the borders stand inside, and the others make room', () => {
+  const places = (length: number, marks: number) =>
+    placeNumbers(
+      Array.from({ length: marks }, (_, index) => ({ position: (index * length) / (marks - 1) })),
+      length,
+    );
+  expect(places(72, 7)).toEqual([0, 10, 20, 31, 42, 52, 62]);
+  expect(places(100, 3)).toEqual([0, 45, 90]);
+  expect(places(25, 3)).toEqual([0, 7.5, 15]);
 });
 
 it('numbers stand left of the marks, or over the data', () => {

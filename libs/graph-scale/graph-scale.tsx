@@ -74,12 +74,11 @@ function Numbers({ marks, compact, width, length }: NumbersProps) {
   const places = placeNumbers(marks, length);
   return getNumberTexts(marks).map((text, index) => {
     const { label } = marks[index];
-    const top = places[index];
-    if (!text || top === undefined) return null;
+    if (!text) return null;
     const numberWidth = charWidth * Math.max(text.length, kLeastNumberLength) + kNumberLeftPadding;
     const place = compact ? { left: width, paddingLeft: kNumberLeftPadding } : { right: kNumberRightOffset };
     return (
-      <ScaleNumber key={label} $compact={compact} style={{ top, width: numberWidth, ...place }}>
+      <ScaleNumber key={label} $compact={compact} style={{ top: places[index], width: numberWidth, ...place }}>
         {withMinusSign(text)}
       </ScaleNumber>
     );
@@ -87,17 +86,15 @@ function Numbers({ marks, compact, width, length }: NumbersProps) {
 }
 
 /**
- * The upper edge of each number. One at the border of the lane stands inside, where it is not cut in half; its neighbour is left
- * out when it would touch it.
+ * The upper edge of each number: beside its mark, but within the lane, whose border would cut it in half. Those next to one that
+ * had to move make room for it.
  */
-export function placeNumbers(marks: readonly Pick<IndicatorLabel, 'position'>[], length: number) {
-  const wished = marks.map(({ position }) => position - kGraphScaleNumberHeight / 2);
-  const inside = wished.map(top => Math.max(0, Math.min(top, length - kGraphScaleNumberHeight)));
-  const moved = inside.filter((top, index) => top !== wished[index]);
-  return inside.map(top =>
-    moved.some(other => other !== top && Math.abs(other - top) < kGraphScaleNumberHeight) && !moved.includes(top)
-      ? undefined
-      : top,
+export function placeNumbers(marks: readonly Pick<IndicatorLabel, 'position'>[], length: number): number[] {
+  const last = marks.length - 1;
+  const end = length - kGraphScaleNumberHeight;
+  const distance = Math.min(kGraphScaleNumberHeight, end / Math.max(1, last));
+  return marks.map(({ position }, index) =>
+    Math.max(index * distance, Math.min(position - kGraphScaleNumberHeight / 2, end - (last - index) * distance)),
   );
 }
 

@@ -10,15 +10,19 @@ const kHighestScreen = 10_000;
 export class ChannelViewState extends Persistable {
   /** Pixels. Absent until the lanes are laid out. */
   @varnSerializable() @observable accessor height: number | undefined;
+  /** While only a part of the lanes is shown: what it has among all of them, or 0 if it was not laid out yet. */
+  @varnSerializable() heightAmongAll: number | undefined;
   @varnSerializable() @observable accessor descriptorId = '';
 
   /** Nobody can drag a lane beyond the window. One that was stored so is laid out anew. */
   override onDeserializeComplete(): void {
-    const { height } = this;
-    const isPossible = typeof height === 'number' && height > 0 && height <= kHighestScreen;
-    if (!isPossible) this.height = undefined;
+    if (!isPossibleHeight(this.height)) this.height = undefined;
+    if (this.heightAmongAll !== 0 && !isPossibleHeight(this.heightAmongAll)) this.heightAmongAll = undefined;
   }
 }
+
+const isPossibleHeight = (height: unknown): boolean =>
+  typeof height === 'number' && height > 0 && height <= kHighestScreen;
 
 @persistableClass('ChannelViewYState')
 export class ChannelViewYState extends Persistable {

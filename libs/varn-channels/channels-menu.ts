@@ -47,7 +47,7 @@ export function makeAddRemoveChannelMenuItems(context: ChannelsMenuContext): Con
   const { items, descriptorsRef } = lanes.collection;
   const index = lane ? items.indexOf(lane) : -1;
   const isAnyMaximised = lanes.layoutInteractivity.channelAtMaximumHeight !== undefined;
-  const canAdd = items.length < kChannelLimitMax && !isAnyMaximised;
+  const canAdd = items.length < kChannelLimitMax && !isAnyMaximised && (lanes.view?.showsAddedLanes ?? true);
   const canRemove = lane !== undefined && items.length > 1 && !isAnyMaximised;
   const addAt = (place: number) => () => {
     if (lane) descriptorsRef.uaAdd(place);

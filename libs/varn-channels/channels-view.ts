@@ -19,8 +19,6 @@ export class ChannelsView {
   private dataset: Dataset | undefined;
   private subjectSet: SubjectSet | undefined;
   private lanesHeight = 0;
-  /** While only a part of the lanes is shown: what each has among all of them. */
-  private heightsAmongAll: ReadonlyMap<ChannelView, number | undefined> | undefined;
   subjectsGapYPix = 0;
   private lanesChangedReactionDisposer: (() => void) | undefined;
   private subjectsChangeReactionDisposer: (() => void) | undefined;
@@ -51,15 +49,23 @@ export class ChannelsView {
     // The overview has lanes for the first channels only: beside others they still show where in the recording one is.
     this.lanes = this.isOverview && shown.length === 0 ? items : shown;
     const { layoutInteractivity } = this.channelsRef;
-    if (this.lanes.length < items.length) this.heightsAmongAll ??= new Map(items.map(lane => [lane, lane.height]));
-    else if (this.heightsAmongAll) {
-      for (const lane of items) lane.state.height = this.heightsAmongAll.get(lane) ?? lane.height;
-      this.heightsAmongAll = undefined;
+    const states = items.map(({ state }) => state);
+    if (this.lanes.length < items.length) for (const state of states) state.heightAmongAll ??= state.height ?? 0;
+    else if (states.some(({ heightAmongAll }) => heightAmongAll !== undefined)) {
+      for (const state of states) {
+        state.height = state.heightAmongAll || undefined;
+        state.heightAmongAll = undefined;
+      }
       layoutInteractivity.areLanesUnplaced = true;
     }
     // Beside a maximised lane the others stay as they are, but new ones need a height.
     const isLaidOut = layoutInteractivity.channelAtMaximumHeight && this.lanes.every(({ height }) => height);
     if (this.lanesHeight && !isLaidOut) this.channelsRef.resizeLanes();
+  }
+  /** An added one has no signals yet, and so is of no subject. */
+  get showsAddedLanes(): boolean {
+    const { subject, channels, regions } = this.subjectSet ?? {};
+    return !channels && !regions && !(subject && this.dataset?.subjects.multiSubject);
   }
   private shows(lane: ChannelView): boolean {
     const { subject, channels, regions } = this.subjectSet ?? {};
@@ -85,6 +91,8 @@ export class ChannelsView {
         dataset?.signals.all.map(({ subject }) => subject),
       ],
       () => this.requestRebuild('subjectsChangeReactionDisposer'),
+      // Within an action it looks for the first time when all is over, and what has changed until then would go unseen.
+      { fireImmediately: true },
     );
     this.buildLanes();
   }

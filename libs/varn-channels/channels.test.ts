@@ -277,4 +277,11 @@ describe('the context menu', () => {
       'Channel properties...',
     ]);
   });
+
+  it('adds no channel to a part of the recording, where it would not be seen', () => {
+    const subjectSet = new SubjectSet({ recordingId: '', channels: ['ECG'] });
+    main.setDependencies(chart.dataset, chart.channelDescriptors, () => {}, subjectSet);
+    const offered = labels(rows(main.lanes[0]!)).filter(label => /(Add|Remove) channel/.test(label));
+    expect(offered).toEqual(['no Add channel above', 'no Add channel below', 'Remove channel']);
+  });
 });

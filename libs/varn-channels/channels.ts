@@ -21,13 +21,7 @@ import type { ChannelDescriptor } from './channel-descriptor';
 import type { ChannelDescriptorList, ChannelDescriptorsEvent } from './channel-descriptors-interfaces';
 import { ChannelView } from './channel-view';
 import type { ChannelsCollection } from './channels-collection';
-import {
-  kAllLanes,
-  kLaneHeaderWidth,
-  kLaneHeaderWidthWithScaleOnly,
-  kSubjectStripWidth,
-  kWholeChannel,
-} from './channels-constants';
+import { kAllLanes, kLaneHeaderWidth, kLaneHeaderWidthWithScaleOnly, kSubjectStripWidth } from './channels-constants';
 import type {
   ChannelsOptions,
   LanesAnnotations,
@@ -42,11 +36,10 @@ import { ChannelsPersistable } from './channels-persistable';
 import { ChannelsView } from './channels-view';
 import { type DisplayConfig, kDefaultDisplayConfig } from './display-config';
 import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactivity';
-import { MixedUnitsFit } from './mixed-units-fit';
+import { hasMixedUnits, MixedUnitsFit } from './mixed-units-fit';
 import { keepSelectedChannels } from './selected-channels';
 import { LanesSelections } from './selections/lanes-selections';
 import { finishAnimations } from './transform-animation';
-import { kMixedUnits } from './with-channel-view-y-transform';
 
 const kHeaderWidths = { full: kLaneHeaderWidth, 'scale only': kLaneHeaderWidthWithScaleOnly, none: 0 };
 
@@ -408,7 +401,7 @@ class ChannelsModel extends ChannelsPersistable {
   };
 
   private get lanesWithMixedUnits(): readonly ChannelView[] {
-    return this.lanes.filter(({ scale }) => scale.getUnitName(kWholeChannel) === kMixedUnits);
+    return this.lanes.filter(hasMixedUnits);
   }
 
   /** A lane with mixed units has no scale by which to compare new values, so it is fitted to them. */

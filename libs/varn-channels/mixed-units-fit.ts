@@ -8,7 +8,8 @@ import {
   partitionSignalsIntoSubsetsSharingSameUnprefixedUnits,
 } from './autoscale';
 import type { ChannelView } from './channel-view';
-import type { ScaleChange } from './with-channel-view-y-transform';
+import { kWholeChannel } from './channels-constants';
+import { kMixedUnits, type ScaleChange } from './with-channel-view-y-transform';
 import { relativeRangeFromUnitsRange, scaleRange } from './y-range';
 
 /** The values of a calculation come in portions, and each would set the lane in motion. */
@@ -37,7 +38,8 @@ export class MixedUnitsFit {
       const waiting = [...this.lanes];
       this.lanes.clear();
       for (const one of waiting) {
-        if (!one.signals.some(signal => isUnfitted(one, signal))) continue;
+        // What mixed its units may have been taken back since.
+        if (!hasMixedUnits(one) || !one.signals.some(signal => isUnfitted(one, signal))) continue;
         if (this.isSetBySomebody(one)) this.follow(one);
         else this.fit(one);
       }
@@ -111,6 +113,8 @@ export class MixedUnitsFit {
     for (const signal of signals) this.known.set(lane.signalTransform(signal) ?? signal, lane.latestScaleChange);
   }
 }
+
+export const hasMixedUnits = ({ scale }: ChannelView): boolean => scale.getUnitName(kWholeChannel) === kMixedUnits;
 
 const getShown = (lane: ChannelView, signal: Signal): ValueRange => lane.transformRange(kDefaultRange, signal, true);
 

@@ -93,7 +93,7 @@ export class SamplingErrors<Recording extends RecordingWithErrors = RecordingWit
   get warningNotifications(): readonly Notification[] {
     return this.store.anyNotificationsIn(kSamplingArea, this.recordingId);
   }
-  private get errorNotifications(): readonly Notification[] {
+  protected get errorNotifications(): readonly Notification[] {
     return this.warningNotifications.filter(({ options }) => options.severity === TMessageSeverity.kMessageError);
   }
   /** While there are errors, nobody needs warnings. */
@@ -101,9 +101,9 @@ export class SamplingErrors<Recording extends RecordingWithErrors = RecordingWit
     const { errorNotifications } = this;
     return errorNotifications.length > 0 ? errorNotifications : this.warningNotifications;
   }
-  /** Of the latest error, without the advice that follows it. */
-  protected get errorMessage(): string | undefined {
-    const latest = this.errorNotifications.at(-1);
+  /** Without the advice that follows it. */
+  get latestMessage(): string | undefined {
+    const latest = this.anySamplingNotifications.at(-1);
     return latest && notificationMessage(latest.options).details?.split('\n')[0];
   }
   get samplingFailedReasons(): SamplingFailedReason[] {

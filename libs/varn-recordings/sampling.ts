@@ -90,7 +90,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
 
   /** Why the last run ended, or did not begin, when nobody has asked for its end. */
   get failure(): string | undefined {
-    return this.latestRequest?.isStart ? this.errorMessage : undefined;
+    return this.latestRequest?.isStart && this.errorNotifications.length > 0 ? this.latestMessage : undefined;
   }
 
   // Requests

@@ -216,6 +216,38 @@ test('a subject that is chosen has the chart for itself, until the whole recordi
   expect(main.layoutInteractivity.channelHeights).toEqual(heights);
 });
 
+test('who looks at a part of a recording still copies all of it, and gets back to the whole after a restart', async () => {
+  const { project, opened } = session;
+  const { id: recordingId, dataset } = opened[0]!;
+  const channels = [dataset.signals.recorded[0]!.displayName];
+  const main = () => session.chart.chartView!.main;
+  const heights = () => {
+    main().resize(500, 1000);
+    return main().layoutInteractivity.channelHeights;
+  };
+  const all = heights();
+  const show = (part: object) => session.chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId, ...part }));
+  show({ channels });
+  expect(heights()).toEqual([1000]);
+  await project.createSessionFromRecordingAsync(opened[0]!, { name: 'Rat 2' });
+  expect([session.shown, heights()]).toEqual(['Rat 2', all]);
+  show({ channels });
+  await project.uaDeleteSession(recordingId);
+  await session.history.undo();
+  expect([session.shown, heights()]).toEqual([opened[0]!.name, all]);
+  show({ channels });
+  await session.workspace.save();
+  await session.workspace.close({ isSaved: true });
+
+  session = await Session.open(mainWindow, folder);
+  expect(heights()).toEqual([1000]);
+  show({});
+  expect(heights()).toEqual(all);
+  // The first look at it is one at a part.
+  session.chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId: session.opened[1]!.id, channels }));
+  expect([session.shown, heights()]).toEqual(['Rat 2', [1000]]);
+});
+
 test('what has the chart for itself stays there under another name, and undo gives back what was shown', async () => {
   const { chart, history, opened } = session;
   const { id: recordingId, dataset } = opened[0]!;

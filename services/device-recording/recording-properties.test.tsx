@@ -176,6 +176,33 @@ test('subjects get names, signals and groups', async () => {
   expect(subjectsOf()).toEqual(['bob', 'bob']);
 });
 
+test('a subject without signals takes its outputs and groups along to another name', async () => {
+  renderInTheme(<RecordingPropertiesView model={model} />);
+  await click(screen.getByLabelText('Multiple subjects'));
+  await click(screen.getByText('Edit...'));
+  const list = within(screen.getByLabelText('Subjects of this recording'));
+  await type(list.getByLabelText('New subject'), 'Evv');
+  await click(list.getByText('Create'));
+  const box = within(list.getByLabelText('evv'));
+  await click(box.getAllByLabelText('Add output to subject')[0]!);
+  const groups = box.getByPlaceholderText('Add subject to group(s)');
+  await act(async () => groups.focus());
+  await type(groups, 'Treated');
+  await enter(groups);
+  const has = (name: string) => [
+    recording.dataset.subjects.getOutputsForSubject(name).length,
+    project.groups.savedGroups.filter(group => group.hasSubject(name)).length,
+  ];
+  expect(has('evv')).toEqual([1, 1]);
+  const field = box.getByLabelText('Subject name');
+  await type(field, 'Eve');
+  await enter(field);
+  expect([has('evv'), has('eve')]).toEqual([
+    [0, 0],
+    [1, 1],
+  ]);
+});
+
 test('the menu samples into the recording that is shown, which then cannot be deleted', async () => {
   const service = new ServiceImpl('Device Recording');
   const item = (label: string): MenuItemTemplate | undefined =>

@@ -6,7 +6,7 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import { SubjectDescriptor, subjectNameMatches } from 'libs/chart-dataset/subject-descriptor';
 import { AutoCompleteInput } from 'libs/components/autocomplete-input';
 import { Row, RowValue } from 'libs/components/forms/form-rows';
-import { Popover } from 'libs/components/popover/popover';
+import { Popover, usePopoverContext } from 'libs/components/popover/popover';
 import { PopoverContent } from 'libs/components/popover/popover-content';
 import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { filterSignals } from 'libs/components/signal-selector';
@@ -17,7 +17,7 @@ import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { GroupInputControl } from './group-input-control';
 import { OutputsBox } from './outputs-box';
 import type { RecordingPropertiesOptions } from './recording-properties-model';
@@ -51,7 +51,20 @@ export const SubjectBox = observer(function SubjectBox({ dataset, name, options,
     const newName = text.trim().toLowerCase();
     if (newName === name || (newName && isTaken(newName))) return;
     for (const signal of signals) void signal.uaSetSubject(newName, newName !== '');
+    // The steps of signals take along what else the subject has.
+    if (signals.length === 0) renameWithoutSignals(newName);
     onRenamed(newName);
+  };
+  const renameWithoutSignals = (newName: string) => {
+    const renamed = new SubjectDescriptor(newName);
+    const { subjects } = dataset;
+    for (const output of subjects.getOutputsForSubject(name)) subjects.uaSetOutputSubject(output, renamed);
+    // In another recording somebody may have the name for good.
+    if (options.subjectTagSuggestions.some(known => subjectNameMatches(known, name))) return;
+    for (const group of options.groups.savedGroups.filter(one => one.hasSubject(name))) {
+      void group.uaRemoveSubjectFromGroup(subject);
+      if (newName) void group.uaAddSubjectToGroup(renamed);
+    }
   };
   return (
     <Box role="group" aria-label={subject.displayName}>
@@ -96,10 +109,8 @@ const SignalsBox = observer(function SignalsBox(props: {
       <UILabel verticalAlignment="top" spaceBefore={3}>
         {localise('signals-box.signalsHeader', 'Signals: ')}
       </UILabel>
-      <Chips>
-        <SubjectElems subjectSignals={props.signals} />
-      </Chips>
       <Popover placement="right" paddingFromContainerEdge={20}>
+        <ChosenSignals signals={props.signals} />
         <PopoverTrigger asChild>
           <StandardButton
             icon="vki-edit"
@@ -112,6 +123,19 @@ const SignalsBox = observer(function SignalsBox(props: {
         </PopoverContent>
       </Popover>
     </Row>
+  );
+});
+
+/** They keep their room while the list is open, which would move away from under the pointer. */
+const ChosenSignals = observer(function ChosenSignals({ signals }: { signals: readonly Signal[] }) {
+  const { open } = usePopoverContext();
+  const place = useRef<HTMLDivElement>(null);
+  const [minHeight, setMinHeight] = useState<number>();
+  useLayoutEffect(() => setMinHeight(open ? place.current?.offsetHeight : undefined), [open]);
+  return (
+    <Chips ref={place} style={{ minHeight }}>
+      <SubjectElems subjectSignals={signals} />
+    </Chips>
   );
 });
 
@@ -159,7 +183,9 @@ const Chips = styled.div`
   display: flex;
   flex: 1;
   flex-wrap: wrap;
+  align-content: flex-start;
   gap: 4px 0;
+  box-sizing: border-box;
   min-width: 0;
   padding-top: 4px;
 `;

@@ -12,7 +12,7 @@ import { ChartProjectModel } from 'services/chart/chart-project-model';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { getReadoutsAccess, kRecordingsReadoutProjectModelId, ProjectReadouts } from './project-readouts';
 import { kReadoutSettingsKey } from './readout-messages';
 
@@ -36,16 +36,19 @@ async function open(folder: string, isNew = false) {
   return { workspace, recording: project.recordings.openedRecordings[0] as Recording, manager: manager! };
 }
 
-test('readouts are there after a kill, as they were opened and set up', async () => {
-  const shell = new TestShell('1');
-  let lastWindow = 1;
-  shell.on(kWindowRequests.kCreateWindow, (_type, requestId) =>
-    shell.send(kWindowRequests.kCreateWindowFinished, requestId, ++lastWindow),
-  );
-  shell.on(kWindowRequests.kCloseWindow, id => shell.send(kWindowRequests.kCloseWindowFinished, id));
+const shell = new TestShell('1');
+let lastWindow = 1;
+shell.on(kWindowRequests.kCreateWindow, (_type, requestId) =>
+  shell.send(kWindowRequests.kCreateWindowFinished, requestId, ++lastWindow),
+);
+shell.on(kWindowRequests.kCloseWindow, id => shell.send(kWindowRequests.kCloseWindowFinished, id));
+beforeAll(async () => {
   const search = getDevices().searchForDevices();
   await engine.clock.advance(0.5);
   await search;
+});
+
+test('readouts are there after a kill, as they were opened and set up', async () => {
   const folder = `${getHost().facts.documents}/Study`;
   getHost().makeFolder(folder, 'make');
   const { workspace, recording, manager } = await open(folder, true);
@@ -63,4 +66,23 @@ test('readouts are there after a kill, as they were opened and set up', async ()
   const again = await open(copy);
   expect(again.manager.readouts.map(({ decimalPlaces }) => decimalPlaces)).toEqual([4]);
   await again.workspace.close();
+});
+
+test('the readouts of a recording that is being made stay while another one is shown', async () => {
+  const folder = `${getHost().facts.documents}/Comparison`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, recording, manager } = await open(folder, true);
+  const project = workspace.projectModel!;
+  await manager.openReadoutAndWait(recording.dataset.signals.recorded[0]!.id);
+  const { id } = manager.readouts[0]!;
+  const started = recording.setSampling(true);
+  await engine.clock.advance(1);
+  await started;
+  await project.createSessionFromRecordingAsync(recording, { name: 'Former' });
+  expect(getReadoutsAccess(project)?.manager).not.toBe(manager);
+  expect([manager.readouts[0]?.id, manager.getCanSendIncomingDataToWindow()]).toEqual([id, true]);
+  await recording.setSampling(false);
+  await vi.waitFor(() => expect(manager.openReadouts).toEqual([]));
+  expect(manager.readouts).toHaveLength(1);
+  await workspace.close();
 });

@@ -7,7 +7,8 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { observableRef, reaction, runInAction } from 'mobx';
+import { compareShallow, observableRef, reaction, runInAction } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { ReadoutDescriptor } from './readout-descriptor';
 import { kReadoutsExtensionId, ReadoutManager } from './readout-manager';
 import type { TimeReadoutDescriptor } from './time-readout-descriptor';
@@ -15,11 +16,12 @@ import type { TimeReadoutDescriptor } from './time-readout-descriptor';
 export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<ProjectReadouts>;
 
 /**
- * The readouts of a project: those of the recording that it shows. With another recording their windows close, and those open
- * that it had when it was shown last.
+ * The readouts of a project: those of the recording that it shows, and of each that is being made, which somebody may watch from
+ * across the room. The windows of others are closed, and open again as they were.
  */
 export class ProjectReadouts implements ProjectModel {
-  @observableRef accessor manager: ReadoutManager | undefined;
+  /** Of the recordings whose readouts are open, the shown one first. */
+  @observableRef private accessor managers: readonly ReadoutManager[] = [];
   private stopFollowing: (() => void) | undefined;
 
   onCreate(project: FullProject): void {
@@ -35,21 +37,28 @@ export class ProjectReadouts implements ProjectModel {
   dispose(): void {
     this.stopFollowing?.();
     this.stopFollowing = undefined;
-    this.use(undefined);
+    this.use([]);
+  }
+
+  get manager(): ReadoutManager | undefined {
+    return this.managers[0];
   }
 
   private follow(project: FullProject): void {
     if (this.stopFollowing) return;
     const stopRecording = reaction(
       // Not before its recordings can be used.
-      () => (project.setupComplete ? getActiveRecording(project) : undefined),
-      recording => this.use(recording && getOrMakeManager(recording)),
-      { fireImmediately: true },
+      () => (project.setupComplete ? getWatchedRecordings(project) : []),
+      recordings => this.use(recordings.map(getOrMakeManager)),
+      { fireImmediately: true, equals: compareShallow },
     );
     // The chart of a recording is made when it is first shown.
     const stopView = reaction(
-      () => this.manager?.blocksView,
-      () => this.manager?.init(),
+      () => this.managers.map(({ blocksView }) => blocksView),
+      () => {
+        for (const manager of this.managers) manager.init();
+      },
+      { equals: compareShallow },
     );
     this.stopFollowing = () => {
       stopRecording();
@@ -57,14 +66,17 @@ export class ProjectReadouts implements ProjectModel {
     };
   }
 
-  private use(manager: ReadoutManager | undefined): void {
-    if (manager === this.manager) return;
-    this.manager?.dispose();
+  private use(managers: readonly ReadoutManager[]): void {
+    const former = this.managers;
+    for (const manager of former) if (!managers.includes(manager)) manager.dispose();
     runInAction(() => {
-      this.manager = manager;
+      this.managers = managers;
     });
-    manager?.init();
-    manager?.openAllReadoutWindows();
+    for (const manager of managers) {
+      if (former.includes(manager)) continue;
+      manager.init();
+      manager.openAllReadoutWindows();
+    }
   }
 
   // What the menus use
@@ -75,14 +87,20 @@ export class ProjectReadouts implements ProjectModel {
     manager?.openReadout(signalId);
   }
   getOpenReadouts(): readonly ReadoutDescriptor[] {
-    return this.manager?.openReadouts ?? [];
+    return this.managers.flatMap(({ openReadouts }) => openReadouts);
   }
   getTimeReadout(): TimeReadoutDescriptor | undefined {
     return this.manager?.timeReadout;
   }
   closeAllReadoutWindows(userDriven: boolean): void {
-    this.manager?.closeAllReadoutWindows(userDriven);
+    for (const manager of this.managers) manager.closeAllReadoutWindows(userDriven);
   }
+}
+
+function getWatchedRecordings(project: FullProject): Recording[] {
+  const active = getActiveRecording(project);
+  const sampling = recordingsOf(project).openedRecordings.filter(one => one.isSampling && one !== active);
+  return active ? [active, ...sampling] : sampling;
 }
 
 /** One that could not be read stands there as it was stored, and gives way. */

@@ -9,6 +9,8 @@ import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { isExtensible } from 'libs/service-api/api-base';
 import type { IdOf } from 'libs/utility/id-of';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
+import { getProject } from 'libs/varn-project/project-access';
+import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { computed, observable } from 'mobx';
 import { getUsableChartView } from 'services/chart/opened-chart-views';
@@ -81,6 +83,9 @@ export class ReadoutManager implements ReadoutCallbacks {
   }
   @computed get blocksView() {
     return this.chartView?.main.state.blocksView;
+  }
+  private get isShown(): boolean {
+    return getShownRecording(getProject()) === this.recording;
   }
 
   /** Again when the recording gets its chart. */
@@ -167,7 +172,7 @@ export class ReadoutManager implements ReadoutCallbacks {
     if (!this.closingWithoutPersist.delete(readout)) this.readouts.remove(readout);
   };
   readonly getCanSendIncomingDataToWindow = (): boolean =>
-    this.recording.isSampling && (this.blocksView?.scrollable?.autoScroll ?? true);
+    this.recording.isSampling && (!this.isShown || (this.blocksView?.scrollable?.autoScroll ?? true));
   readonly getDataValueAtCursor = (signal: ReadoutSignal) => {
     const position = this.blocksView?.cursorTickPosition;
     const value = position && getValueAt(signal, position);

@@ -1,40 +1,29 @@
-import { TMessageSeverity } from 'engine/protocol/enums';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { StatusBarButton, StatusBarButtonLine, StatusBarIcon } from 'libs/components/status-bar-button';
 import { localise } from 'libs/localisation/localise';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
-import {
-  getNotificationsStore,
-  type NotificationOptions,
-  notificationMessage,
-} from 'libs/varn-state/notifications-store';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 
 /**
- * What the devices of recordings say that are not shown, the latest error of each or else its latest warning. The chart has a
- * button for those of its own recording; a click here shows the one that is meant.
+ * What has become of the recordings of the project that are not shown. The chart has a button for the messages of its own one; a
+ * click here shows the one that is meant.
  */
 export const MessagesOfOtherRecordings = observer(function MessagesOfOtherRecordings({
   model: project,
 }: {
-  model?: Pick<FullProject, 'anyActiveChartView' | 'getProjectModelById'>;
+  model?: Pick<FullProject, 'anyActiveChartView' | 'getProjectModelById' | 'recordings'>;
 }) {
   const { warning } = useTheme();
-  const shownId = project?.anyActiveChartView?.recording?.id;
-  const latest = new Map<string, NotificationOptions>();
-  for (const { options } of getNotificationsStore().anyNotificationsIn('sampling')) {
-    const { metadata: id } = options;
-    if (id && id !== shownId && (isError(options) || !isError(latest.get(id)))) latest.set(id, options);
-  }
-  return [...latest].map(([recordingId, options]) => {
-    const name = nameFromRecordingId(recordingId);
-    const [details = ''] = notificationMessage(options).details?.split('\n') ?? [];
-    const text = isError(options)
-      ? localise('status-bar.recording-stopped', '${0} has stopped: ${1}', name, details)
-      : `${name}: ${details}`;
+  const shown = project?.anyActiveChartView?.recording;
+  const others = project ? recordingsOf(project).openedRecordings.filter(({ id }) => id !== shown?.id) : [];
+  return others.map(recording => {
+    const text = getMessage(recording);
+    if (!text) return null;
+    const { id: recordingId } = recording;
     const show = () => void getChartViewAccess(project)?.uaNavigateToSubjectSet(new SubjectSet({ recordingId }));
     return (
       <StatusBarButton key={recordingId} title={text} onClick={show}>
@@ -45,4 +34,9 @@ export const MessagesOfOtherRecordings = observer(function MessagesOfOtherRecord
   });
 });
 
-const isError = (options: NotificationOptions | undefined) => options?.severity === TMessageSeverity.kMessageError;
+function getMessage({ name, status, sessionRecording: session }: Recording): string | undefined {
+  if (status !== 'ready') return undefined;
+  const { failure, latestMessage } = session;
+  if (session.idle && failure) return localise('status-bar.recording-stopped', '${0} has stopped: ${1}', name, failure);
+  return latestMessage && `${name}: ${latestMessage}`;
+}

@@ -2,6 +2,7 @@
  * The tags as chips, followed by a field whose text becomes a tag: with the adding keys, by choosing one that is offered, or
  * by leaving the field.
  */
+import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { type ComponentType, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { escapeForRegExp } from '../emphasised-text';
@@ -59,9 +60,11 @@ export function TagsEditor(props: TagsEditorProps) {
   if (!query || !focused) give.current = props.handleAddition;
 
   const findOffered = () => filterSuggestions(query, props.getSuggestions(), props.maxSuggestionsLength, allowNew);
-  const expandable = focused && query.length >= minQueryLength;
-  const offered = expandable ? findOffered() : [];
+  const isQuery = query.length >= minQueryLength;
+  const expandable = focused && isQuery;
+  const offered = isQuery ? findOffered() : [];
   const isExpanded = expandable && offered.length > 0;
+  const isUnknown = !allowNew && isQuery && offered.length === 0;
 
   const clear = () => {
     // The owner may remove the field while it hears of a tag, before the field is drawn again.
@@ -174,6 +177,9 @@ export function TagsEditor(props: TagsEditorProps) {
           {...forSuggestions}
         />
       </QueryArea>
+      {isUnknown && (
+        <Unknown role="status">{localise('tags.unknown', 'Nothing is called "${0}".', query.trim())}</Unknown>
+      )}
     </Editor>
   );
 }
@@ -194,6 +200,14 @@ const QueryArea = styled.div`
   position: relative;
   flex: 1 1 0;
   min-width: 24px;
+`;
+
+const Unknown = styled.div`
+  flex: 1 0 100%;
+  margin: 0 4px 3px;
+  overflow: hidden;
+  color: ${({ theme }) => theme.textColor(1)};
+  text-overflow: ellipsis;
 `;
 
 const Field = styled.input`

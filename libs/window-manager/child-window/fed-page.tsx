@@ -23,8 +23,23 @@ export function startFedPage(view: ReactElement, onData?: (record: DataRecord) =
     if (record.dataKey === kThemeToggleDataKey) store.toggleTheme();
     else onData?.(record);
   });
+  const main = window.opener as Window | null;
+  if (main) passKeysOn(main);
   const Page = observer(() => <ThemeProvider theme={store.theme}>{view}</ThemeProvider>);
   const place = document.getElementById('reactMain');
   if (place) createRoot(place).render(<Page />);
   windowManager.requestInitialData();
+}
+
+/**
+ * The system gives the keyboard to every window that opens, and to every one that is moved. Only a menu has use for it here: all
+ * other keys do what they do in the main window.
+ */
+function passKeysOn(main: Window): void {
+  window.addEventListener('keydown', event => {
+    if (event.defaultPrevented || event.target !== document.body) return;
+    event.preventDefault();
+    const { activeElement, body } = main.document;
+    (activeElement ?? body).dispatchEvent(new KeyboardEvent(event.type, event));
+  });
 }

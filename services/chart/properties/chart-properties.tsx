@@ -34,20 +34,26 @@ export const ChartProperties = observer(function ChartProperties({ model }: { mo
 const help = (title: string, content: string) => hoverHelp(<HelpContent title={title} content={[{ content }]} />);
 
 const kMaximisedHelp = help('Maximised channel', 'Restore the channel heights to change the number of channels.');
+const kPartReason = localise(
+  'chart-properties.part-reason',
+  'Show the whole recording to add channels. An empty one cannot be seen in a part of it.',
+);
+const kPartHelp = help('Part of a recording', kPartReason);
 const kRemoveHelp = help('Remove channel', 'Removes the last channel from the chart. Its signals keep their data.');
 const kAddHelp = help('Add channel', 'Adds an empty channel at the end of the chart.');
 
 const ChannelsRow = observer(function ChannelsRow({ chartView }: { chartView: ChartViewImpl }) {
   const { main, channelDescriptors } = chartView;
-  // More than the lanes when the chart shows one subject only.
-  const count = channelDescriptors.all.length;
+  // Those that are shown: what the user does not see must not change.
+  const count = main.lanes.length;
   const isMaximised = main.layoutInteractivity.channelAtMaximumHeight !== undefined;
+  const isPart = main.view?.showsAddedLanes === false;
   const removeLast = () => {
-    const last = channelDescriptors.all.at(-1);
-    if (last) void channelDescriptors.uaRemoveAt(last, count - 1);
+    const last = main.lanes.at(-1)?.descriptor;
+    if (last) void channelDescriptors.uaRemoveAt(last, channelDescriptors.all.indexOf(last));
   };
   return (
-    <Row {...(isMaximised && kMaximisedHelp)}>
+    <Row {...(isPart && kPartHelp)} {...(isMaximised && kMaximisedHelp)}>
       <RowLabel as="span">Channels</RowLabel>
       <ControlRow style={{ flexWrap: 'wrap', rowGap: 4 }}>
         <NumberPlace>
@@ -56,8 +62,10 @@ const ChannelsRow = observer(function ChannelsRow({ chartView }: { chartView: Ch
             placeholder={`1 - ${kChannelLimitMax}`}
             value={String(count)}
             validator={validateValues}
-            disabled={isMaximised}
-            applyButtonDisabledReason="Invalid number of channels or you are in maximized channel height mode."
+            disabled={isMaximised || isPart}
+            applyButtonDisabledReason={
+              isPart ? kPartReason : 'Invalid number of channels or you are in maximized channel height mode.'
+            }
             confirmationCondition={text => Number(text) > kChannelLimitRequireConfirmation}
             confirmationMsg={localise(
               'chart-properties.InputWithButton.confirmationMessage',
@@ -94,11 +102,15 @@ const ChannelsRow = observer(function ChannelsRow({ chartView }: { chartView: Ch
             'Add a new channel to the Chart View',
           )}
           aria-label="Add a new channel"
-          disabled={count >= kChannelLimitMax || isMaximised}
-          disabledReason={localise(
-            'chart-properties.StandardButton.add-channel-button-disabled-reason',
-            'You have placed too many channels in your recording or you are in maximized channel height mode.',
-          )}
+          disabled={count >= kChannelLimitMax || isMaximised || isPart}
+          disabledReason={
+            isPart
+              ? kPartReason
+              : localise(
+                  'chart-properties.StandardButton.add-channel-button-disabled-reason',
+                  'You have placed too many channels in your recording or you are in maximized channel height mode.',
+                )
+          }
           onClick={() => void channelDescriptors.uaAdd()}
         />
         <ControlRowFlexibleSpacer />

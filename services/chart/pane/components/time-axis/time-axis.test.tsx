@@ -52,6 +52,14 @@ it('labels each block, and the labels follow the view', () => {
   expect(visibilities, 'a text that would be cut off reads as another time').toEqual(['hidden', '', '', '', '', '']);
 });
 
+it('neighbours say different times, however near they are', () => {
+  draw();
+  act(() => {
+    chart.lanes.blocksView.blockPixelMap.ticksPerPixel = 0.005;
+  });
+  expect(labels().map(text => text.split(' ')[0])).toEqual(['0', '0.0005', '0.001', '0.0015']);
+});
+
 it('a drag selects time in all lanes, and a double click adds an annotation', () => {
   draw();
   const area = screen.getByTestId('with-lanes-events');

@@ -34,6 +34,9 @@ export function getTimeLabels(axis: TimeAxisModel): TimeLabel[] {
   return labels;
 }
 
+/** As many as tell neighbours apart that lie so many seconds apart. */
+const getDecimalPlaces = (delta: number): number => Math.max(0, Math.ceil(-Math.log10(delta)));
+
 /** From right to left. */
 function getLabelsOfBlock(axis: TimeAxisModel, blockIndex: number, leftEdge: number): IndicatorLabel[] {
   const { dataset, blocksView } = axis.lanes;
@@ -46,14 +49,16 @@ function getLabelsOfBlock(axis: TimeAxisModel, blockIndex: number, leftEdge: num
   const { datasetSys } = dataset;
   const secondsPerPixel = datasetSys.secsPerTick(blockIndex) * blockPixelMap.ticksPerPixel;
   const timeAtStart = datasetSys.QelPositionToSeconds(blockIndex, 0, axis.timeMode);
+  const delta = axis.getDeltaUnitsForBlockInPane(blockIndex);
   const labels = getMajorIndicatorLabelsAndPositionsForDelta(
     'horizontal',
     right - left,
     timeAtStart + (right - start) * secondsPerPixel,
     timeAtStart + (left - start) * secondsPerPixel,
     secondsPerPixel,
-    axis.getDeltaUnitsForBlockInPane(blockIndex),
+    delta,
     axis.isTimeOfDay ? 'time' : 'duration',
+    getDecimalPlaces(delta),
   );
   return labels.map(({ label, position }) => ({ label, position: left + position }));
 }
