@@ -8,7 +8,7 @@ import { type ModelEntry, writeEntry } from 'libs/varn-project/project-models';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { compareShallow, computed, type IComputedValue, reaction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
-import { kHandleUnwrittenChange } from './stored-undo-history';
+import { kHandleUnwrittenChange } from './line-commits';
 
 /**
  * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, a view that

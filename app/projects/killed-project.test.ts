@@ -141,6 +141,7 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
     kills.step = step;
     await invokeAsyncUserAction(() => anyOf(steps)?.());
     if (random(3) === 0) history.commitAnyUnfinishedAction(true); // as it is after a while
+    await engine.settle();
     states.push(describe(session));
     const isUnwritten = history.lastActionTimer.hasTimer();
     lastWritten.push(isUnwritten ? (lastWritten.at(-1) as number) : step);
@@ -269,6 +270,7 @@ async function workAtOnce(seed: number, folder: string): Promise<Kills> {
   }
   await Promise.all(begun);
   session.actionsHistory!.commitAnyUnfinishedAction(true);
+  await engine.settle();
   kills.end();
   fs.cpSync(folder, `${folder} end`, { recursive: true });
   const state = describe(session);
@@ -347,11 +349,13 @@ test('the steps in a recording that came back after a kill are undone once, also
   await first.rat()!.uaAdd('fed', 0);
   await first.session.projectModel!.uaDeleteSession(first.rat()!.id);
   await first.session.saveDuringSession();
+  await engine.settle();
   fs.cpSync(folder, `${folder} 1`, { recursive: true });
   await first.session.close();
 
   const second = await open(`${folder} 1`);
   await second.undo();
+  await engine.settle();
   fs.cpSync(`${folder} 1`, `${folder} 2`, { recursive: true });
   const finish = async ({ session, undo, redo, rat }: typeof first) => {
     expect(rat()?.notes).toEqual(['fed', 'as sampled']);

@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import { basename, dirname } from 'node:path';
+import { DatabaseFile } from 'engine/service/storage/database-file';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { AddNoteAction } from 'libs/undohistory/testing/notebook';
@@ -201,12 +202,12 @@ test('a change without an action that could not be saved is saved after the next
   expect(session.projectModel!.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
 });
 
-test('an edit while the engine is gone brings the next one at once, which writes it and takes the notice back', async () => {
+test('an edit while the engine is gone brings the next one at once, which writes it, and nobody needs to hear of it', async () => {
   for (const title of ['first', 'second', 'third']) {
     engine.service.die();
     recording.uaSetTitle(title);
-    expect(getReports()).toEqual([expect.stringContaining('Your changes are not saved at the moment')]);
-    await vi.waitFor(() => expect(getReports()).toEqual([]), { timeout: 500 });
+    await vi.waitFor(() => expect(recordingLines().at(-1)).toContain(title), { timeout: 500 });
+    expect(getReports()).toEqual([]);
   }
   await session.close();
   await open();
@@ -262,8 +263,9 @@ test('what was done while the folder was away is written with the next change af
   engine.service.die();
   await engine.settle();
   recording.uaAdd('a');
-  await engine.settle();
-  expect(getReports()).toEqual([expect.stringContaining('Your changes are not saved at the moment')]);
+  await vi.waitFor(() =>
+    expect(getReports()).toEqual([expect.stringContaining('Your changes are not saved at the moment')]),
+  );
   fs.cpSync(away, folder, { recursive: true });
   const copy = fs.readFileSync(path);
   session.projectModel!.uaSetTimeMode(1);
@@ -378,18 +380,21 @@ test('where capitals do not count, a recording gets its name back though a later
   expect(names).toEqual([first, second, last, second, first, ['Rat', 'Recording 1']]);
 });
 
-test('what cannot be written stays done and undoable, and is written with the next step', () => {
-  const { rootStorage } = session.projectStorage!;
-  const commit = vi.spyOn(rootStorage, 'commit').mockImplementation(() => {
+test('what cannot be written stays done and undoable, and is written as soon as that can be', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const full = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(() => {
     throw new Error('The disk is full.');
   });
   recording.uaAdd('first');
   recording.uaAdd('second');
+  await engine.settle();
   expect([recording.notes, history().canUndo, getReports().length]).toEqual([['first', 'second'], true, 1]);
   expect(getReports()[0]).toContain('not saved at the moment: The disk is full.');
-  commit.mockRestore();
-  history().undo();
-  expect([recordingLines().length, getReports()]).toEqual([3, []]);
+  full.mockRestore();
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  await engine.settle();
+  expect([recordingLines().length, getReports()]).toEqual([2, []]);
 });
 
 test('a step is written also when an observer fails', () => {
@@ -488,6 +493,7 @@ test('what is done to a recording that is still being made follows its making, a
 
 test('what is done while the lines of an added recording are done again has lines too', async () => {
   for (const text of ['a', 'b', 'c']) recording.uaAdd(text);
+  await engine.settle();
   fs.copyFileSync(`${dirname(path)}/${recording.id}`, `${dirname(path)}/Recordings/Copy.vtxrec`);
   const { groups } = session.projectModel!;
   const { do: add } = AddNoteAction.prototype;

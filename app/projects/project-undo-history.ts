@@ -17,11 +17,12 @@ import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { type Departure, findWaiting } from 'libs/varn-project/waiting-files';
 import type { ZorbelProject } from 'libs/zorbel';
 import { runInAction } from 'mobx';
+import { kHandleUnwrittenChange } from './line-commits';
 import { RecordedRenames } from './recorded-renames';
 import { findHolderByStorage } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction, describeRecord } from './same-record';
-import { kHandleUnwrittenChange, StoredUndoHistory } from './stored-undo-history';
+import { StoredUndoHistory } from './stored-undo-history';
 
 /** What the project's lines say of one recording, beside what its own file holds. */
 interface RecordingLines {

@@ -1,3 +1,4 @@
+import type { RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import { localise } from 'libs/localisation/localise';
@@ -19,20 +20,15 @@ import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
-import { getErrorDisplay } from 'libs/varn-errors/error-display';
-import {
-  type HowToHandle,
-  handleError,
-  handleErrorAsync,
-  kProjectErrorNotificationId,
-} from 'libs/varn-errors/handle-error';
+import { handleError, handleErrorAsync } from 'libs/varn-errors/handle-error';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { ProjectRecording, RecordedSoFar, RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { settleWithLivingEngine, withLivingEngine } from 'libs/zorbel/settle';
+import { withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
+import { kHandleUnwrittenChange, LineCommits } from './line-commits';
 import { findHolderByStorage, findLastDoneAction, getRecordingForAction, giveOtherName } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction } from './same-record';
@@ -73,6 +69,7 @@ export class StoredUndoHistory extends UndoHistory {
   numUnsavedRenames = 0;
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
+  private readonly lineCommits = new LineCommits();
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
   /**
@@ -297,14 +294,14 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** Fails before anything is written when the action's recording is not open, else with the engine's error. */
   writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
-    commitAll(this.writeLines([action], streams));
+    this.lineCommits.commit(this.writeLines([action], streams));
   }
 
   /** Answers the files that are still to be committed, in this order. */
   private writeLines(
     actions: readonly StoredAction[],
     streams = IncrementStreamsToWrite.kAllAppropriate,
-  ): readonly StorageOfLines[] {
+  ): RootStorageSys[] {
     const targets = actions.map(action => {
       const found = this.getIncrementalsForActionOnWrite(action);
       const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
@@ -329,7 +326,7 @@ export class StoredUndoHistory extends UndoHistory {
     }
     // The project first: recovery completes the recordings' lines from the project's.
     const files = [...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
-    return [...new Set(files)].filter(file => file !== undefined);
+    return [...new Set(files)].flatMap(file => file?.rootStorage ?? []);
   }
 
   clearProjectIncrementalStream(): void {
@@ -430,41 +427,12 @@ export class StoredUndoHistory extends UndoHistory {
     this.commitAnyUnfinishedAction(true); // done while this one was under way
     if (changedAction(line).isPassing) return;
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
-    let files: readonly StorageOfLines[] = [this.input.storage];
+    const lines = inOrder(line, doneSince);
     try {
-      files = this.writeLines(inOrder(line, doneSince));
-      commitAll(files);
-      tellAllIsWritten();
+      this.lineCommits.commit(this.writeLines(lines));
     } catch (error) {
-      void writeLater(files, error);
+      this.lineCommits.failed([this.input.storage.rootStorage], error);
     }
-  }
-}
-
-type StorageOfLines = ProjectStorage | RecordingStorage;
-
-function commitAll(files: readonly StorageOfLines[]): void {
-  for (const { rootStorage } of files) rootStorage.commit();
-}
-
-/**
- * When the engine has died, the next one writes what this one could not. A file that another program holds, as a backup does, is
- * free again in a moment as a rule, and nobody needs to hear of it.
- */
-async function writeLater(files: readonly StorageOfLines[], failure: unknown): Promise<void> {
-  const tell = (error: unknown) =>
-    handleError(() => {
-      throw error;
-    }, kHandleUnwrittenChange);
-  const isHeldUp = (failure as { code?: string }).code === 'BUSY';
-  if (!isHeldUp) tell(failure);
-  try {
-    for (const { rootStorage } of files) {
-      await settleWithLivingEngine(done => rootStorage.commit(error => done(error ?? null)));
-    }
-    tellAllIsWritten();
-  } catch (error) {
-    if (isHeldUp) tell(error);
   }
 }
 
@@ -475,16 +443,3 @@ function copyOf(action: AnyUserAction): AnyUserAction {
   if (isRecordingUserAction(copy) && isRecordingUserAction(action)) copy.storage = action.storage;
   return copy;
 }
-
-const kNotWritten = 'project-undo-history/not-written';
-
-/** A line that could not be written goes to the disk with the next one, and with a save. */
-export const tellAllIsWritten = (): void => getErrorDisplay().takeBackNotification(kNotWritten);
-
-export const kHandleUnwrittenChange: HowToHandle = {
-  type: 'notify and log',
-  id: kProjectErrorNotificationId,
-  title: 'Your changes are not saved at the moment',
-  errorMessage: message => `${message} The program tries again with your next change and when the project is saved.`,
-  onceOnly: kNotWritten,
-};

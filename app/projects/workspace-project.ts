@@ -18,6 +18,7 @@ import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
+import { tellAllIsWritten } from './line-commits';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
 import { checkRename } from './project-rename';
@@ -25,7 +26,6 @@ import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
-import { tellAllIsWritten } from './stored-undo-history';
 import { trashUnneededRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */

@@ -22,6 +22,7 @@ export { exportRecordingSys, exportRegionsSys, getClassObjectsInCategory } from 
 export { packFiles } from './exports/pack-files';
 export { ProjectSysImpl as ProjectSys } from './project/project';
 export { closeTogether } from './storage/file-core';
+export { commitStorages } from './storage/root-storage';
 export { UnitSysImpl } from './units/unit';
 
 let leaksAreReported = false;

@@ -60,7 +60,8 @@ export const kOpenRecordings = defineRequest(
 );
 /** Commits what is left. All are closed, also when one of them fails, which is raised in the end. */
 export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(file) }), answers<undefined>());
-export const kCommitFile = defineCall('file.commit', z.object({ file }), answers<undefined>());
+/** In this order, as far as none fails: what is behind it must not be in its file without what comes before. */
+export const kCommitFiles = defineCall('file.commit', z.object({ files: z.array(file) }), answers<undefined>());
 
 export const kStreamExists = defineCall('stream.exists', stream, answers<boolean>());
 /** Makes a missing stream; answers the size. */

@@ -1,4 +1,5 @@
 /** The named streams in which a project or a recording keeps its documents. */
+import { commitStorages } from 'engine/objects/zorbel';
 import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
 
 type Data = string | Uint8Array;
@@ -67,6 +68,10 @@ export async function doWithStreamAsync<T>(
 
 /** Completes when everything written to the storage so far is safe on disk, all of it together. */
 export const commitPromise = (storage: RootStorageSys): Promise<void> => settled(done => storage.commit(done));
+
+/** The same for several, in this order: no file has what belongs behind a change that another one lacks. */
+export const commitInOrder = (storages: readonly RootStorageSys[]): Promise<void> =>
+  settled(done => commitStorages(storages, done));
 
 function openStream(storage: RootStorageSys, name: string): QelStream {
   return new QelStream(storage.existsSync(name) ? storage.openStream(name) : storage.createStream(name));

@@ -2,7 +2,7 @@ import { ZorbelError } from 'engine/protocol/error';
 import {
   type FirstContent,
   kCloseFiles,
-  kCommitFile,
+  kCommitFiles,
   kFileMoved,
   kLoadRecording,
   kOpenFile,
@@ -185,16 +185,20 @@ export class FileCore extends Core {
     send();
   }
 
-  /** With a callback it is tried for some seconds when another program has the file, as a backup does. */
-  commit(callback?: Cb): void {
-    const committed = new Set(this.uncommitted);
+  /**
+   * In this order, as far as none fails. With a callback nobody waits for the drive; it is tried for some seconds when another
+   * program has a file, as a backup does.
+   */
+  static commit(cores: readonly FileCore[], callback?: Cb): void {
+    const files = cores.map(({ number }) => number);
+    const committed = new Set(cores.flatMap(({ uncommitted }) => uncommitted));
     const forget = () => {
-      this.uncommitted = this.uncommitted.filter(write => !committed.has(write));
+      for (const core of cores) core.uncommitted = core.uncommitted.filter(write => !committed.has(write));
     };
     try {
-      this.comeBack();
+      for (const core of cores) core.comeBack();
       if (!callback) {
-        getConnection().ask(kCommitFile, { file: this.number });
+        getConnection().ask(kCommitFiles, { files });
         forget();
         return;
       }
@@ -207,12 +211,13 @@ export class FileCore extends Core {
     }
     const giveUpAt = performance.now() + kPatience;
     const request = () =>
-      getConnection().request(kCommitFile, { file: this.number }, error => {
+      getConnection().request(kCommitFiles, { files }, error => {
         if (error?.code === 'BUSY' && performance.now() < giveUpAt) {
           setTimeout(request, kPause);
           return;
         }
         if (!error) forget();
+        else if (isLost(error)) getConnection().hurry();
         callback(error);
       });
     request();
@@ -238,7 +243,7 @@ export class FileCore extends Core {
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();
     // Whoever wanted it committed may have tried in vain, and all that belongs together is written in one turn.
-    this.commit(() => {});
+    FileCore.commit([this], () => {});
   }
 
   protected end(): void {

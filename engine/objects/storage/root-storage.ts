@@ -1,6 +1,6 @@
 import { QelStorageSysMode as Mode, QelLockBytesFlags } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import type { RootStorageSys, StreamSys } from 'engine/protocol/types';
+import type { Cb, RootStorageSys, StreamSys } from 'engine/protocol/types';
 import { getConnection } from '../current-connection';
 import { Handle } from '../handle';
 import { FileCore } from './file-core';
@@ -42,12 +42,10 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
   }
 
   commit(cb?: (error?: ZorbelError | null) => void): void {
-    if (!cb) {
-      this.core.commit();
-    } else if (this.isReleased) {
+    if (cb && this.isReleased) {
       getConnection().turns.add(() => cb(new ZorbelError('The storage is used after release.', 'RELEASED')));
     } else {
-      this.core.commit(error => cb(error));
+      FileCore.commit([this.core], cb);
     }
   }
 
@@ -56,6 +54,16 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
     core.openStream(name, isEmptied, !this.isTransacted);
     return new Stream(core, name, !this.isTransacted);
   }
+}
+
+/**
+ * What was written to them so far, in this order, as far as none fails. Nobody waits for the drive. Those that were released were
+ * committed then.
+ */
+export function commitStorages(storages: readonly RootStorageSys[], callback: Cb): void {
+  const open = (storages as readonly RootStorage[]).filter(({ isReleased }) => !isReleased);
+  const cores = open.map(({ file }) => file);
+  FileCore.commit(cores, callback);
 }
 
 /** `folder` is the project's; without one the path is absolute. */

@@ -4,7 +4,7 @@ import { ZorbelError } from 'engine/protocol/error';
 import {
   kCloneRecording,
   kCloseFiles,
-  kCommitFile,
+  kCommitFiles,
   kCreateRecording,
   kLoadRecording,
   kOpenFile,
@@ -51,8 +51,8 @@ export function registerFiles(service: Service, files: Files): void {
     files.close(numbers);
     return undefined;
   });
-  service.answer(kCommitFile, ({ file }) => {
-    files.commit(file);
+  service.answer(kCommitFiles, ({ files: numbers }) => {
+    for (const number of numbers) files.commit(number);
     return undefined;
   });
 
