@@ -27,7 +27,11 @@ test('the chart draws signals while they are sampled, and shows the same when th
   await app.picture('chart-sampling');
   // On a busy machine the last samples take their time.
   await app.page.evaluate(`${kChart}.chartView.recording.setSampling(false)`);
-  await app.page.evaluate(`${kChart}.chartView.main.scrollable.zoomIn()`);
+  // The keys of the chart work before anything in it was pressed.
+  const readZoom = () => app.page.evaluate(`${kChart}.chartView.main.scrollable.blockPixelMap.ticksPerPixel`);
+  const zoom = await readZoom();
+  await app.press('Control+Equal');
+  expect(await readZoom()).toBeLessThan(Number(zoom));
   const readView = () =>
     app.page.evaluate(`(({ channelDescriptors, main }) => [
       channelDescriptors.all.length, main.lanes.map(lane => lane.height), main.scrollable.blockPixelMap.ticksPerPixel,

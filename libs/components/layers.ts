@@ -102,6 +102,12 @@ class LayerStack {
     return this.layers.slice(at + 1).some(({ current }) => current.element()?.contains(target));
   }
 
+  /** Keys then mean nothing to the page beneath. */
+  get haveKeyboard(): boolean {
+    const { activeElement } = this.page;
+    return this.layers.some(({ current, tookKeyboard }) => tookKeyboard || current.element()?.contains(activeElement));
+  }
+
   private listen(): void {
     this.page.addEventListener('keydown', this.press);
     this.page.addEventListener('keyup', this.release);

@@ -13,10 +13,26 @@ export type AnnotationProperties = AnnotationRecord['properties'];
 
 export const kAnnotationOnAllChannels = 'ALL';
 
-/** Where a new annotation stands. A calculated signal may go and come back under another id, so that it stands for all. */
+/**
+ * The signal of a new annotation, or "ALL" for more than one. A calculated signal may go and come back under another id, so that it
+ * counts as several.
+ */
 export function getChannelIdForNew(signalSet: SignalSet | undefined, { signals }: Dataset): string {
   const channelId = signalSet?.asZorbelChannelIdForAnnotation ?? kAnnotationOnAllChannels;
   return signals.findByZorbelId(channelId)?.isCalculated ? kAnnotationOnAllChannels : channelId;
+}
+
+/**
+ * The subject that a new annotation names beside "ALL". An event that was marked in signals of one subject is none of the others in
+ * the recording.
+ */
+export function getSubjectForNew(signalSet: SignalSet | undefined, dataset: Dataset): string | undefined {
+  if (!signalSet || signalSet.isAll) return undefined;
+  if (signalSet.subject) return signalSet.subject.name;
+  if (getChannelIdForNew(signalSet, dataset) !== kAnnotationOnAllChannels) return undefined;
+  const [name, ...others] = new Set(signalSet.signals.map(({ subject }) => subject.name));
+  const isOnlySubject = dataset.signals.all.every(({ subject }) => subject.name === name);
+  return others.length > 0 || isOnlySubject ? undefined : name || undefined;
 }
 
 const AnnotationPropertiesSys = createSimpleSchema({

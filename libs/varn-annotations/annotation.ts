@@ -21,6 +21,7 @@ import {
   type AnnotationProperties,
   AnnotationSysSchema,
   getChannelIdForNew,
+  getSubjectForNew,
   kAnnotationOnAllChannels,
 } from './annotation-record';
 import { getSignalSetFromAnnotationDropdownOption } from './annotation-signal-options';
@@ -92,12 +93,12 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
   @action private create(options: AnnotationOptions, dataset: Dataset): void {
     const { annotationId, signalSet, ...given } = options;
     const { tickPos, name, tags, colorIndex, flags, pushToZorbel } = { ...kDefaultOptions, ...given };
-    const subject = signalSet?.subject?.name;
+    const subject = getSubjectForNew(signalSet, dataset);
     const record: AnnotationRecord = {
       id: -1,
       blockIndex: tickPos.blockIndex,
       offsetInBlock: tickPos.offsetInBlock,
-      channelId: getChannelIdForNew(signalSet, dataset),
+      channelId: this.getIdStringForCreate(signalSet, dataset),
       name,
       properties: { tags: tags.map(tag => ({ ...tag })), colorIndex, ...(subject && { subject }) },
       flags,
@@ -107,6 +108,11 @@ export class Annotation extends Persistable implements DatasetParts.Annotation, 
     this.sysMaybe = { ...record, id };
     this.createdDate = new Date().toISOString();
     this.init(dataset);
+  }
+
+  /** The `channelId` of a new record. */
+  getIdStringForCreate(signalSet: SignalSet | undefined, dataset: Dataset): string {
+    return getChannelIdForNew(signalSet, dataset);
   }
 
   @action init(dataset: Dataset): void {

@@ -12,6 +12,7 @@ import { createSerialize } from 'libs/persistence/save';
 import type { RecordingUserActionV2 } from 'libs/undohistory/index';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
+import { Selection } from 'libs/varn-selection/selection';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -131,6 +132,34 @@ describe('a user', () => {
       true,
       'across all channels',
     ]);
+  });
+
+  it('makes one for signals of one subject, which is none of the others', async () => {
+    const { dataset } = chart;
+    const ids = dataset.signals.ids;
+    const tell = () => [annotations.active!.signalSet.displayName, chart.history.nextUndo?.longDescription];
+    const create = (...places: number[]) => {
+      const selection = { leftTickPos: makeTickPosition(0, 70), signalSet: signals(...places) };
+      annotations.uaCreateFromSelection({ selection: selection as never });
+      return tell();
+    };
+    await dataset.subjects.uaSetMultiSubject(true);
+    expect(create(0, 1)).toEqual(['All Signals', 'across all channels']);
+    for (const [place, signal] of dataset.signals.all.entries()) await signal.uaSetSubject(place < 2 ? 'carl' : 'dora');
+    expect(create(0, 1)).toEqual(['carl', 'in carl']);
+    expect(annotations.active!.sys).toMatchObject({ channelId: 'ALL', properties: { subject: 'carl' } });
+    expect(create(1, 2)).toEqual(['All Signals', 'across all channels']);
+    expect(create(0)[0]).toBe(dataset.signals.at(0)!.displayName);
+
+    // The chart shows the lanes of one subject, and time was selected over all.
+    const lane = (id: string, place: number) => ({ id, signalIds: [ids[place]!] });
+    const lanes = [lane('A', 0), lane('B', 1), lane('C', 2)];
+    const channels = { all: lanes, get: (id: string) => lanes.find(one => one.id === id) };
+    const selection = new Selection(dataset, channels, makeTickPosition(0, 5), makeTickPosition(0, 9));
+    annotations.uaCreateFromSelection({ selection, lanes: lanes.map(descriptor => ({ descriptor })) });
+    expect(tell()[0]).toBe('All Signals');
+    annotations.uaCreateFromSelection({ selection, lanes: lanes.slice(0, 2).map(descriptor => ({ descriptor })) });
+    expect(tell()[0]).toBe('carl');
   });
 
   it('a tag that is there is not added, so that no undo takes it away', async () => {

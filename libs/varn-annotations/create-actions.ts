@@ -14,6 +14,7 @@ import type { Annotation } from './annotation';
 import { AnnotationAction } from './annotation-action';
 import {
   getChannelIdForNew,
+  getSubjectForNew,
   kAnnotationOnAllChannels,
   readAnnotationSys,
   type StoredAnnotation,
@@ -75,13 +76,15 @@ export class CreateAnnotationFromSelectionAction extends CreateAnnotationAction<
   static schema = createSchema;
 
   getDescriptions() {
-    const { signals } = this;
+    const { signals, dataset } = this;
+    const isOnAll = getChannelIdForNew(signals, dataset) === kAnnotationOnAllChannels;
+    const place = isOnAll ? getSubjectForNew(signals, dataset) : signals.displayName;
     return {
       short: localise('annotations-actions.createfromsel.shortdesc', 'Create annotation'),
       long:
-        getChannelIdForNew(signals, this.dataset) === kAnnotationOnAllChannels
+        place === undefined
           ? localise('annotations-actions.createfromsel.longdesc', 'across all channels')
-          : localise('annotations-actions.createfromsel.longdesc1', 'in ${0}', signals.displayName),
+          : localise('annotations-actions.createfromsel.longdesc1', 'in ${0}', place),
     };
   }
   do(): void {

@@ -18,6 +18,7 @@ import type { PropSchema } from 'libs/serialiser/model-schema';
 import { map } from 'libs/serialiser/prop-types';
 import { runUserAction } from 'libs/undohistory/index';
 import type { AnnotationStore } from 'libs/varn-channels/annotations/annotation-store';
+import { getShownSelection, type SelectedLanes } from 'libs/varn-channels/selections/shown-selection';
 import { isProductionBuild } from 'libs/varn-config/index';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
@@ -58,10 +59,6 @@ export class DatasetAnnotationsState extends Persistable {
   @varnSerializable(lastingAnnotations, { dataType: 'data' })
   accessor items = observable.map<string, Annotation>([], { deep: false });
   @varnSerializable({ dataType: 'data' }) @observable accessor activeAnnotationId: string | undefined;
-}
-
-interface HasSelection {
-  readonly selection?: Selection | undefined;
 }
 
 /**
@@ -347,8 +344,9 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     return recording;
   }
 
-  uaCreateFromSelection({ selection }: HasSelection): unknown {
+  uaCreateFromSelection(lanes: SelectedLanes): unknown {
     const { recording } = this;
+    const selection = getShownSelection(lanes);
     if (!selection) {
       throw new Error(
         localise(

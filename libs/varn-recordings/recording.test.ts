@@ -57,6 +57,8 @@ test('data is deleted when the user agrees, unless the recording samples or is g
   expect(lengths()).toEqual([1000]);
 
   shell.answer = () => 0;
+  await recording.uaDeleteSelection(select(200, 200));
+  expect(shell.boxes, 'a point has no data').toEqual([]);
   await recording.uaDeleteSelection(select(200, 300));
   expect(shell.boxes).toMatchObject([{ title: 'Confirm deletion of data', buttons: ['Cancel', 'OK'], cancelId: 0 }]);
   shell.answer = async () => {

@@ -428,9 +428,9 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
 
   // Data
 
-  /** Asks first. By the time of the answer, the recording may be sampling, or have left the project. */
+  /** Asks first. A point has no data. By the time of the answer, the recording may be sampling, or have left the project. */
   async uaDeleteSelection(selection: Selection): Promise<void> {
-    if (this.isSampling) return;
+    if (this.isSampling || selection.isSinglePoint) return;
     const answer = await findShell()?.dialogs.messageBox({
       type: 'warning',
       title: localise('recording.delete-data.title', 'Confirm deletion of data'),

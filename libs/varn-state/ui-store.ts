@@ -1,5 +1,6 @@
 import { changeTheme, getActiveThemeId, toggleTheme, updateChildWindowsTheme } from 'app/theme/active-theme';
 import type { ThemeId } from 'app/theme/theme-interfaces';
+import { layersOf } from 'libs/components/layers';
 import { kSelectionPropertiesId } from 'libs/varn-selection/selection-interfaces';
 import { action, actionBound, computed, observable, observableRef } from 'mobx';
 import type { ActiveProperties } from './active-properties';
@@ -31,7 +32,10 @@ export interface UIStoreNeeds {
 type KeydownHandler = (event: KeyboardEvent) => void;
 type CopyHandler = (event: ClipboardEvent) => void;
 
-/** The user-interface state of the main window, made once. Key and copy events of the window go to the last active view. */
+/**
+ * The user-interface state of the main window, made once. Key and copy events of the window go to the last active view, unless a
+ * dialog or popup above it has the keyboard.
+ */
 export class UIStore extends MinimalUIStore {
   @observable accessor appStatus = AppStatus.Initialize;
   @observableRef accessor anyAppError: AppError | undefined;
@@ -48,8 +52,11 @@ export class UIStore extends MinimalUIStore {
 
   constructor(private readonly needs: UIStoreNeeds) {
     super();
-    window.addEventListener('keydown', event => this.keydownHandlers.get(this.lastActiveView ?? '')?.(event));
-    window.addEventListener('copy', event => this.copyHandlers.get(this.lastActiveView ?? '')?.(event));
+    window.addEventListener('keydown', event => this.tellLastActiveView(this.keydownHandlers, event));
+    window.addEventListener('copy', event => this.tellLastActiveView(this.copyHandlers, event));
+  }
+  private tellLastActiveView<Kind>(handlers: ReadonlyMap<string, (event: Kind) => void>, event: Kind): void {
+    if (!layersOf(document).haveKeyboard) handlers.get(this.lastActiveView ?? '')?.(event);
   }
 
   @computed get appReady(): boolean {

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
+
 import { act, renderHook } from '@testing-library/react';
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import { layersOf } from 'libs/components/layers';
 import { localise } from 'libs/localisation/localise';
 import { Persistable, persistableClass, varnSerializable } from 'libs/persistence';
 import { createDeserialize, varnDeserialize } from 'libs/persistence/load';
@@ -79,7 +81,7 @@ test('the theme of the main window goes to the preferences and to the child wind
   ]);
 });
 
-test('key and copy events go to the view that was active last', () => {
+test('key and copy events go to the view that was active last, unless a popup has the keyboard', () => {
   const [chart, table, copy] = [vi.fn(), vi.fn(), vi.fn()];
   store.registerKeydownHandler('Chart', chart);
   store.registerKeydownHandler('Table', table);
@@ -88,6 +90,14 @@ test('key and copy events go to the view that was active last', () => {
   store.setLastActiveView('Chart');
   document.body.dispatchEvent(new Event('keydown', { bubbles: true }));
   window.dispatchEvent(new Event('copy'));
+
+  const popup = document.body.appendChild(document.createElement('button'));
+  popup.focus();
+  const layer = { order: 0, former: null, current: { element: () => popup } };
+  layersOf(document).add(layer);
+  for (const type of ['keydown', 'copy']) popup.dispatchEvent(new Event(type, { bubbles: true }));
+  layersOf(document).remove(layer);
+  popup.remove();
   store.deregisterKeydownHandler('Chart');
   window.dispatchEvent(new Event('keydown'));
   expect([chart, table, copy].map(handler => handler.mock.calls.length)).toEqual([1, 0, 1]);

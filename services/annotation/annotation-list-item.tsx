@@ -15,6 +15,7 @@ import type { Annotation } from 'libs/varn-annotations/annotation';
 import { kUntitledAnnotationText } from 'libs/varn-annotations/annotation-texts';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
 import type { NavigateToAnnotation } from './annotations-list-model';
 
 export const kAnnotationRowHeight = 'normal';
@@ -34,9 +35,14 @@ export const AnnotationListItem = observer(function AnnotationListItem(props: An
   const { displayName, source, colorIndex, canBeDeleted } = annotation;
   const title = displayName || kUntitledAnnotationText;
   const jumpText = localise('annotation-list-item.jump', 'Jump to annotation in recording');
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isSelected) takeKeyboardFromOtherRow(row.current);
+  }, [isSelected]);
   return (
     <ContextMenu items={() => getContextMenu(annotation, annotations, onNavigateToAnnotation)}>
       <ListRow
+        ref={row}
         rowHeight={kAnnotationRowHeight}
         onlyShowButtonsOnHover
         isSelected={isSelected}
@@ -78,6 +84,12 @@ export const AnnotationListItem = observer(function AnnotationListItem(props: An
     </ContextMenu>
   );
 });
+
+/** Else its keys and buttons would go on meaning the annotation that was active before. */
+function takeKeyboardFromOtherRow(row: HTMLElement | null): void {
+  const focused = document.activeElement?.closest('[role="listitem"]');
+  if (focused && focused !== row && row?.closest('[role="list"]')?.contains(focused)) row.focus();
+}
 
 function formatPlace(annotation: Annotation, timeMode = SysTimeMode.kTimeOfDay): string {
   const time = annotation.formattedTime(timeMode);

@@ -13,6 +13,7 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getProject, setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { cast } from 'libs/varn-testing/partial-impl';
+import { observable } from 'mobx';
 import { QuickAnnotationsWidget } from 'modules/sampling/sampling-control/quick-annotations-widget';
 import { AnnotationPresetsModal } from 'services/annotation-presets/annotation-presets-modal';
 import { AnnotationPresetsProjectModel } from 'services/annotation-presets/annotation-presets-project-model';
@@ -21,6 +22,7 @@ import { AnnotationProperties } from './annotation-properties';
 import { ViewStateWithPreview } from './annotation-properties-state';
 import { AnnotationsList } from './annotations-list';
 import { AnnotationsListModel } from './annotations-list-model';
+import type { LastAddedAnnotation } from './annotations-project-model';
 
 let engine: TestEngine;
 let chart: AnnotatedChart;
@@ -128,6 +130,14 @@ it('the list shows each recording with its annotations, chooses one, and steps w
   expect([navigated.mock.calls, chart.annotations.active]).toEqual([[[grip]], grip]);
   fireEvent.keyDown(screen.getByLabelText('Grip'), { key: 'ArrowDown' });
   expect(chart.annotations.active?.name).toBe('');
+  // Who is in the list with the keyboard goes along with the active one, also from a button of a row.
+  const row = (name: string) => screen.getByLabelText(name);
+  expect(document.activeElement).toBe(document.body);
+  within(row('Untitled annotation')).getByTitle('Remove annotation').focus();
+  fireEvent.keyDown(document.activeElement!, { key: 'ArrowUp' });
+  expect(document.activeElement).toBe(row('Grip'));
+  fireEvent.keyDown(row('Grip'), { key: 'ArrowDown' });
+  expect(document.activeElement).toBe(row('Untitled annotation'));
   fireEvent.click(within(screen.getByLabelText('Untitled annotation')).getByTitle('Remove annotation'));
   expect(screen.getByTitle('Rat 1 (1 annotation)')).toBeDefined();
 });
@@ -158,12 +168,27 @@ it('presets are made, named and given keys in their dialog', async () => {
 it('the widget of the sampling window adds what is typed, and sends what a preset has', async () => {
   const next = { nextAnnotationName: '', nextAnnotationSignal: 'All Signals', nextAnnotationColorIndex: 4 };
   const updateNextAnnotation = vi.fn(change => Object.assign(next, change));
+  const lastAdded: Partial<LastAddedAnnotation> = observable({
+    lastAddedAnnotationId: undefined,
+    lastAddedAnnotationName: undefined,
+  });
+  // One after the other, as the sampling window hears of them.
+  const tellOfLastAdded = (lastAddedAnnotationName: string) => {
+    Object.assign(lastAdded, { lastAddedAnnotationId: `${lastAdded.lastAddedAnnotationId ?? ''}1` });
+    Object.assign(lastAdded, { lastAddedAnnotationName });
+  };
   const annotationsModel = {
     ...next,
+    get lastAddedAnnotationId() {
+      return lastAdded.lastAddedAnnotationId;
+    },
+    get lastAddedAnnotationName() {
+      return lastAdded.lastAddedAnnotationName;
+    },
     canAddNextAnnotation: () => true,
     canChooseSignal: () => true,
     updateNextAnnotation,
-    addNextAnnotation: vi.fn(),
+    addNextAnnotation: vi.fn(() => tellOfLastAdded(next.nextAnnotationName)),
   };
   const presets = new AnnotationPresetsProjectModel();
   const onEvent = vi.fn();
@@ -187,6 +212,11 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Grip', 1]);
   await userEvent.keyboard('Rest{Enter}');
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Rest', 2]);
+  act(() => tellOfLastAdded('Rest')); // F4 is the menu's
+  await userEvent.keyboard('Cou');
+  act(() => tellOfLastAdded('Release')); // the keys of a preset
+  await userEvent.keyboard('gh');
+  expect(next.nextAnnotationName).toBe('Cough');
   fireEvent.click(screen.getByTitle('Click to create annotation'));
   expect(onEvent).toHaveBeenCalledWith({
     type: 'ShortcutKeyEventButtonAction',

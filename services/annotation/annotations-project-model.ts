@@ -159,6 +159,12 @@ export class AnnotationsProjectModel
     return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(liveBlock, liveBlock));
   }
 
+  /** Then the chart must show it first. */
+  get isAnotherRecordingSampling(): boolean {
+    const { project, recording } = this;
+    return !!project && recordingsOf(project).allRecordings.some(other => other !== recording && other.isSampling);
+  }
+
   /** At the end of what has been sampled. Answers its id. */
   addNextAnnotation(): string | undefined {
     const { dataset, signalOption, nextAnnotationName: name, nextAnnotationColorIndex: colorIndex } = this;

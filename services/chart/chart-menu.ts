@@ -15,6 +15,7 @@ import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { hasChannelsInteractivity } from 'libs/varn-channels/interactivity/with-channels-interactivity';
 import { getPlatform } from 'libs/varn-config/index';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
+import { deleteDataInUse } from './delete-selected-data';
 import { getChartViewAccess } from './models/chart-view-access';
 
 export function chartMenu(openProject: FullProject | undefined): MenuItemTemplate[] {
@@ -26,8 +27,7 @@ export function chartMenu(openProject: FullProject | undefined): MenuItemTemplat
   const isVisible = chart?.viewVisible ?? false;
 
   const deleteSelection = () => {
-    const selection = chartView?.main.selection;
-    if (selection && recording && isNothingElseInUse()) void recording.uaDeleteSelection(selection);
+    if (chartView && isNothingElseInUse()) deleteDataInUse(chartView);
   };
   const autoscale = () => {
     const lanes = chart?.chartView?.main;
@@ -106,12 +106,12 @@ export function chartMenu(openProject: FullProject | undefined): MenuItemTemplat
 }
 
 /**
- * The key that deletes data is also used while typing, in lists and in dialogs. Other buttons keep the keyboard after a press
- * and have no use for it.
+ * The key that deletes data is also used while typing, in lists, in dialogs and in other windows. Other buttons keep the keyboard
+ * after a press and have no use for it.
  */
 function isNothingElseInUse(): boolean {
   const focused = document.activeElement ?? document.body;
   const isLoneButton = focused.matches('button, [role="button"]') && !focused.closest('[role="list"]');
   const hasModal = (document.getElementById('portal')?.children.length ?? 0) > 0;
-  return (isLoneButton || focused.matches('html, body')) && !hasModal;
+  return document.hasFocus() && (isLoneButton || focused.matches('html, body')) && !hasModal;
 }

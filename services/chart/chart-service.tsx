@@ -7,6 +7,7 @@ import { kChartViewPropertiesTitle, kChartViewTitle } from 'libs/localisation/co
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
+import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import { copyAsText } from 'libs/varn-selection/copy-as-text';
@@ -17,6 +18,7 @@ import { ToggleViewToolbarButton } from 'libs/varn-views/components/toggle-view-
 import { chartMenu } from './chart-menu';
 import { ChartProjectModel } from './chart-project-model';
 import { ChartView } from './chart-view';
+import { deleteSelectedData } from './delete-selected-data';
 import { getChartViewAccess } from './models/chart-view-access';
 import { kChartViewId } from './models/chart-view-interfaces';
 import { onDocumentCopy, onDocumentKeyPress } from './pane/chart-keyboard';
@@ -89,7 +91,7 @@ export class ServiceImpl extends ServiceBase {
         label: copy,
         ariaLabel: copy,
         enabled: true,
-        callback: () => void copyAsText(dataset, selection),
+        callback: () => void copyAsText(dataset, getShownSelection({ selection, lanes: lanes.lanes }) ?? selection),
       },
     ];
     const recording = lookupRecordingFromDataset(dataset);
@@ -99,7 +101,7 @@ export class ServiceImpl extends ServiceBase {
       label: remove,
       ariaLabel: remove,
       enabled: !recording.isSampling,
-      callback: () => void recording.uaDeleteSelection(selection),
+      callback: () => deleteSelectedData(recording, selection),
     });
     return items;
   }

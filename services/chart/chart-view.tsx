@@ -1,10 +1,11 @@
 import { EmptyPrompt } from 'libs/components/empty-prompt';
 import { kChartViewTitle } from 'libs/localisation/common-text-constants';
+import { getProject } from 'libs/varn-project/project-access';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import styled from 'libs/varn-styled-components';
 import { ViewHeader } from 'libs/varn-views/components/view-header';
 import { observer } from 'mobx-react-lite';
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useEffect } from 'react';
 import type { ChartViewImpl } from './chart-view-impl';
 import { kChartViewId } from './models/chart-view-interfaces';
 import { ChartViewToolbar } from './pane/toolbar/chart-view-toolbar';
@@ -21,10 +22,22 @@ interface ChartViewProps {
   onCloseClick(): void;
 }
 
+const becomeActive = () => getUIStore()?.setLastActiveView?.(kChartViewId);
+
+/** From its first showing on, and again when the view that the user went on to is closed. */
+function useKeysOfNobody(): void {
+  const views = getProject()?.views;
+  const shown = views?.items.map(({ key }) => key).join();
+  useEffect(() => {
+    const lastActive = getUIStore()?.lastActiveView;
+    if (lastActive === undefined || !views?.get(lastActive)) becomeActive();
+  }, [views, shown]);
+}
+
 /** A recording as traces: the whole of it in a strip, and below a part of it in lanes. */
 export const ChartView = observer(function ChartView({ chartView, onCloseClick }: ChartViewProps) {
   const { recording, propertiesId } = chartView;
-  const becomeActive = () => getUIStore()?.setLastActiveView?.(kChartViewId);
+  useKeysOfNobody();
   return (
     <Column aria-label={kChartViewTitle} onPointerDownCapture={becomeActive} onFocusCapture={becomeActive}>
       <ViewHeader

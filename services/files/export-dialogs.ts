@@ -8,6 +8,7 @@ import {
   kAllSupportedExportRecordingFilters,
   kExportProjectFilter,
 } from 'libs/services-interfaces/files-interfaces';
+import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { log } from 'libs/varn-log/log';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectNameFromPath } from 'libs/varn-projects/projects-util';
@@ -55,7 +56,7 @@ export async function showExportSelectionDialog(
   filters: FileFilter[] | undefined,
 ): Promise<void> {
   const { recording, main } = getChartViewAccess(project)?.chartView ?? {};
-  const selection = main?.selection;
+  const selection = main && getShownSelection(main);
   if (!selection || !recording) return;
   const { leftTickPos: start, rightTickPos: end, signalSet } = selection;
   await showExportToFileDialog(project, { filters, defaultPath: proposed(recording.name) }, FileExportType.recording, {

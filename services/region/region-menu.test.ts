@@ -74,3 +74,22 @@ test('the menu removes the region and makes one of the selection that are under 
   model = undefined;
   expect(labels(open(undefined, lanes.selection))).toEqual([['Create region:', true]]);
 });
+
+test('a region of all lanes covers those that the chart shows', () => {
+  const { lanes, regions, dataset, channelDescriptors } = chart;
+  const create = () => {
+    const options = {
+      type: 'channels',
+      include: 'all',
+      channels: lanes,
+      selectionUnderCursor: lanes.selection,
+    } as const;
+    getRegionServiceContextMenu(options).at(-1)!.childrenItems![0]!.callback!();
+    return regions.items.at(-1)!.signalSet;
+  };
+  lanes.setSelection(new Selection(dataset, channelDescriptors, at(0, 300), at(0, 700)));
+  expect(create().isAll).toBe(true);
+  const [first, second] = lanes.lanes;
+  vi.spyOn(lanes, 'lanes', 'get').mockReturnValue([first!, second!]);
+  expect(create().names).toEqual([first, second].flatMap(lane => lane!.signals.map(({ displayName }) => displayName)));
+});

@@ -227,6 +227,15 @@ test('a selection is copied as text, unless it is too long', async () => {
     '0.2\t\t-1',
     '',
   ]);
+  copyText.mockClear();
+  for (const [from, to] of [
+    [1, 1],
+    [1, 2],
+  ] as const) {
+    // The second signal has a sample at every other tick.
+    await expect(dataset.copySelectionIntoClipboardAsText(0, from, 0, to, ['1'])).rejects.toThrow('no samples');
+  }
+  expect(copyText).not.toHaveBeenCalled();
   await recordBlock(engine, dataset, [{ value: () => 1 }], 3_000_000);
   expect(() => dataset.copySelectionIntoClipboardAsText(0, 0, 1, 3e6, ['0'])).toThrow('60 MB');
   await recordBlock(engine, dataset, [{ value: () => 1 }, { samplesPerTick: 0.001, value: () => 1 }], 3_000_000);

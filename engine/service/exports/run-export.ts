@@ -30,7 +30,7 @@ const kWriters: Readonly<Record<ExportFormat, Writer>> = {
 
 /**
  * Writes samples into a file that others can read. It stands under its name only when it is whole; whatever ends the export
- * early leaves nothing behind.
+ * early leaves nothing behind, and neither does one that has nothing to write.
  */
 export async function runExport(
   { path: target, format, sections }: ExportJob,
@@ -42,6 +42,10 @@ export async function runExport(
     (sum, block) => sum + block.channels.reduce((own, { signal }) => own + lengthOf(samplesOf(block, signal)), 0),
     0,
   );
+  // A range may lie between two samples.
+  if (samples === 0 && all.every(({ comments }) => comments.length === 0)) {
+    throw new Error('There are no samples in this range. Choose a longer one.');
+  }
   const rows = all.reduce((sum, { from, to }) => sum + to - from, 0);
   const writer = kWriters[format];
   const total = Math.max(1, writer.counts === 'samples' ? samples : rows);

@@ -7,7 +7,7 @@ import { makeTickPosition, TickPosition, TickPositionHelpers } from 'libs/chart-
 import { inPages } from 'libs/observable-extensions/in-pages';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
-import { action, compareShallow, computed, observableRef, untracked } from 'mobx';
+import { action, autorun, compareShallow, computed, observableRef, untracked } from 'mobx';
 import type { ChannelView } from '../channel-view';
 import type { Channels } from '../channels';
 import { kAllLanes } from '../channels-constants';
@@ -61,6 +61,7 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
 
   @observableRef private accessor lanesRef: AnnotatedLanes | undefined;
   @observableRef private accessor store: AnnotationStore | undefined;
+  private stopFollowing: (() => void) | undefined;
 
   constructor(lanes?: AnnotatedLanes, annotations?: AnnotationStore) {
     super();
@@ -71,6 +72,29 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
   @action setDependencies(lanes: AnnotatedLanes): void {
     this.lanesRef = lanes;
     this.store = getAnnotationStore(lanes.dataset) ?? this.store;
+  }
+
+  // What is in view is always right, and is worked out when somebody asks. Who asks often without observing it can have it kept.
+
+  setupReactions(): void {
+    this.disposeReactions();
+    this.stopFollowing = autorun(() => this.updateVisibleAnnotations());
+  }
+  disposeReactions(): void {
+    this.stopFollowing?.();
+    this.stopFollowing = undefined;
+  }
+  updateVisibleAnnotations(): void {
+    void this.visibleAnnotations;
+  }
+  suspend(): void {
+    this.disposeReactions();
+  }
+  resume(): void {
+    this.setupReactions();
+  }
+  dispose(): void {
+    this.disposeReactions();
   }
 
   get lanes(): AnnotatedLanes {

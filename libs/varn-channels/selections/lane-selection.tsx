@@ -5,10 +5,12 @@ import styled from 'libs/varn-styled-components';
 import { Duration } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import type { Channels } from '../channels';
+import { partInView } from './selection-place';
 import { SelectionUnitConversionPopup } from './selection-unit-conversion-popup';
 
-/** Narrower selections have no room for their duration. */
-const kLeastWidthForDuration = 48;
+/** Pixels: of a digit in the label of the duration, and beside its text. */
+const kDigitWidth = 6;
+const kLabelPadding = 5;
 
 type SelectedLanes = Pick<Channels, 'dataset' | 'selection' | 'widthPixels'>;
 
@@ -36,9 +38,12 @@ export function LaneSelection({ top, height, ...props }: LaneSelectionProps) {
 const LaneSelectionOptions = observer(function LaneSelectionOptions(props: LaneSelectionProps) {
   const { lanes, left, width, interactive } = props;
   const isLeftHalf = left + width / 2 < lanes.widthPixels / 2;
+  const seen = partInView({ left, width }, lanes.widthPixels);
   return (
     <>
-      {width >= kLeastWidthForDuration && <DurationLabel>{getDurationText(lanes)}</DurationLabel>}
+      {seen.width >= getLeastWidthForDuration(lanes) && (
+        <SelectionDurationLabel lanes={lanes} middle={seen.left + seen.width / 2 - left} />
+      )}
       {interactive && (
         <SelectionUnitConversionPopup
           channels={lanes}
@@ -49,6 +54,21 @@ const LaneSelectionOptions = observer(function LaneSelectionOptions(props: LaneS
       )}
     </>
   );
+});
+
+/** Where less of a selection is in view, its duration would be cut off, and be another one. */
+export const getLeastWidthForDuration = (lanes: SelectedLanes): number =>
+  getDurationText(lanes).length * kDigitWidth + 2 * kLabelPadding;
+
+/** How long the selection is. The middle is in pixels of its container. */
+export const SelectionDurationLabel = observer(function SelectionDurationLabel({
+  lanes,
+  middle,
+}: {
+  lanes: SelectedLanes;
+  middle?: number;
+}) {
+  return <DurationLabel style={{ left: middle }}>{getDurationText(lanes)}</DurationLabel>;
 });
 
 /** Of the data: the time between two blocks does not count. */
@@ -76,7 +96,7 @@ const DurationLabel = styled.span`
   top: 4px;
   left: 50%;
   z-index: 1;
-  padding: 0 5px;
+  padding: 0 ${kLabelPadding}px;
   border-radius: 2px;
   background: ${({ theme }) => fillUnderWhite(theme, theme.otherColor('accent'))};
   color: ${({ theme }) => theme.otherColor('white')};

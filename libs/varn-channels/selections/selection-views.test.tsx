@@ -42,12 +42,22 @@ it.each<[what: string, ...Parameters<typeof draw>, place: string, text: string]>
   ['longer ones with seconds', 0, 2200, ['0'], {}, 0, '0px 2200px 1px 98px', '2.200 s'],
   ['at least a pixel wide', 100, 100, ['0'], {}, 0, '100px 1px 1px 98px', ''],
   ['also where it begins left of the view', 100, 350, ['0'], {}, 200, '-100px 250px 1px 98px', '250 ms'],
+  ['without its duration where little of it is in view', 100, 350, ['0'], {}, 310, '-210px 250px 1px 98px', ''],
   ['not left of the view', 100, 150, ['0'], {}, 200, '', ''],
   ['nor right of it', 1100, 1150, ['0'], {}, 0, '', ''],
   ['nor without lanes', 100, 150, ['7'], {}, 0, '', ''],
   ['nor when there is none', 0, 0, [], { selection: undefined }, 0, '', ''],
 ])('a selection is drawn %s', (_what, from, to, channels, more, leftEdge, place, text) => {
   expect(draw(from, to, channels, more, leftEdge)).toEqual({ place, text });
+});
+
+it.each([
+  [100, 0, '125px'],
+  [100, 200, '175px'], // of 250 pixels, the last 150 are in view
+  [900, 0, '50px'],
+])('its duration stands in the middle of what is in view (from %d, scrolled by %d)', (from, leftEdge, middle) => {
+  draw(from, from + 250, ['0'], {}, leftEdge);
+  expect(screen.getByText('250 ms').style.left).toBe(middle);
 });
 
 it('offers its value for a conversion of units, where lanes do so', () => {

@@ -58,10 +58,16 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
     const { activeElement, body } = document;
     if (!disabled && !hasPresets && activeElement === body) field.current?.focus();
   }, [disabled, hasPresets]);
+  const { lastAddedAnnotationId, lastAddedAnnotationName } = model;
+  // Whatever has added it: typing replaces the name, and Enter repeats it. What is being typed while a preset is added stays.
+  useEffect(() => {
+    const { current } = field;
+    if (lastAddedAnnotationId === undefined || current !== document.activeElement) return;
+    if (current?.value === lastAddedAnnotationName) current?.select();
+  }, [lastAddedAnnotationId, lastAddedAnnotationName]);
   const add = () => {
     model.addNextAnnotation();
     backToName();
-    field.current?.select(); // typing replaces the name, and Enter repeats it
   };
   const chooseColor = localise('add-annotation-control.choosecolor.title', 'Choose a color');
   return (
@@ -119,7 +125,11 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           title={kAddText}
           width={kAnnotationActionButtonWidth}
           disabled={disabled}
-          disabledReason={localise('add-annotation-control.disabled', 'no samples are being recorded')}
+          disabledReason={
+            model.isAnotherRecordingSampling
+              ? localise('add-annotation-control.not-shown', 'the chart must show the recording that is being made')
+              : localise('add-annotation-control.disabled', 'no samples are being recorded')
+          }
           onClick={add}
         />
       </Line>

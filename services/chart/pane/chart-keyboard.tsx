@@ -1,5 +1,6 @@
 /** What keys do while the chart is the view in use, and how its selection is copied. */
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
+import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { getProject } from 'libs/varn-project/project-access';
 import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import type { Selection } from 'libs/varn-selection/selection';
@@ -55,7 +56,8 @@ export function onDocumentCopy(event: ClipboardEvent): void {
   const isInField = document.activeElement?.matches('input, textarea, select, [contenteditable]');
   if (isInField || document.getSelection()?.isCollapsed === false) return;
   const { main } = getActiveChartView() ?? {};
-  if (!main?.selection) return;
-  void copyAsText(main.dataset, main.selection);
+  const selection = main && getShownSelection(main);
+  if (!selection) return;
+  void copyAsText(main.dataset, selection);
   event.preventDefault();
 }

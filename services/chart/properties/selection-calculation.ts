@@ -37,8 +37,9 @@ export class SelectionCalculation {
   /** As the engine gives them: those of a value relative to the delta reference are marked. */
   @observable accessor units = '';
   @observable accessor mIsCalculating = true;
-  /** Set by the owner when the result has been awaited long enough to say so. */
+  /** Set by the owner when the result has been awaited long enough to say so, until it is there. */
   @observable accessor timedOut = false;
+  private rangeOfValue: TickPositionRange | undefined;
   private promisesWithResolve = [new PromiseWithResolve<SelectionCalculationResult>()];
   private requestWhenDirtyTimeout: DirtyHandle | undefined;
 
@@ -85,6 +86,10 @@ export class SelectionCalculation {
 
   get isCalculating(): boolean {
     return this.timedOut && this.mIsCalculating;
+  }
+  /** For the range that was asked last, also while the value is worked out again. */
+  get hasValue(): boolean {
+    return this.rangeOfValue === this.lastRange;
   }
   @computed get isDelta(): boolean {
     return this.units.includes('Δ');
@@ -161,6 +166,8 @@ export class SelectionCalculation {
   ): void {
     this.mIsCalculating = value === kWorking;
     if (this.mIsCalculating) return;
+    this.timedOut = false;
+    this.rangeOfValue = this.lastRange;
     this.exactValue = typeof value === 'number' ? value : undefined;
     this.value = typeof value === 'string' ? value : numberToNiceString(value, kPrecision);
     this.units = typeof value === 'string' ? '' : units;

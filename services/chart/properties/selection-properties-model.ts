@@ -2,6 +2,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { TickPositionRange } from 'libs/chart-dataset/types';
 import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from 'libs/utility/timing';
+import type { SelectedLanes } from 'libs/varn-channels/selections/shown-selection';
 import type { Selection } from 'libs/varn-selection/selection';
 import { action, computed, observable, reaction } from 'mobx';
 import { SelectionCalculation } from './selection-calculation';
@@ -10,7 +11,7 @@ import { SelectionCalculation } from './selection-calculation';
 export const kSendRequestTimeoutMs = 400;
 export const kDifferentUnitsStr = 'Different units';
 
-export interface HasSelection {
+export interface HasSelection extends SelectedLanes {
   readonly selection: Selection | undefined;
   readonly dataset: Dataset;
 }
@@ -32,17 +33,20 @@ export function followSelection(getSelection: () => Selection | undefined, updat
   );
 }
 
-/** Lets calculations say that they are at work when they have been for a while. */
+/**
+ * Lets calculations say that they are at work when they have been for a while. One that has its value by then goes on showing it: the
+ * data of a block that is recorded are told to have changed again and again.
+ */
 export class SpinnerTimeout {
   private handle: RequestTimeoutHandle | undefined;
 
   @action start(getCalculations: () => Iterable<SelectionCalculation>): void {
-    const setAll = action((timedOut: boolean) => {
-      for (const calculation of getCalculations()) calculation.timedOut = timedOut;
-    });
-    setAll(false);
+    for (const calculation of getCalculations()) calculation.timedOut = false;
     this.stop();
-    this.handle = requestTimeout(() => setAll(true), kSendRequestTimeoutMs);
+    const markThoseWithoutValue = action(() => {
+      for (const calculation of getCalculations()) calculation.timedOut = !calculation.hasValue;
+    });
+    this.handle = requestTimeout(markThoseWithoutValue, kSendRequestTimeoutMs);
   }
   stop(): void {
     clearRequestTimeout(this.handle);

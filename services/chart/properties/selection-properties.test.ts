@@ -125,6 +125,33 @@ test('the means of a selection are kept while it gains signals, and say only aft
   model.dispose();
 });
 
+test('a value stays while it is worked out again, and gives way for another range only', async () => {
+  const { kRangeCalcClearAll } = RangeCalcCallbackFlags;
+  const model = new SelectionPropertiesModel(() => lanes);
+  const clock = vi.spyOn(performance, 'now');
+  const wait = () => {
+    clock.mockReturnValue(performance.now() + 500);
+    frames.show();
+  };
+  lanes.select(0, 101, 0);
+  model.onDidFirstShow();
+  const [mean] = model.signalValues.values();
+  wait();
+  expect(mean!.isCalculating).toBe(true);
+  await engine.settle();
+  mean!.onCallback('working', '', kRangeCalcClearAll); // as while the block is recorded
+  expect([mean!.isCalculating, mean!.value]).toEqual([false, '50.00']);
+  lanes.select(200, 301, 0);
+  wait();
+  expect(mean!.isCalculating).toBe(true);
+  await engine.settle();
+  mean!.onCallback('working', '', kRangeCalcClearAll);
+  wait();
+  expect([mean!.isCalculating, mean!.value]).toEqual([false, '250.0']);
+  clock.mockRestore();
+  model.dispose();
+});
+
 test('a calculation asks again once for a burst of changes, and settles whoever waits when it is released', async () => {
   const setRange = vi.fn();
   const release = vi.fn();

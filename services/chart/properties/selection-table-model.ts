@@ -2,6 +2,7 @@
 
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
+import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Selection } from 'libs/varn-selection/selection';
 import { action, type ObservableMap, observable, reaction } from 'mobx';
@@ -85,7 +86,8 @@ export class SelectionPropertiesConfigurableModel {
   }
 
   get selection(): Selection | undefined {
-    return this.selectionAccess()?.selection;
+    const lanes = this.selectionAccess();
+    return lanes && getShownSelection(lanes);
   }
   get displayNames(): { name: string; tooltip: string }[] {
     return this.project.selectionCalculationClassNames.map(className => {
@@ -125,12 +127,13 @@ export class SelectionPropertiesConfigurableModel {
   }
 
   @action private update(): void {
-    const access = this.selectionAccess();
-    const ids = access?.selection?.signalSet.ids.map(({ zorbelId }) => zorbelId) ?? [];
+    const { selection } = this;
+    const dataset = this.selectionAccess()?.dataset;
+    const ids = selection?.signalSet.ids.map(({ zorbelId }) => zorbelId) ?? [];
     this.release(id => !ids.includes(id));
-    if (!access?.selection) return;
+    if (!selection || !dataset) return;
     const { selectionCalculationClassNames } = this.project;
-    void updateSignals(access.selection, this.values, access.dataset, selectionCalculationClassNames);
+    void updateSignals(selection, this.values, dataset, selectionCalculationClassNames);
     this.spinnerTimeout.start(() => this.calculations());
   }
   private calculations(): SelectionCalculation[] {

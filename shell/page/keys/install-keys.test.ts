@@ -200,3 +200,15 @@ it('reports menu accelerators instead of running them while a shortcut is being 
   press('chart', 'n', ctrl);
   expect(happened).toEqual(['shortcut 2 N', 'shortcut 2 C', 'new']);
 });
+
+it('does not count the press with which a shortcut was chosen, however soon the choice is made', () => {
+  shortcuts.registerAcceleratorShortcutsAsLocal();
+  const event = new KeyboardEvent('keydown', { key: 'j', code: 'KeyJ', bubbles: true, cancelable: true, ...ctrl });
+  document.getElementById('chart')?.dispatchEvent(event);
+  shortcuts.registerLocalShortcut(2, 'J');
+  shortcuts.unregisterAcceleratorShortcutsAsLocal();
+  vi.runAllTimers();
+  expect(happened).toEqual([]);
+  press('chart', 'j', ctrl);
+  expect(happened).toEqual(['shortcut 2 J']);
+});

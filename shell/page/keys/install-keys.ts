@@ -42,10 +42,13 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
     // A list that was used last would choose what begins with the letter.
     if ((event.target as Element).tagName === 'SELECT' && needs.shortcuts.isRegistered(combination))
       keepFromBrowser(event);
+    // As it is now: by the time of the offer the choice may be made, and its first press is no use of it.
+    const isBeingChosen = needs.shortcuts.takesAccelerators;
     // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing.
     setTimeout(() => {
       if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
-      offer(combination, { page: target, repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
+      if (isBeingChosen) reportChosen(combination, event.repeat, needs);
+      else offer(combination, { page: target, repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
     });
   };
   const arrive = (event: Event) => {
@@ -66,15 +69,16 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
   };
 }
 
+/** So that whoever chooses hears that a menu item has it. */
+function reportChosen(combination: Combination, repeated: boolean, { menu, shortcuts }: KeyNeeds): void {
+  if (!repeated && shortcuts.takesAccelerators && menu.hasAccelerator(combination)) shortcuts.report(combination);
+}
+
 function offer(
   combination: Combination,
   { page, repeated, clipboard }: { page: Window; repeated: boolean; clipboard: boolean },
   { menu, shortcuts, comeToFront }: KeyNeeds,
 ): void {
-  if (shortcuts.takesAccelerators && menu.hasAccelerator(combination)) {
-    if (!repeated) shortcuts.report(combination);
-    return;
-  }
   // The browser has cut, copied or pasted already; the menu's items would do it a second time.
   if (clipboard) return;
   if (repeated && !isUndo(combination) && !isRedo(combination)) return;

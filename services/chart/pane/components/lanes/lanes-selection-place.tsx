@@ -2,32 +2,13 @@
 
 import { TickPositionHelpers } from 'libs/chart-dataset/types';
 import type { Channels } from 'libs/varn-channels/channels';
-import { LaneSelection } from 'libs/varn-channels/selections/lane-selection';
+import { getLeastWidthForDuration, SelectionDurationLabel } from 'libs/varn-channels/selections/lane-selection';
+import { getSelectionPlace, partInView, type SelectionPlace } from 'libs/varn-channels/selections/selection-place';
 import { ChannelsRegions } from 'libs/varn-regions/lanes-regions';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { placedBy } from '../placed-by';
 import { useComputed } from '../use-computed';
-
-/** A narrower selection has no room for its duration. */
-const kLeastWidthForDuration = 48;
-
-/** In pixels of the lanes area. Nothing when it is out of view. */
-function getPlace({ selection, blocksView, lanes }: Channels) {
-  if (!selection) return undefined;
-  const left = Math.round(blocksView.tickPosToClientPix(selection.leftTickPos));
-  const width = Math.max(1, Math.round(blocksView.tickPosToClientPix(selection.rightTickPos)) - left);
-  if (left + width < 0 || left > blocksView.width) return undefined;
-  const selected = new Set(selection.channelsInSelection.map(({ id }) => id));
-  let top = Number.POSITIVE_INFINITY;
-  let bottom = Number.NEGATIVE_INFINITY;
-  for (const { descriptorId, internalTopPixel, internalDataHeight } of lanes) {
-    if (!selected.has(descriptorId)) continue;
-    top = Math.min(top, internalTopPixel);
-    bottom = Math.max(bottom, internalTopPixel + internalDataHeight);
-  }
-  return bottom > top ? { left, width, top, height: bottom - top } : undefined;
-}
 
 /**
  * A region was just made from the selection, or chosen: it says where it is and how long, and its ground is that of the traces.
@@ -42,7 +23,7 @@ function isActiveRegion({ selection, regions }: Channels): boolean {
   );
 }
 
-const placeOnSelection = (lanes: Channels) =>
+const placeOn = (getPlace: (lanes: Channels) => SelectionPlace | undefined, lanes: Channels) =>
   placedBy<HTMLDivElement>(({ style }) => {
     const place = getPlace(lanes);
     style.display = place ? 'block' : 'none';
@@ -54,18 +35,22 @@ const placeOnSelection = (lanes: Channels) =>
 
 export const SelectionGround = observer(function SelectionGround({ lanes }: { lanes: Channels }) {
   const isBare = useComputed(lanes, isActiveRegion);
-  return <Ground ref={placeOnSelection(lanes)} $isBare={isBare} />;
+  return <Ground ref={placeOn(getSelectionPlace, lanes)} $isBare={isBare} />;
 });
 
+/** In the middle of what is seen of the selection. */
 export const SelectionDuration = observer(function SelectionDuration({ lanes }: { lanes: Channels }) {
-  const isShown = useComputed(
-    lanes,
-    channels => (getPlace(channels)?.width ?? 0) >= kLeastWidthForDuration && !isActiveRegion(channels),
-  );
-  if (!isShown) return null;
+  const leastWidth = useComputed(lanes, getLeastWidthForDuration);
+  const isOfRegion = useComputed(lanes, isActiveRegion);
+  if (isOfRegion) return null;
+  const getPlace = () => {
+    const place = getSelectionPlace(lanes);
+    const seen = place && partInView(place, lanes.blocksView.width);
+    return seen && seen.width >= leastWidth ? seen : undefined;
+  };
   return (
-    <Overlay ref={placeOnSelection(lanes)}>
-      <LaneSelection lanes={lanes} left={0} width={kLeastWidthForDuration} />
+    <Overlay ref={placeOn(getPlace, lanes)}>
+      <SelectionDurationLabel lanes={lanes} />
     </Overlay>
   );
 });
@@ -75,14 +60,6 @@ const Overlay = styled.div`
   top: 0;
   left: 0;
   pointer-events: none;
-
-  /* The ground lies under the traces already. */
-  & > * {
-    inset: 0 !important;
-    width: auto !important;
-    border: 0;
-    background: none;
-  }
 `;
 
 const Ground = styled.div<{ $isBare: boolean }>`
