@@ -17,19 +17,30 @@ interface OpenedFile {
   isTarvixStartingUp: boolean;
 }
 
+let firstOpened: Path | undefined;
+
 export function handleOpenedFiles(): void {
-  getShell().messages.on('open-file', file =>
-    handleErrorAsync(() => openInTurn((file as OpenedFile).filePath, () => openFile(file as OpenedFile)), {
+  getShell().messages.on('open-file', message => {
+    const file = message as OpenedFile;
+    const { filePath } = file;
+    firstOpened ??= filePath;
+    return handleErrorAsync(() => openInTurn(filePath, () => openFile(file)), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
       title: 'The file was not opened',
       actions: [{ type: 'ignore' }],
-      errorMessage: message => {
-        const { filePath } = file as OpenedFile;
-        return message.includes(filePath) ? message : `${filePath}: ${message}`;
-      },
-    }),
-  );
+      errorMessage: reason => (reason.includes(filePath) ? reason : `${filePath}: ${reason}`),
+    });
+  });
+}
+
+/**
+ * What comes up in place of the last project: the program was started with it, or it was opened meanwhile. After a crash the last one
+ * comes back in any case, since it may still be recording.
+ */
+export function getFirstFile(): Path | undefined {
+  const { launchFile, restartedAfter } = getHost().facts;
+  return launchFile ?? (restartedAfter ? undefined : firstOpened);
 }
 
 /**

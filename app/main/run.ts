@@ -8,8 +8,8 @@ import { initializeServices } from 'libs/service-api/service-api';
 import { handleErrorAsync, kFatalErrorTitle } from 'libs/varn-errors/handle-error';
 import { upgradeProjects } from 'libs/varn-projects/upgrade-projects';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
-import { getHost } from 'shell/host/current-host';
 import { createWebWorkers, ZorbelWebWorkers } from './engine-workers';
+import { getFirstFile } from './opened-files';
 import { renderApp } from './render-app';
 import { followSystemTheme } from './system-theme';
 import { followWindowTitle } from './window-title';
@@ -39,7 +39,7 @@ async function openFirstProject(startedWorkers: ReturnType<typeof createWebWorke
       workers.error,
     );
   }
-  await fatal(() => initializeServices(getHost().facts.launchFile));
+  await fatal(() => initializeServices(getFirstFile()));
   stayAwakeForRuns();
   await fatal(initProjectManager);
   setupMenuUpdates();

@@ -19,11 +19,26 @@ export function endQuestions(): void {
   answerAll();
 }
 
-/**
- * Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. Whoever asks while
- * another question is open gets his turn after that, since it may change what there is to ask.
- */
-export async function confirmClose(): Promise<boolean> {
+/** Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. */
+export const confirmClose = (): Promise<boolean> => askInTurn(askAboutWork);
+
+/** Whether it may close though it could not be saved. */
+export const confirmLoss = (projectName: string): Promise<boolean> =>
+  askInTurn(() =>
+    promptClose({
+      title: localise('close-warning.unsaved.title', 'Changes are not saved'),
+      message: localise(
+        'close-warning.unsaved.message',
+        'Changes in “${0}” could not be saved. Go on without them?',
+        projectName,
+      ),
+      cancelButton: localise('close-warning.are-you-sure-you-want-to-close', 'Do not close the project'),
+      closeButton: localise('close-warning.unsaved.close', 'Go on without them'),
+    }),
+  );
+
+/** Whoever asks while another question is open gets his turn after that, since it may change what there is to ask. */
+async function askInTurn(ask: () => Promise<boolean>): Promise<boolean> {
   numAsking++;
   const answer = Promise.race([lastAnswer.then(() => !isProgramEnding && ask()), programEnds]);
   lastAnswer = answer.catch(() => {});
@@ -38,7 +53,7 @@ export async function confirmClose(): Promise<boolean> {
  * While a question is shown other work may begin or end, so each answer is followed by another look; nothing is stopped before
  * the last one.
  */
-async function ask(): Promise<boolean> {
+async function askAboutWork(): Promise<boolean> {
   const agreed = new Set<BusyActivity>();
   for (;;) {
     const busy = instances(IBusyChecker).flatMap(checker => [...checker.listBusy()]);

@@ -23,7 +23,7 @@ import { readWorkspace, type Workspace, writeWorkspace } from 'libs/varn-workspa
 import { computed, observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { getAppError, swallowErrors, withErrorScreen } from './app-error';
-import { confirmClose } from './confirm-close';
+import { confirmClose, confirmLoss } from './confirm-close';
 import { suspendMenuUpdates } from './menu-updates';
 import { closeProjectDialog, openProjectDialog } from './project-dialog-part';
 import { canBeOpened } from './project-open-failure';
@@ -244,10 +244,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
 
   async confirmCloseIfBusy(): Promise<boolean> {
-    if (!this.hasOpenProject) return true;
+    return !this.hasOpenProject || this.ask(confirmClose);
+  }
+
+  private async ask(question: () => Promise<boolean>): Promise<boolean> {
     this.busyCheckInProgress = true;
     try {
-      return await confirmClose();
+      return await question();
     } finally {
       this.busyCheckInProgress = false;
     }
@@ -358,8 +361,8 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
 
   /**
-   * What cannot be saved stays open, with a message. Who goes on to something else after that has decided; with `mustSave`
-   * nobody has.
+   * What cannot be saved stays open, with a message. Who goes on to something else after that is asked whether it may be lost; with
+   * `mustSave` it may not.
    */
   private async closeWorkspaceProject({ writeWorkspace: isNoted = true, mustSave = false } = {}): Promise<void> {
     const { workspaceProject } = this;
@@ -370,9 +373,11 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const closing = localise('project-manager.close-failed', 'Failed to close currently open project.');
 
     await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
-    const isGivenUp = workspaceProject.isUnsaved && !mustSave;
+    const wasUnsaved = workspaceProject.isUnsaved; // and the user was told
     const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
-    if (hasFailed() && isGivenUp) this.setStatus(AppStatus.SaveAndClose);
+    const name = getProjectNameFromPath(workspaceProject.path);
+    const isGivenUp = hasFailed() && wasUnsaved && !mustSave && (await this.ask(() => confirmLoss(name)));
+    if (isGivenUp) this.setStatus(AppStatus.SaveAndClose);
     else if (hasFailed()) {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
       return;

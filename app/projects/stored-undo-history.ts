@@ -1,5 +1,6 @@
 import type { RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import { localise } from 'libs/localisation/localise';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -21,6 +22,7 @@ import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
 import { handleError, handleErrorAsync } from 'libs/varn-errors/handle-error';
+import { kChartViewId } from 'libs/varn-project/known-models';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
@@ -72,11 +74,6 @@ export class StoredUndoHistory extends UndoHistory {
   private readonly lineCommits = new LineCommits();
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
-  /**
-   * Of the recording of an action, when that was done. Of one that was read it is not known: all blocks are new to it but those that it
-   * brought.
-   */
-  private readonly blocksWhenDone = new WeakMap<AnyUserAction, RecordedSoFar>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -229,6 +226,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postUndo(action: AnyUserAction): unknown {
     this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
+    this.showChanged(action);
     return this.postExecuteComplete(action);
   }
 
@@ -241,7 +239,29 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postRedo(action: AnyUserAction): unknown {
     this.tellAndStore(EventIds.kActionPostRedo, action, new RedoMetaAction(action));
+    this.showChanged(action);
     return this.postExecuteComplete(action);
+  }
+
+  override async doTo(index: number): Promise<void> {
+    const before = this.currentPositionIndex;
+    await super.doTo(index);
+    const { currentPositionIndex: now, actions } = this;
+    const last = now < before ? actions[now + 1] : actions[now];
+    if (now !== before && last) this.showChanged(last);
+  }
+
+  /**
+   * Nobody sees a change in a recording that is not shown, so the chart goes there; in a walk, when that has ended. Steps that bring a
+   * recording or take it away do this themselves, and others of the project name what they change.
+   */
+  private showChanged(action: AnyUserAction): void {
+    if (this.performingDoTo || !isRecordingUserAction(action)) return;
+    const { project } = this;
+    const { id: recordingId } = action.recording ?? {};
+    const { recording: shown } = project.anyActiveChartView ?? {};
+    if (!shown || shown.id === recordingId || !recordingId || !project.recordings.get(recordingId)) return;
+    project.getProjectModelById(kChartViewId)?.navigateToSubjectSet(new SubjectSet({ recordingId }), false);
   }
 
   notifyCAF(eventId: EventIds, data?: unknown): void {
@@ -396,11 +416,12 @@ export class StoredUndoHistory extends UndoHistory {
     return this.countBlocks(action).begun > this.countWhenDone(action).ended;
   }
   noteRecorded(action: AnyUserAction): void {
-    if (!this.blocksWhenDone.has(action)) this.blocksWhenDone.set(action, this.countBlocks(action));
+    action.recordedThen ??= this.findRecordingOf(action)?.dataset.recordedSoFar;
   }
+  /** Of a step that was stored without it, only what it brought is known: all other blocks are new to it. */
   private countWhenDone(action: AnyUserAction): RecordedSoFar {
     const { numBlocksBrought: brought = 0 } = isCreateRecordingAction(action) ? action : {};
-    return this.blocksWhenDone.get(action) ?? { begun: brought, ended: brought };
+    return action.recordedThen ?? { begun: brought, ended: brought };
   }
   private countBlocks(action: AnyUserAction): RecordedSoFar {
     return this.findRecordingOf(action)?.dataset.recordedSoFar ?? kNoBlocks;

@@ -1,6 +1,7 @@
 /**
- * Files that reach the window from outside, opened by the system or dropped, wait here for their turn: the user may be at
- * work in a dialog, which another project would take away. What follows from one file is over before the next is opened.
+ * Files that reach the window from outside, opened by the system or dropped, wait here for their turn: the program may still be
+ * starting, and the user may be at work in a dialog, which another project would take away. What follows from one file is over before
+ * the next is opened.
  */
 
 import { singleExecution } from 'libs/utility/single-execution';
@@ -8,6 +9,8 @@ import { findShell } from 'libs/varn-project/find-shell';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { kProjectDialogModalId } from 'libs/varn-state/components/app-modal-access';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import type { Path } from 'shell/host/host';
 
 const kLookAgainMs = 100;
@@ -38,7 +41,9 @@ class OutsideFiles {
 function isTaken(): boolean {
   const modal = getAppModalAccess().active;
   const isDialogOpen = (modal && modal.options.modalId !== kProjectDialogModalId) || findShell()?.dialogs.isOpen;
-  return Boolean(isDialogOpen || getProjectManager()?.projectBusy);
+  const manager = getProjectManager();
+  const isStarting = !manager || getUIStore()?.appStatus === AppStatus.Initialize;
+  return Boolean(isStarting || manager.projectBusy || isDialogOpen);
 }
 
 const outsideFiles = new OutsideFiles();

@@ -25,13 +25,13 @@ export function readLegacyDocument<T>(
 }
 
 /**
- * Of a class that is not declared: holds what its record did, and gives it back. Like the signals, groups and region types of
+ * Of a class that is not declared: holds what its record did, and gives it back. Like the signals, groups, regions and region types of
  * former versions it says what it is called, for actions that speak of it.
  */
 class UndeclaredRecord extends Persistable {
   override onBeforeDeserialize({ objIdx, _typeId_, version, ...members }: JsonObject): void {
-    for (const name of ['displayName', 'name', 'type']) {
-      if (!(name in members)) Object.defineProperty(this, name, { get: () => findName(this, name) });
+    for (const [name, answer] of Object.entries(kAnswers)) {
+      if (!(name in members)) Object.defineProperty(this, name, { get: () => answer(this as Persistable & Holder) });
     }
     this.serializeInfo = {
       factory: () => this,
@@ -42,13 +42,21 @@ class UndeclaredRecord extends Persistable {
 }
 
 /** Most records keep their members in a state, signals their names in an id. */
-function findName(holder: Persistable, name: string): string | undefined {
-  const { state, id } = holder as Persistable & { state?: Partial<Names>; id?: Partial<Names> };
-  const names =
-    name === 'type' ? [state?.type] : [state?.displayName, state?.name, id?._userName, id?._calcName, id?.id];
-  return names.find(one => typeof one === 'string' && one !== '');
+interface Holder {
+  state?: { displayName?: string; name?: string; type?: string; tags?: unknown };
+  id?: { _userName?: string; _calcName?: string; id?: string };
 }
-type Names = Record<'displayName' | 'name' | 'type' | '_userName' | '_calcName' | 'id', string>;
+
+const firstText = (...texts: unknown[]) => texts.find(text => typeof text === 'string' && text !== '');
+const nameOf = ({ state, id }: Holder) =>
+  firstText(state?.displayName, state?.name, id?._userName, id?._calcName, id?.id);
+
+const kAnswers: { readonly [member: string]: (holder: Holder) => unknown } = {
+  displayName: nameOf,
+  name: nameOf,
+  type: ({ state }) => firstText(state?.type),
+  tags: ({ state }) => state?.tags ?? [],
+};
 
 const record = objectNoRefs();
 

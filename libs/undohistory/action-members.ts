@@ -1,7 +1,9 @@
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
+import { object } from 'libs/serialiser/prop-types';
 import { serializable } from 'libs/serialiser/serializable';
 import { getUser } from 'libs/varn-config/index';
 import type { Constructor } from 'libs/varn-mixins/constructor';
+import type { RecordedSoFar } from 'libs/varn-project/recording-interfaces';
 import { observableRef } from 'mobx';
 import { doWithNames, type FollowedNames, undoWithNames } from './name-keepers';
 import {
@@ -36,6 +38,11 @@ export function withFlags<Base extends Constructor<{ flags: number }>>(BaseClass
   };
 }
 
+class StoredRecordedSoFar implements RecordedSoFar {
+  @serializable accessor begun = 0;
+  @serializable accessor ended = 0;
+}
+
 /** What actions of both stored forms have in common. The members are stored under these names. */
 export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
   abstract class WithActionMembers extends BaseClass {
@@ -45,6 +52,8 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
     @serializable accessor userActionKind: UserActionKind | undefined;
     @serializable @observableRef accessor _shortDescription: string | undefined;
     @serializable @observableRef accessor _longDescription: string | undefined;
+    /** The blocks of its recording when it was done. Absent in older records, and where there is no recording. */
+    @serializable(object(StoredRecordedSoFar)) accessor recordedThen: RecordedSoFar | undefined;
     /** What was kept under the names that the action changed. */
     followedNames: FollowedNames | undefined;
 

@@ -34,6 +34,7 @@ export const UserActionSchema = ActionBaseSchema.extend({
   _longDescription: z.string().optional(),
   extensionData: z.record(z.string(), z.unknown()).optional(),
   followedNames: FollowedNamesSchema.optional(),
+  recordedThen: z.object({ begun: z.number(), ended: z.number() }).optional(),
 });
 
 export abstract class UserAction extends withActionMembers(withFlags(UserActionBase)) {}
@@ -97,23 +98,27 @@ export abstract class UserActionV2 extends withActionMembers(UserActionBaseV2) {
 
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData, followedNames } =
-      UserActionSchema.parse(data);
-    this.actionType = actionType;
-    this.user = user ?? '';
-    this.userActionKind = userActionKind ?? this.userActionKind;
-    this._shortDescription = _shortDescription;
-    this._longDescription = _longDescription;
-    this.extensionData = extensionData;
-    this.followedNames = followedNames;
+    const stored = UserActionSchema.parse(data);
+    this.actionType = stored.actionType;
+    this.user = stored.user ?? '';
+    this.userActionKind = stored.userActionKind ?? this.userActionKind;
+    this._shortDescription = stored._shortDescription;
+    this._longDescription = stored._longDescription;
+    this.extensionData = stored.extensionData;
+    this.followedNames = stored.followedNames;
+    this.recordedThen = stored.recordedThen;
     Object.assign(this, this.schema?.parse(data));
   }
 
   override baseWrite(): JsonObject {
-    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData, followedNames } =
-      this;
-    const members = { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData };
-    return { ...super.baseWrite(), ...members, ...(followedNames && { followedNames }) };
+    const { actionType, user, userActionKind, _shortDescription, _longDescription, extensionData } = this;
+    const { followedNames, recordedThen } = this;
+    return {
+      ...super.baseWrite(),
+      ...{ actionType, user, userActionKind, _shortDescription, _longDescription, extensionData },
+      ...(followedNames && { followedNames }),
+      ...(recordedThen && { recordedThen }),
+    };
   }
 
   /** The whole record. */

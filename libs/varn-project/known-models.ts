@@ -12,7 +12,8 @@ export interface ChartAccess extends ProjectModel {
   readonly chartView?: ProjectChartView;
   /** What the chart shows, or would show. */
   readonly activeSubjectSet?: SubjectSet;
-  navigateToSubjectSet(subjectSet?: SubjectSet): void;
+  /** Without `makeActive`, the properties beside the chart stay those that the user has chosen. */
+  navigateToSubjectSet(subjectSet?: SubjectSet, makeActive?: boolean): void;
   setViewVisible(isVisible: boolean): void;
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
 }

@@ -89,11 +89,16 @@ test('the history of an earlier version knows the names of what it speaks of', a
   const record = (_typeId_: string, members: object) => ({ objIdx: ++objIdx, _typeId_, version: 1, ...members });
   const signal = () => record('Signal', { id: record('SignalId', { _userName: '', _calcName: 'ECG', id: '0' }) });
   const regionType = record('PrototypeRegion', { state: record('PrototypeRegionState', { type: 'Apnea' }) });
+  const region = (members: object) => record('Region', { state: record('RegionState', members) });
   const actions = [
     record('MoveSignalBetweenLanesAction', { signal: signal(), from: 1, to: 2 }),
     record('SetSignalColorAction', { actionSubject: signal(), state: { colorIndex: 1 } }),
     record('SetSignalColorAction', { actionSubject: record('Signal', {}), state: { colorIndex: 1 } }),
     record('UpdatePrototypeRegionColorAction', { actionSubject: regionType }),
+    record('LegacyDeleteRegionAction', {
+      region: region({ type: 'Apnea', tags: [{ name: 'long' }, { name: 'deep' }] }),
+    }),
+    record('LegacyDeleteRegionAction', { region: region({}) }),
   ].map(action => ({ ...action, actionType: 3, hidden: false, isDone: true }));
   const group = record('AddAnnotationTagAction', { container: record('ContainerAction', { actions }) });
   const history = record('ProjectHistory', { mainContainer: record('ContainerAction', { actions: [group] }) });
@@ -103,6 +108,8 @@ test('the history of an earlier version knows the names of what it speaks of', a
     ['Change signal color', "For signal 'ECG'"],
     ['Change signal color', ''],
     ["Update 'Apnea' color", ''],
+    ['Remove region: Apnea', 'long, deep'],
+    ['Remove region: ', ''],
   ]);
   storage.release();
 });

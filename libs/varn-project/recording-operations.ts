@@ -1,4 +1,5 @@
 import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
 import { kTarvixSettingsFiles, kVarnelFiles, kVarnelSettingsFiles } from 'libs/services-interfaces/files-interfaces';
 import { runUserAction, type UserAction } from 'libs/undohistory';
 import type { UserActionV2 } from 'libs/undohistory/user-action';
@@ -6,6 +7,7 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { AddsRecording } from './actions/adding-recordings';
 import { CreateRecordingAction, ImportRecordingSettingsAction } from './actions/copied-recording-actions';
@@ -163,4 +165,7 @@ async function outcomeOf(make: () => Promise<ProjectRecording>): Promise<Result<
   }
 }
 
-const unsupported = (filePath: Path): string => `Import file failed: unsupported extension for file: ${filePath}`;
+const unsupported = (filePath: Path): string =>
+  getHost().status(filePath)?.kind === 'folder'
+    ? localise('import-file.folder', 'Folders cannot be imported, only the files in them: ${0}', filePath)
+    : `Import file failed: unsupported extension for file: ${filePath}`;

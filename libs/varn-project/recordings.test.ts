@@ -125,9 +125,13 @@ test('files go to the service that takes them; the user learns of those that nob
   setServices({
     fileImportHandler: (_project, _path, extension) => (extension === '.Calc' ? 'handled' : 'not handled'),
   });
-  for (const file of ['/a.Calc', '/b.qelcht', '/c.txt']) project.importFile(file);
+  const folder = getHost().facts.documents;
+  for (const file of ['/a.Calc', '/b.qelcht', '/c.txt', folder]) project.importFile(file);
   expect(importFileAsync.mock.calls).toEqual([['/b.qelcht']]);
-  expect(reports).toEqual(['File not imported: Import file failed: unsupported extension for file: /c.txt']);
+  expect(reports).toEqual([
+    'File not imported: Import file failed: unsupported extension for file: /c.txt',
+    `File not imported: Folders cannot be imported, only the files in them: ${folder}`,
+  ]);
 });
 
 test('a deleted recording returns to its place, or goes to the trash when the project closes', async () => {

@@ -9,6 +9,7 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getDevices } from 'libs/varn-devices/devices';
 import { findHardware, startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { reaction } from 'mobx';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
@@ -146,6 +147,50 @@ test('the chart goes from recording to recording as they come and leave', async 
   expect([chart.viewVisible, chart.canToggleViewVisible]).toEqual([false, false]);
   await history.undo();
   expect([session.shown, chart.canToggleViewVisible]).toEqual([first!.name, true]);
+});
+
+test('the chart goes where something is undone or done again, also while another recording samples', async () => {
+  const { project, history, chart } = session;
+  await project.createSessionFromRecordingAsync(session.opened[0]!, { name: 'Rat 2' });
+  const [first, second] = session.opened as [Recording, Recording];
+  const nameSignal = ({ dataset }: Recording, index: number, name: string) =>
+    dataset.signals.recorded[index]!.uaSetSignalName(name);
+  const show = ({ id }: Recording) => chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId: id }));
+  await nameSignal(second, 0, 'A');
+  await nameSignal(second, 1, 'B');
+
+  show(first);
+  mainWindow.uiStore.showRecordingPropertiesInSidebar(second);
+  const { idOfActiveProperties } = mainWindow.uiStore;
+  const started = first.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await engine.clock.advance(1);
+  await history.undo();
+  expect([session.shown, mainWindow.uiStore.idOfActiveProperties]).toEqual(['Rat 2', idOfActiveProperties]);
+  await engine.clock.advance(1);
+  await first.setSampling(false);
+  expect(first.dataset.blockLengths).toEqual([2000]);
+  show(first);
+  await history.redo();
+  expect(session.shown).toBe('Rat 2');
+
+  await nameSignal(first, 0, 'C');
+  show(first);
+  const visited: unknown[] = [];
+  const stop = reaction(
+    () => session.shown,
+    name => visited.push(name),
+  );
+  const last = history.currentPositionIndex;
+  for (const index of [last - 2, last]) await history.doTo(index);
+  expect(visited, 'each walk goes there once, at its end').toEqual(['Rat 2', first.name]);
+  stop();
+
+  show(second);
+  chart.setViewVisible(false);
+  await history.undo();
+  expect(chart.viewVisible).toBe(false);
 });
 
 test('a recording whose chart view cannot be read gets a new one', async () => {

@@ -338,3 +338,26 @@ test('what takes data or a recording away is not done again unseen, or on new da
   ]);
   await study.workspace.close();
 });
+
+test('a removal that was undone before a kill is done again, unless the recording has got new data since', async () => {
+  const folder = `${getHost().facts.documents}/Removed`;
+  let study = await Study.open(mainWindow, folder, true);
+  const [first] = study.opened as [Recording];
+  await study.settle();
+  await study.record(first);
+  await study.project.uaDeleteSession(first.id);
+  await study.history.undo();
+  fs.cpSync(folder, `${folder} undone`, { recursive: true });
+  await study.record(first);
+  fs.cpSync(folder, `${folder} recorded`, { recursive: true });
+  await study.workspace.close();
+  for (const [last, isLeft] of [
+    ['undone', false],
+    ['recorded', true],
+  ]) {
+    study = await Study.open(mainWindow, `${folder} ${last}`);
+    await study.history.redo();
+    expect(study.opened.length > 0, `${last}`).toBe(isLeft);
+    await study.workspace.close();
+  }
+});

@@ -9,7 +9,7 @@ import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
 import type { Path } from 'shell/host/host';
 import type { DroppedFile } from 'shell/page/drops/install-drops';
-import { holdImportsWhileStarting, importProject } from './import-project';
+import { importProject } from './import-project';
 import { handleOpenProjectFileOrPack, isZipFile } from './open-project';
 import { getFullProjectManager } from './project-manager';
 
@@ -19,7 +19,6 @@ export class ServiceImpl extends ServiceBase {
 
   /** A project that the program was started with opens in place of the last one. A pack comes to `tryHandleFile` later. */
   async init(launchFile?: Path): Promise<void> {
-    holdImportsWhileStarting();
     document.addEventListener('drop', dropFiles);
     if (!launchFile || !isProjectFilePath(launchFile) || !projectExists(launchFile)) return;
     if (!(await isZipFile(launchFile))) writeWorkspace({ activeProjectPath: launchFile, version: 2 });

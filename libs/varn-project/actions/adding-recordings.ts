@@ -13,8 +13,8 @@ export interface AddsRecording {
   /** Absent until the recording is made. */
   recordingId: string | undefined;
   recordingHolder: RecordingHolder | undefined;
-  /** That the recording came with. Stored, since whoever undoes it later must tell them from what was recorded since. */
-  numBlocksBrought?: number | undefined;
+  /** The blocks that the recording came with. Only in older records, which have no `recordedThen`. */
+  readonly numBlocksBrought?: number | undefined;
   /** What the chart goes back to when the recording leaves again. */
   shownBefore?: ShownRecording;
   /** The file was there before the action: it is left as it is, also when the action is undone. */
@@ -30,8 +30,6 @@ export interface Addition {
   completeEffects(recording: ProjectRecording): Promise<void>;
   cannotAdd?: string;
   cannotRemove: string;
-  /** The file was there before the action: it is left as it is, also when the action is undone. */
-  keepsFile?: boolean;
 }
 
 /** An action that makes a recording. Each class says how, and which addition that is. */
@@ -80,10 +78,7 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     const holder = await action.makeOrRetrieveRecording(restoring);
     if (project.recordings.recordingHolders.includes(holder)) return; // it had stayed when the action was undone
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
-    if (!restoring) {
-      getStoredHistory().noteRecorded?.(action);
-      action.numBlocksBrought = recording.dataset.recordedSoFar.begun;
-    }
+    if (!restoring) getStoredHistory().noteRecorded?.(action);
     const storage = requireExists(holder.storage, addition.cannotAdd);
     project.takeBackRecording(holder);
     action.shownBefore = project.shownRecording;
@@ -143,8 +138,9 @@ function removeRecording(
   action: AddsRecording,
   holder: RecordingHolder,
   recording: ProjectRecording,
-  { type, keepsFile }: Addition,
+  { type }: Addition,
 ): void {
+  const { keepsFile } = action;
   const project = action.getProject();
   runInAction(() => {
     if (project.recordings.getRecordingHolder(recording.id)) {

@@ -16,13 +16,12 @@ import { type Addition, doAddition, MakeRecordingAction, reopenRecording, undoAd
 import { completeEffectsForRecordingCreation } from './new-recording';
 import { whyRecordingMustStay } from './recording-blocks';
 
-const copied = (type: Addition['type'], keepsFile = false): Addition => ({
+const copied = (type: Addition['type']): Addition => ({
   type,
   add: (project, holder) => project.recordings.addRecordingHolder(holder),
   completeEffects: completeEffectsForRecordingCreation,
   cannotAdd: 'cannot create recording',
   cannotRemove: 'cannot undo creation of recording',
-  keepsFile,
 });
 
 /** A new recording with the settings of another one. */
@@ -89,6 +88,8 @@ interface FileInProject {
   isCopy?: boolean;
 }
 
+const kAddedFile = copied('AddRecordingToProjectAction');
+
 /** Takes in a recording file that lies in the project's folder. */
 @persistableUserAction('AddRecordingToProjectAction')
 export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, FileInProject> {
@@ -120,10 +121,10 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
   }
 
   do(restoring?: boolean): Promise<void> {
-    return doAddition(this, copied('AddRecordingToProjectAction', this.keepsFile), restoring);
+    return doAddition(this, kAddedFile, restoring);
   }
   undo(): Promise<void> {
-    return undoAddition(this, copied('AddRecordingToProjectAction', this.keepsFile));
+    return undoAddition(this, kAddedFile);
   }
 
   async makeOrRetrieveRecording(): Promise<RecordingHolder> {
