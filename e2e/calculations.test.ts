@@ -89,7 +89,7 @@ test('a signal is smoothed and its units are converted, with a preview of both',
   await fill(app, 'new unit name', 'mmH2O');
   await app.picture('units-new');
   await app.click('add new unit');
-  await app.click('Show converted values', 'switch');
+  await app.click('Show converted values: Off', 'button');
   await app.picture('units-converted');
   await page.locator('#confirm').click(); // the sidebar has another of its name
   await untilIs(app, kEcgUnit, ['mmH2O', 50]);

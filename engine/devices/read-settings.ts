@@ -17,6 +17,8 @@ const setting = z.object({
 export const zeroRecord: z.ZodType<ZeroRecord> = z.object({
   offset: z.number(),
   lowLimit: z.number().optional(),
+  rangeOfOffset: z.number().positive().optional(),
+  rangeOfLowLimit: z.number().positive().optional(),
   zeroing: z.enum(['needed', 'open circuit done', 'done']),
 });
 const stream = z.object({

@@ -7,10 +7,11 @@ import { settingValues } from './build-settings';
 import type { DeviceModel } from './device-model';
 import { kInputKinds } from './input-kinds';
 import { isSwitchedOn, notedSettings } from './input-settings';
+import { quantities } from './setting-lists';
 import type { DeviceRecord, StreamRecord, ZeroRecord } from './settings-tree';
 import { settingValue } from './settings-tree';
 import { conditioningOf } from './signals/conditioning';
-import { percentText, zeroOf } from './stream-actions';
+import { offsetText, shownRangeOf, zeroOf } from './stream-actions';
 import type { UnitState } from './unit-state';
 
 export interface SamplingPlan {
@@ -82,16 +83,19 @@ export function rateOf(stream: StreamRecord): number {
   return Number(stream.samplesPerSec.value);
 }
 
-/** A pod shows volts instead of its own unit when the user wants to convert them. */
+/** Of a pod, when the user wants to convert them to a unit of his own. */
+function showsVolts({ inputSettings }: StreamRecord): boolean {
+  const defaultUnits = settingValue(inputSettings, 'DefaultUnits');
+  return defaultUnits !== undefined && !isSwitchedOn('DefaultUnits', defaultUnits);
+}
+
 function measured(stream: StreamRecord, model: DeviceModel | undefined): { unit: string; perVolt: number } {
   const input = model?.inputs[stream.streamInDevice];
   if (input?.readback?.quantity === 'current') return { unit: 'A', perVolt: 1 };
   const kinds = Object.values(kInputKinds);
   const { inputHWType, inputHWName } = stream.inputSettings;
   const kind = kinds.find(one => one.type === inputHWType && one.hwName === inputHWName);
-  const defaultUnits = settingValue(stream.inputSettings, 'DefaultUnits');
-  const showsVolts = defaultUnits !== undefined && !isSwitchedOn('DefaultUnits', defaultUnits);
-  return kind?.measures && !showsVolts ? kind.measures : { unit: 'V', perVolt: 1 };
+  return kind?.measures && !showsVolts(stream) ? kind.measures : { unit: 'V', perVolt: 1 };
 }
 
 function prefixFor(fullScale: number): UnitPrefix {
@@ -103,14 +107,16 @@ function prefixFor(fullScale: number): UnitPrefix {
 function signalSettings(device: DeviceRecord, stream: StreamRecord, offset: number): SignalSettings {
   const { streamName, inputSettings } = stream;
   const { inputHWName, range } = inputSettings;
-  const percent = percentText(offset, Number(range.value));
+  // Its texts are in the unit of the pod.
+  const display = showsVolts(stream) ? quantities('V', [Number(range.value)])[0]?.display : range.display;
+  const percent = offsetText(offset, shownRangeOf(stream));
   return {
     samplesPerSec: rateOf(stream),
     device: device.deviceName,
     deviceSerial: device.hardware.serial,
     deviceInput: streamName,
     ...(inputHWName !== undefined && { inputHardware: inputHWName }),
-    ...(range.display !== undefined && { range: range.display }),
+    ...(display !== undefined && { range: display }),
     ...notedSettings(inputSettings),
     ...(percent !== '0' && { offset: `${percent} %` }),
   };

@@ -64,6 +64,9 @@ export interface ZeroRecord {
   offset: number;
   /** In volts: by how much the window in which values are clipped is moved. The values stay. */
   lowLimit?: number | undefined;
+  /** The range, in volts, in which each was set by hand: it keeps that part of it. What zeroing has found stays a voltage. */
+  rangeOfOffset?: number | undefined;
+  rangeOfLowLimit?: number | undefined;
   /** Front ends that must be zeroed refuse to record before the last step. */
   zeroing: 'needed' | 'open circuit done' | 'done';
 }

@@ -1,9 +1,16 @@
 import { expect, test } from 'vitest';
+import { newDeviceRecord } from './build-settings';
+import type { DeviceModel } from './device-model';
 import type { InputKindName } from './input-kinds';
-import type { ZeroRecord } from './settings-tree';
-import { inputStatus, kReadyInput, refusal, zeroAfter } from './stream-actions';
+import { switchValues } from './input-settings';
+import type { StreamRecord, ZeroRecord } from './settings-tree';
+import { amplify, conditioningOf } from './signals/conditioning';
+import { kSimulatedUnits } from './simulated-units';
+import { inputStatus, kReadyInput, refusal, shownRangeOf, zeroAfter, zeroKey, zeroOf } from './stream-actions';
 
-const at = { range: 1, level: 0.125 };
+const at = { range: 1, isInverted: false, level: 0.125 };
+const statusOf = (kind: InputKindName, zero: ZeroRecord, type: string, shown = at) =>
+  inputStatus(kind, zero, type, shown, at.level);
 const kUntouched: ZeroRecord = { offset: 0, zeroing: 'done' };
 
 test.each<[InputKindName, string, string, string, string | undefined]>([
@@ -15,7 +22,37 @@ test.each<[InputKindName, string, string, string, string | undefined]>([
   ['pelmora', 'nonsense', '', 'BPShowStatus', '5'],
 ])('%s: %s %s', (kind, type, value, status, text) => {
   const zero = zeroAfter(kind, kUntouched, { type, value, ...at });
-  expect(inputStatus(kind, zero, status, at)).toBe(text);
+  expect(statusOf(kind, zero, status)).toBe(text);
+});
+
+test('an offset by hand moves what is shown, and stays the same part of another range; a zero stays a voltage', () => {
+  const set = { type: 'SetOffset', value: '40 %' };
+  const inverted = { ...at, isInverted: true };
+  const shifted = zeroAfter('tessaly', kUntouched, { ...set, ...inverted });
+  const samples = Float32Array.of(0);
+  amplify(samples, 1, conditioningOf({ range: 1, Invert: switchValues('Invert').on }, shifted, 1));
+  expect([samples[0], statusOf('tessaly', shifted, 'SetOffset', inverted)]).toEqual([Math.fround(0.4), '40']);
+
+  const model = kSimulatedUnits.find(({ inputs }) => inputs.some(({ kind }) => kind === 'pulvane')) as DeviceModel;
+  const device = newDeviceRecord(model, { hasQuellanR: false, isDigital: true }, 0, [...model.inputs.keys()]);
+  const stream = device.streams[model.inputs.findIndex(({ kind }) => kind === 'pulvane')] as StreamRecord;
+  const { range } = stream.inputSettings;
+  const offsetIn = (zero: ZeroRecord, volts: number) => {
+    range.value = volts;
+    stream.zeros = { [zeroKey(device, stream)]: zero };
+    const { offset } = zeroOf(device, stream);
+    return [offset, statusOf('pulvane', zeroOf(device, stream), 'SetOffset', { ...at, ...shownRangeOf(stream) })];
+  };
+  const byHand = zeroAfter('pulvane', kUntouched, { ...set, ...at, range: 0.005 });
+  expect([offsetIn(byHand, 0.005), offsetIn(byHand, 0.002)]).toEqual([
+    [0.002, '40'],
+    [0.0008, '40'],
+  ]);
+  const zeroed = zeroAfter('pulvane', byHand, { type: 'BPZero', value: '1', ...at, level: 0.001 });
+  expect([offsetIn(zeroed, 0.005), offsetIn(zeroed, 0.002)]).toEqual([
+    [-0.001, '-20'],
+    [-0.001, '-50'],
+  ]);
 });
 
 test('the lower limit of a Vorrin and its zero leave each other alone', () => {
@@ -36,5 +73,5 @@ test('a Pelmora records after both steps of zeroing, or while its settings are e
   expect(refusal('pelmora', { ...kReadyInput, isPreviewed: true }, zero)).toBeUndefined();
   expect(act('GSRHardwareZero')).toBe("You must press 'Subject zero', before recording data.");
   expect(act('GSRSubjectZero')).toBeUndefined();
-  expect(inputStatus('pelmora', zero, 'TextZero', at)).toBe('The Pelmora has been zeroed and is ready to use.');
+  expect(statusOf('pelmora', zero, 'TextZero')).toBe('The Pelmora has been zeroed and is ready to use.');
 });

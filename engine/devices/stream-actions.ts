@@ -3,7 +3,8 @@
  * the settings of a recording (`ZeroRecord`); the unit keeps only what happens to its hardware.
  */
 import { type InputKindName, kInputKinds } from './input-kinds';
-import { type DeviceRecord, kindKey, type StreamRecord, type ZeroRecord } from './settings-tree';
+import { isSwitchedOn } from './input-settings';
+import { type DeviceRecord, kindKey, type StreamRecord, settingValue, type ZeroRecord } from './settings-tree';
 
 /** What the unit keeps of an input, for every recording that uses it. */
 export interface InputState {
@@ -15,11 +16,17 @@ export interface InputState {
   restores: number;
 }
 
-export interface StreamAction {
-  type: string;
-  value: string;
+/** By which a part of the range, as the user sees it, becomes a voltage at the input. */
+export interface ShownRange {
   /** Full scale in volts. */
   range: number;
+  /** What is added at the input moves what is shown the other way. */
+  isInverted: boolean;
+}
+
+export interface StreamAction extends ShownRange {
+  type: string;
+  value: string;
   /** What the input reads now, in volts, before gain and offset. */
   level: number;
 }
@@ -49,7 +56,22 @@ export function zeroKey({ hardware }: DeviceRecord, { inputSettings }: StreamRec
 export function zeroOf(device: DeviceRecord, stream: StreamRecord, { frontEnd }: InputState = kReadyInput): ZeroRecord {
   const mustBeZeroed = kMustBeZeroed.some(kind => kInputKinds[kind].type === stream.inputSettings.inputHWType);
   const first: ZeroRecord = { offset: 0, zeroing: frontEnd !== '' && mustBeZeroed ? 'needed' : 'done' };
-  return stream.zeros?.[zeroKey(device, stream, frontEnd)] ?? first;
+  return inRange(stream.zeros?.[zeroKey(device, stream, frontEnd)] ?? first, shownRangeOf(stream).range);
+}
+
+export function shownRangeOf({ inputSettings }: StreamRecord): ShownRange {
+  const isInverted = isSwitchedOn('Invert', settingValue(inputSettings, 'Invert'));
+  return { range: settingValue(inputSettings, 'range') ?? 1, isInverted };
+}
+
+/** What was set by hand is the same part of another range. */
+function inRange(zero: ZeroRecord, range: number): ZeroRecord {
+  const { offset, lowLimit, rangeOfOffset, rangeOfLowLimit } = zero;
+  return {
+    ...zero,
+    ...(rangeOfOffset && { offset: (offset / rangeOfOffset) * range, rangeOfOffset: range }),
+    ...(rangeOfLowLimit && { lowLimit: ((lowLimit ?? 0) / rangeOfLowLimit) * range, rangeOfLowLimit: range }),
+  };
 }
 
 function restores(kind: InputKindName, type: string): boolean {
@@ -65,7 +87,8 @@ export function actOnHardware(kind: InputKindName, state: InputState, type: stri
 
 /** The zero after the action; the same one when the input does not know it. */
 export function zeroAfter(kind: InputKindName, zero: ZeroRecord, action: StreamAction): ZeroRecord {
-  const zeroed: ZeroRecord = { ...zero, offset: -action.level, zeroing: 'done' };
+  const zeroed: ZeroRecord = { ...zero, offset: -action.level, rangeOfOffset: undefined, zeroing: 'done' };
+  const { range, isInverted } = action;
   if (restores(kind, action.type)) return { ...zero, offset: 0 };
   switch (action.type) {
     case 'BPZero':
@@ -75,10 +98,17 @@ export function zeroAfter(kind: InputKindName, zero: ZeroRecord, action: StreamA
     case 'GSRSubjectZero':
       // Without the open circuit before it, the second step has nothing to start from.
       return kind === 'pelmora' && zero.zeroing !== 'needed' ? zeroed : zero;
-    case 'SetOffset':
-      return kHaveOffset.includes(kind) ? { ...zero, offset: partOfRange(action) ?? zero.offset } : zero;
-    case 'SetLowLimit':
-      return kind === 'vorrin' ? { ...zero, lowLimit: partOfRange(action) ?? zero.lowLimit } : zero;
+    case 'SetOffset': {
+      const part = partIn(action.value);
+      if (part === undefined || !kHaveOffset.includes(kind)) return zero;
+      return { ...zero, offset: (isInverted ? -part : part) * range, rangeOfOffset: range };
+    }
+    case 'SetLowLimit': {
+      const part = partIn(action.value);
+      return part === undefined || kind !== 'vorrin'
+        ? zero
+        : { ...zero, lowLimit: part * range, rangeOfLowLimit: range };
+    }
     default:
       return kPodButtons[kind]?.[action.type] === 'zero' ? zeroed : zero;
   }
@@ -89,13 +119,14 @@ export function inputStatus(
   kind: InputKindName,
   zero: ZeroRecord,
   statusType: string,
-  { range, level }: Pick<StreamAction, 'range' | 'level'>,
+  shown: ShownRange,
+  level: number,
 ): string | undefined {
   switch (statusType) {
     case 'SetOffset':
-      return kHaveOffset.includes(kind) ? percentText(zero.offset, range) : undefined;
+      return kHaveOffset.includes(kind) ? offsetText(zero.offset, shown) : undefined;
     case 'SetLowLimit':
-      return kind === 'vorrin' ? percentText(zero.lowLimit ?? 0, range) : undefined;
+      return kind === 'vorrin' ? percentText(zero.lowLimit ?? 0, shown.range) : undefined;
     case 'BPShowStatus':
       if (kind !== 'pelmora') return undefined;
       return zero.zeroing === 'needed' ? '-1' : String(Number((level * 40).toFixed(2)));
@@ -118,13 +149,25 @@ function zeroText(kind: InputKindName, { zeroing }: ZeroRecord): string | undefi
   return `The ${kind === 'vorrin' ? 'Vorrin' : 'Pelmora'} has been zeroed and is ready to use.`;
 }
 
-function partOfRange({ value, range }: StreamAction): number | undefined {
-  const percent = Number.parseFloat(value);
-  return Number.isFinite(percent) ? (percent / 100) * range : undefined;
+/** "12 %" */
+function partIn(text: string): number | undefined {
+  const percent = Number.parseFloat(text);
+  return Number.isFinite(percent) ? percent / 100 : undefined;
 }
 
+/** In per cent of the range, as the panel of the input has them. */
+export function zeroTexts(stream: StreamRecord, zero: ZeroRecord): { offset: string; lowLimit: string } {
+  const shown = shownRangeOf(stream);
+  const { offset, lowLimit = 0 } = inRange(zero, shown.range);
+  return { offset: offsetText(offset, shown), lowLimit: percentText(lowLimit, shown.range) };
+}
+
+/** By how much of the range what is shown is shifted. */
+export const offsetText = (offset: number, { range, isInverted }: ShownRange): string =>
+  percentText(isInverted ? -offset : offset, range);
+
 /** Of the range. */
-export function percentText(offset: number, range: number): string {
+function percentText(offset: number, range: number): string {
   // A zero with a sign would read "-0".
   return String(Number(((100 * offset) / range).toFixed(1)) || 0);
 }

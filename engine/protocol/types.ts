@@ -339,6 +339,8 @@ export interface DatasetSys extends EngineObject {
     cb: Cb<{ outputSignalIdOutputNames: (ChannelIdRecord & { outputName: string })[]; calculationSys: CalculationSys }>,
     /** Values are computed only when something asks for them, as for recordings that are opened */
     isOnDemand?: boolean,
+    /** The outputs are no signals of the dataset: they go with it */
+    isPassing?: boolean,
   ): void;
   /** P; never throws: an id that is absent or not there yet is all gaps until it comes */
   getCalculationsSys(): { createCalcSource(id?: string): CalcSourceSys };

@@ -795,6 +795,7 @@ export class Dataset extends DisposableEventSource {
   postDeleteData(left: TickPositionRecord, right: TickPositionRecord): readonly object[] {
     const lengthsBefore = [...this.blockLengths];
     const deleted = wholeTicks(left, right);
+    this.updateSignalsFromSys();
     this.updateCachedBlocksAfter(left, { type: 'data deleted', movedFrom: left });
     this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
     this.deltaStart.adjustForDeletedData(deleted, lengthsBefore);
@@ -802,6 +803,7 @@ export class Dataset extends DisposableEventSource {
   }
 
   postUndoDeleteData(left: TickPositionRecord, regionsToRestore: readonly object[]): void {
+    this.updateSignalsFromSys();
     this.updateCachedBlocksAfter(left, { type: 'data changed', ids: this.signals.ids, movedFrom: left });
     this.annotations.map(annotations => annotations.init(this));
     this.regions.refreshAndRestoreRegions(regionsToRestore);

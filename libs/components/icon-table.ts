@@ -60,6 +60,7 @@ import layoutSidebarRight from '@tabler/icons/outline/layout-sidebar-right.svg?r
 import listCheck from '@tabler/icons/outline/list-check.svg?raw';
 import loader2 from '@tabler/icons/outline/loader-2.svg?raw';
 import login2 from '@tabler/icons/outline/login-2.svg?raw';
+import mathSymbols from '@tabler/icons/outline/math-symbols.svg?raw';
 import messages from '@tabler/icons/outline/messages.svg?raw';
 import minus from '@tabler/icons/outline/minus.svg?raw';
 import mouse from '@tabler/icons/outline/mouse.svg?raw';
@@ -165,6 +166,7 @@ export const kIconDrawings: Readonly<Record<string, string>> = {
   'math-divide': divide,
   'math-multiply': x,
   'math-subtract': minus,
+  'math-symbols': mathSymbols,
   'maximise-channel-1': arrowAutofitHeight,
   'media-fastforward': playerTrackNextFilled,
   'media-pause': playerPauseFilled,

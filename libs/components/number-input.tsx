@@ -87,7 +87,7 @@ export function NumberInput(props: NumberInputProps) {
   const step = (direction: 1 | -1) => {
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = range ?? {};
     const next = addStep(typed.text, direction * (increment ?? 1));
-    if (!Number.isNaN(next)) typed.type(String(Math.max(rangeMin, Math.min(rangeMax, next))));
+    if (!Number.isNaN(next)) typed.type(appendSuffix(String(Math.max(rangeMin, Math.min(rangeMax, next))), suffix));
   };
   const stepByKey = (event: KeyboardEvent) => {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;

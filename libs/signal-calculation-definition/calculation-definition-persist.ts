@@ -16,6 +16,8 @@ export const CalculationDefinitionSchema = z.object({
   autoLayout: z.boolean().default(true),
   inputSources: z.array(SignalIdSchema.nullable()).default([]),
   _persisted: z.record(z.string(), z.unknown()).default({}),
+  /** Absent in older recordings, which have one list for all calculations. */
+  madeWith: z.array(z.unknown()).optional(),
   /** Where older recordings have what is now among the extensions. */
   customFunction: z.unknown().optional(),
   version: z.number().max(CalculationDefinitionVersions.Latest),

@@ -35,6 +35,7 @@ import {
 } from './calculation-definition-persist';
 import { DefinitionEditing } from './definition-editing';
 import type { CalculationDefinitionOptions } from './definition-text';
+import type { SavedCalculation } from './used-saved-calculations';
 
 interface LoadsWithEngine {
   onZorbelLoadComplete?(definition: object): void;
@@ -47,6 +48,8 @@ export class CalculationDefinition
 {
   /** Of a recording from before there were extensions; whoever upgrades the definition takes it. */
   customFunctionDEPRECATED: unknown;
+  /** Saved calculations as they were when its data were computed. Of a new definition there are none: it takes the project's. */
+  madeWith: readonly SavedCalculation[] = [];
 
   static read(
     parsed: unknown,
@@ -62,6 +65,7 @@ export class CalculationDefinition
     emptyInstance.inputSources = record.inputSources.map(source => (source ? SignalId.read(source) : undefined));
     emptyInstance.persisted = readExtensions(record._persisted, deserialize) as Map<string, Extension>;
     emptyInstance.customFunctionDEPRECATED = record.customFunction;
+    emptyInstance.madeWith = (record.madeWith ?? []).map(saved => deserialize<SavedCalculation>(saved));
     return emptyInstance;
   }
 
@@ -72,6 +76,7 @@ export class CalculationDefinition
       autoLayout: this.autoLayout,
       inputSources: this.inputSources.map(source => source?.write() ?? null),
       _persisted: writeExtensions(this.persisted, serialize),
+      ...(this.madeWith.length > 0 && { madeWith: this.madeWith.map(saved => serialize(saved)) }),
       version: CalculationDefinitionVersions.Latest,
     };
   }
@@ -199,6 +204,7 @@ export function cloneCalcDefinition<Definition extends CalculationDefinition>(
   copy.autoLayout = existing.autoLayout;
   copy.setFunctionJs(existing.functionJs);
   copy.inputParameters = existing.inputParameters;
+  copy.madeWith = existing.madeWith;
   copy.inputSources = existing.inputSources.map(
     source => (source && dataset?.signals.findByLocalId(source.localId)?.id) ?? source,
   );

@@ -54,3 +54,33 @@ export function findNamesOfUsedCustomFunctions(definition: CalculationDefinition
   }
   return [...names];
 }
+
+/** Of the versions with which the definition was made, those that it still uses, itself or through each other. */
+export function findUsedVersions(definition: CalculationDefinition, names?: readonly string[]): SavedCalculation[] {
+  const { functionJs = '', madeWith } = definition;
+  if (madeWith.length === 0) return [];
+  const known = names ?? findNamesOfUsedCustomFunctions(definition);
+  const used = new Set(madeWith.filter(({ name }) => known.includes(name) || calls(functionJs, name)));
+  // The loop also reaches what it adds.
+  for (const user of used) for (const saved of madeWith) if (calls(user.functionJs, saved.name)) used.add(saved);
+  return madeWith.filter(saved => used.has(saved));
+}
+
+const calls = (text: string, name: string): boolean => text.includes(`Calculations.${name}(`);
+
+/** Versions with which the definition was made, where the project has others. */
+export const findOwnVersions = (definition: CalculationDefinition): SavedCalculation[] =>
+  definition.madeWith.some(isOther) ? findUsedVersions(definition).filter(isOther) : [];
+
+function isOther(saved: SavedCalculation): boolean {
+  const known = getSavedCalculations()?.find(saved.name);
+  return known !== undefined && !computesTheSame(known, saved);
+}
+
+/** Notes what the definition uses now. Where the project has another version than it was made with, it keeps its own. */
+export function noteUsedVersions(definition: CalculationDefinition): void {
+  const names = findNamesOfUsedCustomFunctions(definition);
+  const known = findUsedVersions(definition, names);
+  const added = names.filter(name => !known.some(saved => saved.name === name));
+  definition.madeWith = [...known, ...added.flatMap(name => getSavedCalculations()?.find(name) ?? [])];
+}

@@ -6,12 +6,14 @@ import { requireRecordingOfDataset } from 'libs/chart-dataset/recording-lookup';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId } from 'libs/chart-dataset/signal-id';
 import type { CalculatedNames } from 'libs/chart-dataset/signal-names';
+import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isEditableCalculationGraphDefinition } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { findUsedVersions } from 'libs/signal-calculation-definition/used-saved-calculations';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { getOutputsArrayFromFunctionResult } from 'libs/signal-calculation-functions/function-results';
 import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
@@ -168,6 +170,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     }
     definition.initCalculationDefinitionSignalsAccess(this.requireDataset());
     definition.open();
+    // What is taken again after a change is the project's.
+    definition.madeWith = findUsedVersions(definition);
+    if (this.current) this.forgetStoredNames();
     this.current = definition;
     for (const [name, signal] of this.outputsToSignals) {
       signal.setCalculation(this);
@@ -177,7 +182,10 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   }
   private connect(definition: CalculationDefinition): Promise<Result<unknown>> {
     this.connection?.disconnect();
-    this.connection = new ConnectedDefinition(definition, () => this.checkAndUpdate());
+    this.connection = new ConnectedDefinition(definition, () => {
+      this.forgetStoredNames();
+      return this.checkAndUpdate();
+    });
     return this.checkAndUpdate();
   }
 
@@ -266,6 +274,12 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return [...new Set(chosen)];
   }
 
+  /** When they agree. The engine says the same of the outputs, but only once it has taken the calculation up. */
+  private get subjectOfSources(): SubjectDescriptor | undefined {
+    const [subject, ...others] = this.sourceSignals.map(source => source.subject);
+    return subject && others.every(other => other.equals(subject)) ? subject : undefined;
+  }
+
   /** Also one that the other calculation no longer has. */
   takesOutputOf(calculationId: string): boolean {
     return this.current?.inputSources.some(source => source?.isOutputOf(calculationId)) ?? false;
@@ -292,7 +306,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     }
   }
 
-  /** A source has another name since they were stored. Results get theirs anew when they are carried out. */
+  /** The definition, or the name of a source, is another one since they were stored. Results get theirs anew when carried out. */
   private forgetStoredNames(): void {
     for (const metadata of this.outputsToSignalMetadata.values()) metadata.defaultCalcName ??= '';
   }
@@ -521,7 +535,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     this.definition.setOutputSignal(name, id);
     const isNew = output.signalStatus === 'new';
     const signal = requireExists(
-      isNew ? dataset.signals.addSignal(id, undefined, true) : dataset.signals.get(id),
+      isNew ? dataset.signals.addSignal(id, this.subjectOfSources, true) : dataset.signals.get(id),
       'Unable to create/access output signal object for unknown reason.',
     );
     if (!isNew) signal.onCalculationUpdated(output.calcName);

@@ -2,6 +2,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { Dataset } from 'libs/chart-dataset/dataset';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
 import type { Signal } from 'libs/chart-dataset/signal';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/recorded-dataset';
 import { callOnDeserializeCompleteOnNewObjects, createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -24,6 +25,7 @@ import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { ZorbelProjectImpl } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SignalCalculation } from './signal-calculation';
 import { getSignalCalculations } from './signal-calculations-access';
 import 'libs/varn-recordings/all-recording-parts';
 
@@ -91,6 +93,16 @@ test('a low-pass and a rate of a recorded signal are computed, and follow as sam
   await sample(3);
   expect(samplesOf(filtered, 1)).toBe(samplesOf(recordedSignal(0), 1));
   expect(value(perMinute, 2000, 1)).toBeCloseTo(beats, -1);
+});
+
+test('a new signal has the subject of its sources from its first moment', async () => {
+  dataset.subjects.setMultiSubject(true);
+  recordedSignal(0).setSubject(new SubjectDescriptor('Anna'));
+  const { lastCalc } = define('Scale', recordedSignal(0), 2).build(dataset);
+  const subject = () => lastCalc.outputSignals[0]?.subject.name;
+  expect(subject()).toBe('anna');
+  await settled(lastCalc.checkAndUpdate());
+  expect(subject()).toBe('anna');
 });
 
 test('another definition, undone and redone, keeps the signal', async () => {
@@ -378,7 +390,8 @@ test('saved calculations travel with the recording that uses them, and clash wit
   project.clear();
   expect(calculations.write(value => value).savedCalculations).toEqual(stored.savedCalculations);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  calculations.savedCalculations = [{ name: 'Scale', description: '', functionJs }, ...calculations.savedCalculations];
+  const { definition } = lastCalc;
+  definition.madeWith = [{ name: 'Scale', description: '', functionJs }, ...definition.madeWith];
   calculations.addAnyMissingSavedCalcsToProject();
   expect([...project.keys()]).toEqual(['Mine']);
   functions.remove('Mine');
@@ -430,6 +443,12 @@ test('a calculation whose function is gone keeps its signal, which can be named 
   ]);
   without.remove();
   expect(without.read.signals.calculated).toEqual([]);
+
+  functions.remove('Brought');
+  const changed = await reopen(dataset);
+  const { definition } = define('LowPass', changed.read.signals.recorded[0]!, 40);
+  await settled((changed.signal.calculation as SignalCalculation).use(definition));
+  expect(changed.signal.displayName).toBe('ECG low-pass');
 
   // It is there, and fails.
   const descriptor = { name: 'Pack' };

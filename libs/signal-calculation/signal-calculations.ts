@@ -9,9 +9,9 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import {
-  computesTheSame,
-  findNamesOfUsedCustomFunctions,
+  findOwnVersions,
   getSavedCalculations,
+  noteUsedVersions,
   type SavedCalculation,
 } from 'libs/signal-calculation-definition/used-saved-calculations';
 import type { Result } from 'libs/utility/result';
@@ -32,13 +32,11 @@ export const kSignalCalculationIdPrefix = 'calculation';
 
 /**
  * All calculations of one dataset, and the saved calculations that they use, which so come with it into other projects. Where
- * the project has another one of the same name, those of the dataset that use it are not carried out: their values would be
+ * the project has another one of the same name than a calculation was made with, that is not carried out: its values would be
  * those of another calculation.
  */
 export class SignalCalculations implements DatasetSignalCalculations {
   @observableRef accessor all: readonly SignalCalculation[] = [];
-  /** As the calculations were made with them. */
-  savedCalculations: readonly SavedCalculation[] = [];
   dataset: Dataset | undefined;
   private readonly queue = new UpdateQueue();
 
@@ -46,7 +44,8 @@ export class SignalCalculations implements DatasetSignalCalculations {
     const { all, savedCalculations } = SignalCalculationsSchema.parse(parsed);
     const calculations = new SignalCalculations();
     calculations.all = all.map(record => SignalCalculation.read(record, deserialize));
-    calculations.savedCalculations = savedCalculations.map(record => deserialize<SavedCalculation>(record));
+    const saved = savedCalculations.map(record => deserialize<SavedCalculation>(record));
+    for (const { definition } of calculations.all) if (definition.madeWith.length === 0) definition.madeWith = saved;
     return calculations;
   }
   write(serialize: Serialize): StoredSignalCalculations {
@@ -70,6 +69,9 @@ export class SignalCalculations implements DatasetSignalCalculations {
   /** Computes the outputs again, when the engine has the dataset. One that fails keeps nothing from the others. */
   async onZorbelLoadComplete(): Promise<void> {
     this.addAnyMissingSavedCalcsToProject();
+    // Its settings come from another recording, none of its values: these are calculated as the project does it.
+    const isNew = this.dataset?.status === 'ready' && this.dataset.recordedSoFar.begun === 0;
+    if (isNew) for (const { definition } of this.all) definition.madeWith = [];
     for (const calculation of this.all) {
       try {
         await calculation.onZorbelLoadComplete();
@@ -154,14 +156,11 @@ export class SignalCalculations implements DatasetSignalCalculations {
     this.queue.drop(calculation.id);
     calculation.dispose();
     this.all = this.all.filter(other => other !== calculation);
-    // Whoever is saved under a free name later is another one.
-    if (this.savedCalculations.length > 0) this.onBeforeSerialize();
   }
 
   /** The copies have the same ids, and so have their signals, which other calculations may use. */
   clone(dataset: Dataset, options: CloneCalculations): void {
     const target = getSignalCalculations(dataset);
-    target.savedCalculations = this.savedCalculations;
     const copied = this.all.filter(calculation => options.type !== 'clone subset' || options.include(calculation));
     // All of them first: calculations use the signals of others.
     dataset.signals.addCopiesOfCalculated(copied.flatMap(({ outputSignals }) => outputSignals));
@@ -208,6 +207,13 @@ export class SignalCalculations implements DatasetSignalCalculations {
 
   // Saved calculations of the project
 
+  /** As the calculations were made with them. */
+  get savedCalculations(): readonly SavedCalculation[] {
+    const all = this.all.flatMap(({ definition }) => definition.madeWith);
+    const isSame = (a: SavedCalculation, b: SavedCalculation) => a.name === b.name && a.functionJs === b.functionJs;
+    return all.filter((saved, place) => all.findIndex(other => isSame(other, saved)) === place);
+  }
+
   addAnyMissingSavedCalcsToProject(): void {
     const project = getSavedCalculations();
     if (!project) return;
@@ -226,42 +232,21 @@ export class SignalCalculations implements DatasetSignalCalculations {
     conflictingSignals: readonly Signal[];
     conflictingSavedCalcs: readonly SavedCalculation[];
   } {
-    const { conflictingSavedCalcs } = this;
-    const conflictingSignals = this.all
-      .filter(({ definition }) => this.findConflict(definition) !== undefined)
-      .flatMap(({ outputSignals }) => outputSignals);
-    return { conflictingSignals, conflictingSavedCalcs };
-  }
-  private get conflictingSavedCalcs(): readonly SavedCalculation[] {
-    const project = getSavedCalculations();
-    return this.savedCalculations.filter(saved => {
-      const known = project?.find(saved.name);
-      return known && !computesTheSame(known, saved);
-    });
+    const conflicting = this.all.filter(({ definition }) => this.findConflict(definition));
+    const versions = conflicting.flatMap(({ definition }) => findOwnVersions(definition));
+    return {
+      conflictingSignals: conflicting.flatMap(({ outputSignals }) => outputSignals),
+      conflictingSavedCalcs: [...new Map(versions.map(saved => [saved.name, saved])).values()],
+    };
   }
   /** The saved calculation for which the definition cannot be carried out here. */
   findConflict(definition: CalculationDefinition): SavedCalculation | undefined {
-    const { conflictingSavedCalcs } = this;
-    if (conflictingSavedCalcs.length === 0) return undefined;
-    const used = findNamesOfUsedCustomFunctions(definition);
-    return conflictingSavedCalcs.find(({ name }) => used.includes(name));
+    return findOwnVersions(definition)[0];
   }
 
-  /**
-   * One that the project has lost stays with the recording for as long as it is used here. Where the project has another one,
-   * all stay as they are: what that one uses itself, nobody here can tell, and an undo may bring back who used it.
-   */
+  /** Stored calculations tell what they were made with. */
   onBeforeSerialize(): void {
-    const project = getSavedCalculations();
-    if (!project) return;
-    const own = this.savedCalculations;
-    const kept = this.conflictingSavedCalcs.length > 0 ? own : [];
-    const names = new Set(this.all.flatMap(({ definition }) => findNamesOfUsedCustomFunctions(definition)));
-    const others = [...names].filter(name => !kept.some(saved => saved.name === name));
-    this.savedCalculations = [
-      ...kept,
-      ...others.flatMap(name => project.find(name) ?? own.find(saved => saved.name === name) ?? []),
-    ];
+    if (getSavedCalculations()) for (const { definition } of this.all) noteUsedVersions(definition);
   }
 }
 

@@ -5,7 +5,10 @@ import { serializable } from 'libs/serialiser/serializable';
 import { ActionType, persistableUserAction, RecordingUserAction } from 'libs/undohistory/index';
 import { describeChange, type SettingValue } from './setting-change';
 
-/** A change of one setting of a device, or of one of its inputs. The setting is known by its path in the tree of all settings. */
+/**
+ * A change of one setting of a device, or of one of its inputs. The setting is known by its path in the tree of all settings.
+ * Whoever gives one signal a rate has chosen individual rates: else the next opening would give all the same one again.
+ */
 @persistableUserAction('UpdateDeviceSettingAction')
 export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDevices, UpdateSettingInputs> {
   @serializable accessor original: SettingValue = '';
@@ -17,12 +20,15 @@ export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDe
   @serializable accessor signalOrDeviceDisplayName = '';
   /** The input for which the value was chosen. Absent in actions stored before this was noted. */
   @serializable accessor inputKind: string | undefined;
+  /** For the rate of a signal. Absent in actions stored before this was noted. */
+  @serializable accessor wasMultiRate: boolean | undefined;
 
   override storeInputs({ settingPath, newValue, newDisplay, signalOrDeviceDisplayName }: UpdateSettingInputs): void {
     this.settingPath = settingPath;
     this.newValue = newValue as SettingValue;
     this.signalOrDeviceDisplayName = signalOrDeviceDisplayName;
-    const { settings } = this.getRecording().deviceManager;
+    const { settings, multiRate } = this.getRecording().deviceManager;
+    if (settingPath.endsWith('.samplesPerSec')) this.wasMultiRate = multiRate;
     const change = describeChange(settings.unwrapOrUndefined(), settingPath, newValue, newDisplay);
     this.original = change.original;
     this.originalDisplay = change.originalDisplay;
@@ -44,15 +50,19 @@ export class UpdateDeviceSettingAction extends RecordingUserAction<RecordingOfDe
   }
 
   do(): Promise<void> | undefined {
-    return this.write(this.newValue);
+    return this.write(this.newValue, true);
   }
   undo(): Promise<void> | undefined {
-    return this.write(this.original);
+    return this.write(this.original, this.wasMultiRate);
   }
 
-  private write(value: SettingValue): Promise<void> | undefined {
+  private write(value: SettingValue, isMultiRate: boolean | undefined): Promise<void> | undefined {
     const recording = this.getRecording();
-    const update = () => recording.deviceManager.updateSetting(this.settingPath, value, this.inputKind);
+    const update = () => {
+      const { deviceManager } = recording;
+      if (this.wasMultiRate !== undefined) deviceManager.applyMultiRate(isMultiRate ?? false);
+      deviceManager.updateSetting(this.settingPath, value, this.inputKind);
+    };
     if (recording.deviceManager.status === 'uninitialized') return handleResumeSuspend(recording, update);
     update();
     return undefined;

@@ -15,7 +15,8 @@ export const applySignalCalculation = (
   inputValues: unknown[],
   outputsToSignals: Map<string, ChannelIdRecord>,
   isOnDemand = false,
+  isPassing = false,
 ): Promise<AppliedCalculationResult> =>
   settle(done =>
-    dataset.applySignalCalculation(functionJs, functions, inputValues, outputsToSignals, done, isOnDemand),
+    dataset.applySignalCalculation(functionJs, functions, inputValues, outputsToSignals, done, isOnDemand, isPassing),
   );

@@ -1,6 +1,7 @@
 /** Whatever hardware comes and goes: calculations keep their inputs, and what was recorded keeps its name. */
 import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
+import type { StreamRecord } from 'engine/devices/settings-tree';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
 import { InputHWType } from 'engine/protocol/enums';
@@ -9,14 +10,18 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { makeTickPosition } from 'libs/chart-dataset/types';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { invokeAsyncUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getDevices } from 'libs/varn-devices/devices';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { ExportRecordingSettingsAction } from 'libs/varn-project/exported-recording-settings';
+import { DeleteSelectionUserAction } from 'libs/varn-recordings/delete-selection-action';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { Selection } from 'libs/varn-selection/selection';
 import { makeRandom } from 'libs/varn-testing/make-random';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -95,6 +100,7 @@ class Model {
   private readonly hasData = (input: string) => [...this.recorders.values()].some(inputs => inputs.has(input));
   /** What signals with data are called. */
   readonly names = new Map<string, string>();
+  private hasDeleted = false;
   /** Signals that calculations take. */
   readonly sources = new Set<string>();
 
@@ -104,7 +110,8 @@ class Model {
     const came = [...inputs].filter(([, input]) => ![...this.before.values()].includes(input));
     const isNeeded = (signal: string | undefined) =>
       signal !== undefined && (this.names.has(signal) || this.sources.has(signal));
-    if (step === 'add') {
+    // An undo may need what deleted data hung on: which places are free then depends on the saves since.
+    if (step === 'add' && !this.hasDeleted) {
       expect(Object.fromEntries(inputs), 'devices that are there stay').toMatchObject(Object.fromEntries(this.before));
       const free = Array.from({ length: 99 }, (_, signal) => String(signal)).filter(
         signal => !this.before.has(signal) && !isNeeded(signal),
@@ -131,6 +138,11 @@ class Model {
     this.before = inputs;
 
     const { all, recorded } = dataset.signals;
+    if (step === 'delete data') {
+      const withData = recorded.filter(signal => signal.hasData()).map(({ id }) => id.zorbelId);
+      for (const id of this.names.keys()) if (!withData.includes(id)) this.names.delete(id);
+      this.hasDeleted = true;
+    }
     for (const signal of recorded) {
       const id = requireExists(signal.id.zorbelId);
       if (signal.hasData() && !this.names.has(id)) this.names.set(id, signal.displayName);
@@ -273,6 +285,34 @@ test('of two equal units that are added together, each finds its own signals', a
   );
 });
 
+const deleteBlock: Step = ({ dataset, recording, history }) => {
+  const ends = [makeTickPosition(0, 0), makeTickPosition(0, requireExists(dataset.blockLengths[0]))] as const;
+  const selection = new Selection(dataset, undefined, ...ends);
+  return invokeAsyncUserAction(() =>
+    history.execute(new DeleteSelectionUserAction({ recording, inputs: { selection } })),
+  );
+};
+test.each([
+  ['swapped', [record, deleteBlock, swap('Q8-0002'), record]],
+  ['removed', [record, deleteBlock, remove, add('Q8-0002'), record]],
+])('deleted data leave no names behind when their device is %s', async (what, steps) => {
+  const folder = `${getHost().facts.documents}/Deleted ${what}`;
+  study = await Study.open(mainWindow, folder, true);
+  for (const step of steps) {
+    await study.settle();
+    await step(study);
+  }
+  await study.settle();
+  const names = () => study.dataset.signals.all.map(({ displayName }) => displayName).join(', ');
+  const expected = 'EMG, Force, pH, pH temperature, O2, CO2, Temperature, ECG';
+  expect(names()).toBe(expected);
+  // The second save is without the deleted block, which only the history needed.
+  for (const _ of [1, 2]) await study.workspace.save();
+  await study.workspace.close({ isSaved: true });
+  await open(folder);
+  expect(names()).toBe(expected);
+});
+
 const switchOff: Step = s => s.switchOff('EMG');
 test.each([
   ['', [record, remove, add('Q8-0002'), record]],
@@ -351,6 +391,37 @@ test('results have their names in recordings that are made or opened while there
   expect(sources.map(({ displayName }) => displayName)).toEqual(['EMG', 'Pressure']);
 });
 
+test('signals keep the rates of their own that they were given, in a new recording and after an opening', async () => {
+  const folder = `${getHost().facts.documents}/Rates`;
+  study = await Study.open(mainWindow, folder, true);
+  await study.settle();
+  const ratesOf = ({ dataset }: Recording) =>
+    dataset.signals.recorded
+      .slice(0, 2)
+      .map(
+        ({ streamSettings }) =>
+          (streamSettings?.settingsSys.unwrapOrUndefined() as StreamRecord | undefined)?.samplesPerSec.value,
+      );
+  await study.devices.uaApplyAllSignalSamplingRate(100);
+  await study.settle();
+  await study.dataset.signals.at(0)?.streamSettings?.uaUpdateSetting(undefined, '.samplesPerSec', 2000);
+  await study.settle();
+  expect([study.devices.multiRate, ratesOf(study.recording)]).toEqual([true, [2000, 100]]);
+  await study.history.undo();
+  await study.settle();
+  expect([study.devices.multiRate, ratesOf(study.recording)]).toEqual([false, [100, 100]]);
+  await study.history.redo();
+  await study.settle();
+  const next = (await study.project.createSessionFromRecordingAsync(study.recording, {})).value as Recording;
+  show(next);
+  await settleRecording(engine, next);
+  expect(ratesOf(next)).toEqual([2000, 100]);
+  await study.workspace.save();
+  await study.workspace.close({ isSaved: true });
+  await open(folder);
+  expect(ratesOf(study.recording)).toEqual([2000, 100]);
+});
+
 test('a front end that is plugged in gives the next data its unit', async () => {
   study = await Study.open(mainWindow, `${getHost().facts.documents}/Front end`, true);
   await study.settle();
@@ -405,6 +476,10 @@ test.each([1, 5, 16, 29, 42])('whatever comes and goes, in whichever order: walk
       away = away ? undefined : pick(serials);
       if (away) simulation.unplug(away);
       await engine.clock.advance(0.5);
+    },
+    'delete data': async () => {
+      if (study.dataset.blockLengths.length === 0) return;
+      await deleteBlock(study);
     },
     undo: () => study.history.undo(),
     redo: () => study.history.redo(),

@@ -47,6 +47,8 @@ export async function createSimpleCalculation(
     createCalculationFunctionsOperation({ type: 'none' }, functions),
     definition.getInputValuesWithDefaults(dataset),
     new Map([[output.state.displayName, { id: '', _userName: '', _calcName: name }]]),
+    false,
+    true,
   );
   const id = outputSignalIdOutputNames[0]?.id;
   if (id && !dataset.disposed) return Some({ signalId: id, calculation: calculationSys });

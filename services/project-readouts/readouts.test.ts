@@ -51,6 +51,7 @@ test('a readout shows the newest values while sampling, is stored, and leaves no
   await manager.openReadoutAndWait(ecg!.id.clone());
   const [readout] = manager.readouts;
   expect([manager.readouts.length, dataset.signals.calculated.length]).toEqual([1, 0]);
+  expect(dataset.datasetSys.getStoredChannels().calculatedChannels).toEqual([]);
 
   await sample(2, async () => {
     await engine.settle();

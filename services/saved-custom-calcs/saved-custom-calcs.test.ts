@@ -1,6 +1,10 @@
 import 'libs/varn-recordings/all-recording-parts';
 import fs from 'node:fs';
 import type { TestEngine } from 'engine/testing/start-engine';
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize } from 'libs/persistence/save';
+import { SignalCalculations } from 'libs/signal-calculation/signal-calculations';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { computesTheSame } from 'libs/signal-calculation-definition/used-saved-calculations';
@@ -150,6 +154,26 @@ test('a recording keeps the saved calculations that it was made with, and has no
   const written = getSignalCalculations((recording as typeof other.recording).dataset).write(value => value);
   const textOf = (factor: number) => `${classText('Double', 'Scale(source, factor)', factor)}\nnew Double`;
   expect(written.savedCalculations).toMatchObject([{ functionJs: textOf(2) }, { name: 'Fourfold' }]);
+
+  // It stands in nobody's way: neither here nor in a new recording, which is made from this one.
+  const conflictsIn = (calculations: SignalCalculations) =>
+    calculations.all.map(({ definition }) => calculations.findConflict(definition)?.name);
+  const { dataset: copied } = recording as typeof other.recording;
+  const beside = defineSignalCalculation().simple('Double', [copied.signals.recorded[0]!]).build(copied);
+  await beside.commit();
+  const context = new PersistenceContextImpl();
+  const stored = JSON.parse(JSON.stringify(getSignalCalculations(copied).write(createSerialize(context))));
+  for (const calculations of [
+    getSignalCalculations(copied),
+    SignalCalculations.read(stored, createDeserialize(context)),
+  ]) {
+    expect(conflictsIn(calculations)).toEqual(['Double', undefined, undefined]);
+  }
+  const made = (await other.project.createSessionFromRecordingAsync(recording, {})).value;
+  expect(conflictsIn(getSignalCalculations((made as typeof other.recording).dataset))).toEqual(
+    Array(3).fill(undefined),
+  );
+  getSignalCalculations(copied).remove(beside.lastCalc);
 
   // Without the other one it is computed again.
   other.saved.remove('Double');

@@ -29,7 +29,7 @@ const kIconSize = 38;
 const kPrimaryButton = 0;
 
 const kIcons: Readonly<Record<string, string>> = {
-  Arithmetic: 'vki-math-divide',
+  Arithmetic: 'vki-math-symbols',
   'Change over time': 'vki-delta',
   'Cycles and events': 'vki-beat-3',
   'Moving statistics': 'vki-dvm-trend-up',

@@ -1,5 +1,5 @@
 import type { DeviceRecord } from 'engine/devices/settings-tree';
-import { percentText } from 'engine/devices/stream-actions';
+import { zeroTexts } from 'engine/devices/stream-actions';
 import { localise } from 'libs/localisation/localise';
 import { convertToggleValueToDisplayString } from 'libs/varn-devices-ui/toggle-encodings';
 import { UpdateDeviceStreamSettingAction } from 'libs/varn-devices-ui/update-device-stream-setting-action';
@@ -23,16 +23,17 @@ const kLowLimitName = localise('signal-sampling-settings.low-limit', 'Lower limi
 
 /** One text for each input that was zeroed or shifted. */
 export function describeZeroChanges(before: DeviceRecord | undefined, after: DeviceRecord | undefined): string[] {
-  return (after?.streams ?? []).flatMap(({ inputSettings, zeros = {} }, place) => {
-    const former = before?.streams[place]?.zeros ?? {};
-    const text = (volts = 0) => `${percentText(volts, Number(inputSettings.range.value))} %`;
-    const changed = Object.entries(zeros).filter(([key, zero]) => JSON.stringify(zero) !== JSON.stringify(former[key]));
-    return changed.flatMap(([key, { offset, lowLimit }]) => {
-      const { offset: offsetBefore, lowLimit: limitBefore } = former[key] ?? {};
-      const limit = `${kLowLimitName}: ${text(limitBefore)} => ${text(lowLimit)}`;
-      if (lowLimit !== limitBefore && offset === (offsetBefore ?? 0)) return limit;
-      const shift = `${kOffsetName}: ${text(offsetBefore)} => ${text(offset)}`;
-      return lowLimit === limitBefore ? shift : [shift, limit];
+  return (after?.streams ?? []).flatMap((stream, place) => {
+    const former = before?.streams[place];
+    return Object.entries(stream.zeros ?? {}).flatMap(([key, zero]) => {
+      const zeroBefore = former?.zeros?.[key];
+      if (JSON.stringify(zero) === JSON.stringify(zeroBefore)) return [];
+      const was = former && zeroBefore ? zeroTexts(former, zeroBefore) : { offset: '0', lowLimit: '0' };
+      const now = zeroTexts(stream, zero);
+      const limit = `${kLowLimitName}: ${was.lowLimit} % => ${now.lowLimit} %`;
+      if (now.lowLimit !== was.lowLimit && now.offset === was.offset) return limit;
+      const shift = `${kOffsetName}: ${was.offset} % => ${now.offset} %`;
+      return now.lowLimit === was.lowLimit ? shift : [shift, limit];
     });
   });
 }

@@ -9,6 +9,8 @@ import type { CalculationEditorOptions } from 'libs/signal-calculation-view/calc
 import { requireExists } from 'libs/utility/assert';
 import type { ChannelSignal } from 'libs/varn-channels/channel-signals';
 import { isPropertiesPanelsContainer } from 'libs/varn-properties/models/panels-container';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { ownsPopup } from 'libs/varn-state/varn-state-interfaces';
 import { type CancellableViewModel, defineViewModel } from 'libs/varn-view-templates/define-view-model';
 import { centerGraphReaction, cloneStateForCalculationPreview, type PreviewState } from './calculation-preview';
 import { DeleteCalculationModel } from './delete-calculation-model';
@@ -29,6 +31,9 @@ interface PanelState extends PreviewState<{ channelSignal: ChannelSignal }> {
   definitionToApply?: CalculationDefinition;
 }
 
+/** What the lane's menu lists for it. */
+const kAddCalculationPopup = 'add calculation';
+
 export type CalculationPanelViewModel = CancellableViewModel<PanelState>;
 
 function takeDefinition(state: PanelState, showsAllSignals: boolean): undefined {
@@ -43,6 +48,11 @@ const AddPanel = defineViewModel().cancellable<PanelState>({
   makeApplyAction: state => takeDefinition(state, true),
   onDidApply({ extra: { channelSignal }, definitionToApply }, container) {
     const channel = requireExists(channelSignal.channelView.descriptor);
+    // The new signal may move the lane to another group, which makes it anew: then it opens what is listed, not this panel.
+    const popups = ownsPopup(getUIStore());
+    if (popups?.activePopup?.type === kAddCalculationPopup) {
+      popups.setActivePopup({ type: 'signals', channel, dismissibleByOverlay: true });
+    }
     appliedCalculations(requireExists(channel.descriptors)).uaApplySignalCalculation(requireExists(definitionToApply), {
       channel,
       includeSourceSignalsInChannel: false,

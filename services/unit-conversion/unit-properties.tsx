@@ -4,13 +4,14 @@ import { WarningPopup } from 'libs/components/indicators/warning-popup';
 import { InlineWarning } from 'libs/components/inline-warning';
 import { NumberInput } from 'libs/components/number-input';
 import { SelectDropdown } from 'libs/components/select-dropdown';
-import { ToggleSwitch } from 'libs/components/toggle-switch';
+import { UILabel } from 'libs/components/text/label';
+import { UISwitch } from 'libs/components/ui-switch';
 import { kCommonTxtOK } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { DelayLoadDataPreview } from 'libs/varn-data-preview/data-preview';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { kUnitModes, type UnitMode } from './unit-conversion-interfaces';
 import { UnitDropdown } from './unit-dropdown';
 import type { UnitPropertiesModel } from './unit-properties-model';
@@ -35,14 +36,11 @@ export const UnitProperties = observer(function UnitProperties({ model }: ModelP
       <Panes>
         <Settings model={model} />
         <PreviewPane>
-          <ToggleSwitch
+          <Switch
+            name={localise('unit-conversion.show-converted', 'Show converted values')}
             isOn={model.displayPreviewOfConversion}
-            toggleCallback={isOn => model.setDisplayPreviewOfConversion(isOn)}
-            labelText={localise('unit-conversion.show-converted', 'Show converted values')}
-            labelTogglesSwitch
-            disabled={model.parametersDisabled}
-            trackHeight={12}
-            disableTrackPadding
+            isDisabled={model.parametersDisabled}
+            setIsOn={isOn => model.setDisplayPreviewOfConversion(isOn)}
           />
           <PreviewArea model={model} />
         </PreviewPane>
@@ -70,13 +68,10 @@ const Settings = observer(function Settings({ model }: ModelProps) {
   }, [model]);
   return (
     <SettingsColumn>
-      <ToggleSwitch
+      <Switch
+        name={localise('unit-conversion.is-on', 'Units conversion')}
         isOn={unitCreator.isOn}
-        toggleCallback={isOn => unitCreator.setIsOn(isOn)}
-        labelText={localise('unit-conversion.is-on', 'Units conversion')}
-        labelTogglesSwitch
-        trackHeight={12}
-        disableTrackPadding
+        setIsOn={isOn => unitCreator.setIsOn(isOn)}
       />
       <Points ref={fields}>
         <span />
@@ -120,6 +115,32 @@ const Settings = observer(function Settings({ model }: ModelProps) {
     </SettingsColumn>
   );
 });
+
+interface SwitchProps {
+  name: string;
+  isOn: boolean;
+  isDisabled?: boolean;
+  setIsOn: (isOn: boolean) => void;
+}
+
+function Switch({ name, isOn, isDisabled, setIsOn }: SwitchProps) {
+  const id = useId();
+  return (
+    <SwitchLine>
+      <UISwitch
+        elementId={id}
+        size="small"
+        ariaIdentifier={name}
+        isOn={isOn}
+        disabled={isDisabled}
+        onClick={() => setIsOn(!isOn)}
+      />
+      <UILabel htmlFor={id} disabled={isDisabled}>
+        {name}
+      </UILabel>
+    </SwitchLine>
+  );
+}
 
 interface PointRowProps {
   name: string;
@@ -246,6 +267,12 @@ const Points = styled.div`
 const Line = styled.div`
   display: grid;
   grid-template-columns: 88px 1fr;
+  align-items: center;
+  gap: 8px;
+`;
+
+const SwitchLine = styled.div`
+  display: flex;
   align-items: center;
   gap: 8px;
 `;

@@ -4,9 +4,14 @@ import type { AnnotationRecord, TickPosition } from 'engine/protocol/types';
 export const isBeforeEnd = (offset: number, end: number, ticksInBlock: number): boolean =>
   offset < end || (offset === ticksInBlock && end >= ticksInBlock);
 
+/** Those on all signals, on the signal itself, and on all of its subject. */
+export const concernsSignal = (
+  { channelId, properties: { subject } }: AnnotationRecord,
+  signal: { id: string; subject: string },
+): boolean => channelId === signal.id || (channelId === 'ALL' && (!subject || subject === signal.subject));
+
 /**
- * Texts of the comments in `left … right)` that concern a signal: those on all signals, on the signal itself, and on all of
- * its subject. Where the range reaches the end of a block, a comment exactly there belongs to it.
+ * Texts of the comments in `left … right)` that concern a signal. Where the range reaches the end of a block, a comment exactly there belongs to it.
  */
 export function commentsInRange(
   annotations: readonly AnnotationRecord[],
@@ -16,14 +21,14 @@ export function commentsInRange(
   ticksInBlock: (block: number) => number,
 ): string[] {
   return annotations
-    .filter(({ blockIndex, offsetInBlock, channelId, properties: { subject } }) => {
+    .filter(annotation => {
+      const { blockIndex, offsetInBlock } = annotation;
       const isBehindLeft =
         blockIndex > left.blockIndex || (blockIndex === left.blockIndex && offsetInBlock >= left.offsetInBlock);
       const isBeforeRight =
         blockIndex < right.blockIndex ||
         (blockIndex === right.blockIndex && isBeforeEnd(offsetInBlock, right.offsetInBlock, ticksInBlock(blockIndex)));
-      const concerns = channelId === signal.id || (channelId === 'ALL' && (!subject || subject === signal.subject));
-      return isBehindLeft && isBeforeRight && concerns;
+      return isBehindLeft && isBeforeRight && concernsSignal(annotation, signal);
     })
     .toSorted((a, b) => a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock || a.id - b.id)
     .map(({ name }) => name);

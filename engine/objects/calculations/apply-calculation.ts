@@ -3,7 +3,7 @@ import { runCalculationText } from 'engine/functions/scripts/run-text';
 import { ZorbelError } from 'engine/protocol/error';
 import type { CalcSourceSys, CalculationSys, ChannelIdRecord, Iid } from 'engine/protocol/types';
 import type { DatasetCore } from '../dataset/dataset-core';
-import type { Output } from './calculated-channels';
+import type { Output, OutputKind } from './calculated-channels';
 
 export interface AppliedCalculation {
   outputSignalIdOutputNames: (ChannelIdRecord & { outputName: string })[];
@@ -27,7 +27,7 @@ export function applyCalculation(
   functions: object,
   inputs: readonly unknown[],
   wanted: ReadonlyMap<string, ChannelIdRecord>,
-  isOnDemand: boolean,
+  kind: OutputKind,
 ): AppliedCalculation {
   const calculation = runCalculationText(text);
   if (!calculation || !('apply' in calculation) || typeof calculation.apply !== 'function') {
@@ -44,7 +44,7 @@ export function applyCalculation(
   const made: string[] = [];
   const owner = new Calculation(dataset, made);
   const outputSignalIdOutputNames = outputs.map(({ name, record, output }) => {
-    const committed = dataset.calculations.commit(record, output, owner, isOnDemand);
+    const committed = dataset.calculations.commit(record, output, owner, kind);
     made.push(committed.id);
     return { outputName: name, ...committed };
   });

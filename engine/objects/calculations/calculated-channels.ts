@@ -16,6 +16,13 @@ export interface Output {
   outputType: number;
 }
 
+export interface OutputKind {
+  /** Nobody has asked for its values. */
+  isOnDemand?: boolean;
+  /** It is no signal of the dataset, and is not stored. */
+  isPassing?: boolean;
+}
+
 /** The calculated channels of one dataset. Whoever has made them last owns them, and frees them again. */
 export class CalculatedChannels {
   /** Names of such channels in the dataset from which this one was cloned: there they have these ids. */
@@ -31,15 +38,15 @@ export class CalculatedChannels {
   constructor(private readonly dataset: DatasetCore) {}
 
   /** Makes the channel, or gives an existing one this calculation, and answers its id and its names. */
-  commit(record: ChannelIdRecord, output: Output, owner: object, isOnDemand = false): ChannelIdRecord {
+  commit(record: ChannelIdRecord, output: Output, owner: object, kind: OutputKind = {}): ChannelIdRecord {
     const { channels } = this.dataset;
     // Names of calculations that have gone are free for new ones at once.
     if (!record.id) this.removeReleased();
     const wantedName = record._userName ?? '';
     const calcName = this.uniqueCalcName(record.id, record._calcName || output.defaultName);
     const id = this.idFor(record.id, wantedName || calcName);
-    const signal = this.signals.get(id) ?? new CalculatedSignal(this.dataset, id);
-    signal.use(output.expression, (output.outputType & QelEnumDataType.Event) !== 0, isOnDemand);
+    const signal = this.signals.get(id) ?? new CalculatedSignal(this.dataset, id, kind.isPassing && 'passing');
+    signal.use(output.expression, (output.outputType & QelEnumDataType.Event) !== 0, kind.isOnDemand);
     this.signals.set(id, signal);
     this.owners.set(id, owner);
     const channel = channels.addCalculated(id, calcName, signal, wantedName);
@@ -53,7 +60,7 @@ export class CalculatedChannels {
     if (!found) {
       const id = `events${++this.lastSearch}`;
       const nodes = [{ signal: source }, { value: 'Count' }, { value: preset }, { value }];
-      const signal = new CalculatedSignal(this.dataset, id, true);
+      const signal = new CalculatedSignal(this.dataset, id, 'hidden');
       signal.use({ nodes: [...nodes, { fn: 'CyclicMeasurement', args: [0, 1, 2, 3] }], result: 4 }, true);
       this.signals.set(id, signal);
       this.dataset.channels.addCalculated(id, id, signal);

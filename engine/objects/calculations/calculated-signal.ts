@@ -38,8 +38,17 @@ export class CalculatedSignal implements CalculatedChannel {
   constructor(
     private readonly dataset: DatasetCore,
     readonly id: string,
-    readonly isHidden = false,
+    /** No signal of the dataset, but what a readout shows, or the engine's own. */
+    private readonly kind: 'passing' | 'hidden' | false = false,
   ) {}
+
+  /** No list shows it. */
+  get isHidden(): boolean {
+    return this.kind === 'hidden';
+  }
+  get isPassing(): boolean {
+    return this.kind !== false;
+  }
 
   /** From now on it is made in this way; the next `refresh` computes what that changes. */
   use(expression: Expression, hasEvents: boolean, isOnDemand = false): void {

@@ -40,6 +40,7 @@ class WaveformChannel implements CalculatedChannel, SampleGenerator {
   readonly subject = '';
   readonly hasEvents = false;
   readonly isHidden = false;
+  readonly isPassing = false;
   readonly toCome: CalculatedChannel['toCome'];
   private run: ExpressionRun | undefined;
 

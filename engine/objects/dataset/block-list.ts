@@ -1,5 +1,6 @@
 import type { UnitSysImpl } from '../units/unit';
 import { Block, type BlockSource } from './block';
+import { RecordedInputs } from './recorded-inputs';
 
 /** Ticks of one recorded block that are not shown. Without an id the deletion cannot be undone any more. */
 export interface Removed {
@@ -27,23 +28,12 @@ export class BlockList {
   blocks: Block[] = [];
   removed: Removed[] = [];
   private sources: BlockSource[] = [];
-  private slots: { of: readonly BlockSource[]; count: number; slots: number } | undefined;
+  /** Also what is deleted, as long as an undo may bring it back. */
+  readonly recordedInputs = new RecordedInputs(() => this.sources);
+  readonly shownInputs = new RecordedInputs(() => this.blocks);
 
   get all(): readonly BlockSource[] {
     return this.sources;
-  }
-
-  /** How many recorded slots the blocks have data for. Asked at every look-up of a channel, so it is counted only once. */
-  get slotsWithData(): number {
-    const { sources, slots } = this;
-    if (slots?.of === sources && slots.count === sources.length) return slots.slots;
-    let most = 0;
-    for (const { recorded } of sources) {
-      // A waveform that the page plays has a name for an id.
-      for (const { id } of recorded.channels) most = Math.max(most, Number(id) + 1 || 0);
-    }
-    this.slots = { of: sources, count: sources.length, slots: most };
-    return most;
   }
 
   add(source: BlockSource, units: Map<string, UnitSysImpl>): Block {

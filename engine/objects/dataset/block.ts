@@ -61,6 +61,11 @@ export class Block {
     this.places = new Map(source.recorded.channels.map(({ id }, place) => [id, place]));
   }
 
+  /** The whole of it. */
+  get recorded(): RecordedBlock {
+    return this.source.recorded;
+  }
+
   get ticks(): number {
     return (this.end ?? this.source.recorded.ticks) - this.first;
   }

@@ -4,22 +4,11 @@ import type { ChannelIdRecord, NameOrder, UnitSys } from 'engine/protocol/types'
 import type { DeviceInput, InputToPlace } from '../sampled-dataset';
 import { UnitSysImpl } from '../units/unit';
 import type { Block, ChannelData, Range } from './block';
-import { uniqueName } from './unique-name';
+import { askedName, ChannelNames, type NamedChannel, type NameOwners } from './channel-names';
 
 /** What is kept of a channel, whether or not anything feeds it now. */
-export interface KeptChannel {
-  readonly id: string;
-  /** What the user asked for; kept beside the name given, to be tried again when it is free. '' = none. */
-  wantedName: string;
-  /** Unique within the subject. */
-  name: string;
-  /** What its device or calculation calls it. */
-  defaultName: string;
+export interface KeptChannel extends NamedChannel {
   subject: string;
-  /** Of two channels that ask for the same name, the lower one has it. */
-  precedence: number;
-  /** The same for when all have one subject, or for when each has its own: for whichever is not so now. */
-  otherPrecedence: number;
   /**
    * For data to come, by the kind of input and the base unit for which each was made (`conversionKey`). Only that of the present
    * ones is in force.
@@ -33,8 +22,6 @@ export interface KeptChannel {
   isFed: boolean;
   /** A calculation takes it: so it was when it was stored, as long as calculations are still to come. */
   isSource: boolean;
-  /** The precedence that it has with its default name. */
-  defaultPrecedence: number;
   /** Its precedence at first, which tells it from channels that had its number before. */
   origin: number;
 }
@@ -62,6 +49,8 @@ export interface CalculatedChannel {
   readonly hasEvents: boolean;
   /** Made for the engine's own use: no list shows it. */
   readonly isHidden: boolean;
+  /** It is not stored, and leaves nothing when it goes. */
+  readonly isPassing: boolean;
   /** What it will be like in the next block. */
   readonly toCome: { samplesPerTick: number; baseUnit: string; basePrefix: UnitPrefix; range: Range };
   inBlock(block: Block): ChannelData | undefined;
@@ -75,6 +64,8 @@ export interface DataOfChannels {
   readonly slotsWithData: number;
   /** As what the channel was recorded, block by block. */
   recordedAs(id: string): readonly RecordedChannel[];
+  /** The same without blocks that are deleted, which an undo may bring back. */
+  shownAs(id: string): readonly RecordedChannel[];
   /** Whether a calculation takes the channel. */
   isSource(id: string): boolean;
 }
@@ -86,13 +77,10 @@ export interface DataOfChannels {
  * Nobody else decides which input feeds which slot. As long as data or a calculation hang on a slot, it belongs to the input
  * that fed it last, which gets it back whichever way it comes; in its absence only an input of the same kind takes its place.
  * Slots on which nothing hangs are free. A device that is given other hardware goes on in its slots.
- *
- * A name stays as long as its channel asks for it, also read from a file: devices that come take names that are free. What a
- * user gives up or asks for is settled among those who ask for the same, by who did so first.
+ * What deletions took counts there as long as an undo may bring it back, but it shows no channel and gives none its name.
  */
-export class Channels {
-  /** Names that are shown have changed. */
-  onRenamed: (ids: string[]) => void = () => {};
+export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
+  readonly names = new ChannelNames<KeptChannel & Partial<Channel>>(this);
   private readonly byId = new Map<string, Channel>();
   /** Channels that gave their numbers to other inputs; they come back with their own. */
   private readonly former: KeptChannel[] = [];
@@ -147,101 +135,40 @@ export class Channels {
 
   // Names
 
-  /** Answers the name really given; '' takes the user's name away. */
-  rename(channel: Channel, name: string): string {
-    if (name !== channel.wantedName) {
-      const former = channel.name;
-      channel.wantedName = name;
-      putPrecedence(channel, name ? this.lastPrecedence + 1 : channel.defaultPrecedence);
-      this.settleRivals(former, askedName(channel));
-    }
-    return channel.name;
-  }
-
-  /** Whoever comes to a subject leaves the names to those that are there; so do the channels made from it. */
+  /** Answers the name really given. What is made from the channel comes along. */
   setSubject(channel: Channel, subject: string): string {
-    const before = this.named().map(one => ({ one, subject: this.subjectOf(one) }));
-    channel.subject = subject;
-    const moved = before.filter(entry => this.subjectOf(entry.one) !== entry.subject).map(({ one }) => one);
-    const { lastPrecedence } = this;
-    for (const [place, one] of moved.entries()) one.precedence = lastPrecedence + 1 + place;
-    if (moved.length > 0) this.settleRivals(...moved.flatMap(one => [one.name, askedName(one)]));
+    this.names.changeSubjects(() => {
+      channel.subject = subject;
+    });
     return channel.name;
   }
 
-  /**
-   * Put back by an undo, it gives all their names back, except those that others have now who are not in it. Without the names
-   * themselves they are settled anew in this order.
-   */
   get nameOrder(): NameOrder {
-    const named = this.named();
-    return {
-      order: Object.fromEntries(named.map(({ id, precedence }) => [id, precedence])),
-      otherOrder: Object.fromEntries(named.map(({ id, otherPrecedence }) => [id, otherPrecedence])),
-      names: Object.fromEntries(named.map(({ id, name }) => [id, name])),
-    };
+    return this.names.order;
   }
-  set nameOrder({ order, otherOrder = {}, names }: NameOrder) {
-    for (const channel of this.named()) {
-      channel.precedence = order[channel.id] ?? channel.precedence;
-      channel.otherPrecedence = otherOrder[channel.id] ?? channel.otherPrecedence;
-    }
-    const isNew = ({ id }: KeptChannel) => names !== undefined && !(id in names);
-    this.giveNames(({ id, name }) => names && (names[id] ?? name), isNew);
-  }
-
-  /** A name has become free, and another one is asked for: whoever asks for one of them chooses anew. */
-  private settleRivals(...names: string[]): void {
-    this.giveNames(one => (names.some(name => isMadeFrom(askedName(one), name)) ? undefined : one.name));
+  set nameOrder(order: NameOrder) {
+    this.addSlots();
+    this.names.order = order;
   }
 
   /** To be called when the data have changed under which names are kept. */
   settleNames(): void {
-    this.giveNames(({ name }) => name);
-  }
-
-  /** Whoever has a name to keep, and asks for it, has it before others choose. */
-  private giveNames(
-    nameToKeep: (channel: KeptChannel) => string | undefined,
-    isFirst: (channel: KeptChannel) => boolean = () => false,
-  ): void {
     this.addSlots();
-    const named = this.named();
-    const given = new Map<KeptChannel, string>();
-    const taken = new Set<string>();
-    const keyOfName = (channel: KeptChannel, name: string) => JSON.stringify([this.subjectOf(channel), name]);
-    const give = (channel: KeptChannel, name: string) => {
-      given.set(channel, name);
-      taken.add(keyOfName(channel, name));
-    };
-    for (const channel of named.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)))) {
-      if (!channel.calculated && slotOf(channel.id) !== undefined) channel.defaultName = this.defaultNameOf(channel);
-      const name = nameToKeep(channel);
-      if (name && isMadeFrom(askedName(channel), name) && !taken.has(keyOfName(channel, name))) give(channel, name);
-    }
-    const renamed: string[] = [];
-    for (const channel of named) {
-      const isTaken = (name: string) => taken.has(keyOfName(channel, name));
-      if (!given.has(channel)) give(channel, uniqueName(askedName(channel), isTaken));
-      const name = given.get(channel) ?? '';
-      if (name !== channel.name && channel.name !== '') renamed.push(channel.id);
-      channel.name = name;
-    }
-    if (renamed.length > 0) this.onRenamed(renamed);
+    this.names.settle();
   }
 
-  /** All whose names count, those first that may choose first. A slot that is not shown waits for its device with its name. */
-  private named(): (KeptChannel & Partial<Channel>)[] {
+  /** A slot that is not shown waits for its device with its name. */
+  get named(): (KeptChannel & Partial<Channel>)[] {
     const awaited = [...this.awaited.values()].filter(({ defaultName }) => defaultName !== '');
-    const shown = [...this.byId.values()].filter(channel => this.isShown(channel));
-    return [...shown, ...awaited].sort((a, b) => a.precedence - b.precedence);
+    return [...[...this.byId.values()].filter(channel => this.isShown(channel)), ...awaited];
   }
 
   private isShown({ id, calculated, isFed }: Channel): boolean {
-    return calculated !== undefined || (Number(id) < this.slotCount && (isFed || this.isNeeded(id)));
+    const hasSomething = () => isFed || this.data.shownAs(id).length > 0 || this.isSource(id);
+    return calculated !== undefined || (Number(id) < this.slotCount && hasSomething());
   }
 
-  private get lastPrecedence(): number {
+  get lastPrecedence(): number {
     const all = [...this.byId.values(), ...this.former, ...this.awaited.values()];
     return Math.max(0, ...all.flatMap(one => [one.precedence, one.otherPrecedence, one.defaultPrecedence, one.origin]));
   }
@@ -250,8 +177,9 @@ export class Channels {
    * Data keep the name under which they were recorded. Hardware that was not found yet has only numbers for its inputs: until
    * it is there, the name of before stays.
    */
-  private defaultNameOf({ id, defaultName, input }: KeptChannel & Partial<Channel>): string {
-    const recorded = this.data.recordedAs(id).map(one => one.defaultName);
+  defaultNameOf({ id, defaultName, input, calculated }: KeptChannel & Partial<Channel>): string {
+    if (calculated || slotOf(id) === undefined) return defaultName;
+    const recorded = this.data.shownAs(id).map(one => one.defaultName);
     const named = recorded.find(name => !/^Input \d+$/.test(name)) ?? recorded[0];
     const found = input?.isHardwareMissing ? undefined : input?.defaultName;
     return named ?? found ?? (defaultName || input?.defaultName || `Input ${Number(id) + 1}`);
@@ -327,16 +255,15 @@ export class Channels {
   setInputs(inputs: readonly (DeviceInput | undefined)[]): void {
     // A recording that was just opened shows its stored slots until its devices are back.
     if (inputs.length === 0 && this.inputs === undefined) return;
-    const before = new Map(this.named().map(channel => [channel, askedName(channel)]));
-    this.inputs = inputs;
-    this.slots = inputs.length;
-    this.addSlots();
-    for (const channel of [...this.byId.values()]) {
-      const slot = slotOf(channel.id);
-      if (slot !== undefined) this.feed(channel, inputs[slot]);
-    }
-    this.putBehind(before);
-    this.settleNames();
+    this.names.changeChannels(() => {
+      this.inputs = inputs;
+      this.slots = inputs.length;
+      this.addSlots();
+      for (const channel of [...this.byId.values()]) {
+        const slot = slotOf(channel.id);
+        if (slot !== undefined) this.feed(channel, inputs[slot]);
+      }
+    });
   }
 
   private feed(channel: Channel, input: DeviceInput | undefined): void {
@@ -375,19 +302,6 @@ export class Channels {
     const begun = { ...emptyChannel(id, this.lastPrecedence + 1), ...known, id };
     this.byId.set(id, begun);
     return begun;
-  }
-
-  /** Who comes, or asks for another name because of its new input, may choose a name when those that are there have theirs. */
-  private putBehind(before: ReadonlyMap<KeptChannel, string>): void {
-    const named = this.named();
-    const came = named.filter(channel => {
-      if (!channel.calculated && slotOf(channel.id) !== undefined) channel.defaultName = this.defaultNameOf(channel);
-      return before.get(channel) !== askedName(channel);
-    });
-    const stayed = named.filter(channel => !came.includes(channel));
-    if (came.length === 0 || stayed.every(({ precedence }) => precedence < (came[0]?.precedence ?? 0))) return;
-    const { lastPrecedence } = this;
-    for (const [place, channel] of came.entries()) putPrecedence(channel, lastPrecedence + 1 + place, 'by default');
   }
 
   /** A block has begun. */
@@ -454,7 +368,7 @@ export class Channels {
 
   get kept(): KeptChannels {
     const all = [...this.all];
-    const calculated = all.filter(channel => channel.calculated && !channel.calculated.isHidden);
+    const calculated = all.filter(channel => channel.calculated && !channel.calculated.isPassing);
     return {
       slots: this.slotCount,
       // Also those that wait for their devices out of sight.
@@ -491,10 +405,10 @@ export class Channels {
       wantedName,
     };
     const isSame = known && askedName(known) === askedName(channel);
-    if (!isSame) putPrecedence(channel, this.lastPrecedence + 1);
+    if (!isSame) this.names.putLast(channel);
     this.byId.set(id, channel);
     if (isSame || !known) this.settleNames();
-    else this.settleRivals(known.name);
+    else this.names.settleRivals(known.name);
     return channel;
   }
 
@@ -503,7 +417,7 @@ export class Channels {
     const channel = this.byId.get(id);
     if (!channel?.calculated) return;
     this.byId.delete(id);
-    if (!channel.calculated.isHidden) this.awaited.set(id, { ...copyOf(channel), wantedName: '', defaultName: '' });
+    if (!channel.calculated.isPassing) this.awaited.set(id, { ...copyOf(channel), wantedName: '', defaultName: '' });
   }
 
   private makeSlots(): void {
@@ -547,18 +461,6 @@ export function keyOf({ settings }: ChannelSetup): string {
 
 function kindOf({ defaultName, settings }: ChannelSetup): string {
   return `${defaultName} ${settings.inputHardware ?? ''}`;
-}
-
-const askedName = ({ wantedName, defaultName }: KeptChannel): string => wantedName || defaultName;
-
-/** Whether it is the name asked for, or this with the number that made it unique. */
-const isMadeFrom = (asked: string, name: string): boolean =>
-  name === asked || (name.startsWith(`${asked} (`) && /^\d+\)$/.test(name.slice(asked.length + 2)));
-
-function putPrecedence(channel: KeptChannel, precedence: number, isByDefault?: 'by default'): void {
-  channel.precedence = precedence;
-  channel.otherPrecedence = precedence;
-  if (isByDefault) channel.defaultPrecedence = precedence;
 }
 
 function copyOf(channel: KeptChannel): KeptChannel {

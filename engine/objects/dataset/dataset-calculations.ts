@@ -126,9 +126,11 @@ export abstract class DatasetCalculations extends Handle<DatasetCore> {
     outputsToSignals: Map<string, ChannelIdRecord>,
     cb: Cb<AppliedCalculation>,
     isOnDemand = false,
+    isPassing = false,
   ): void {
     try {
-      const applied = applyCalculation(this.core, functionJs, functions, inputValues, outputsToSignals, isOnDemand);
+      const kind = { isOnDemand, isPassing };
+      const applied = applyCalculation(this.core, functionJs, functions, inputValues, outputsToSignals, kind);
       turns.add(() => cb(null, applied));
     } catch (error) {
       turns.add(() => cb(toZorbelError(error)));

@@ -29,6 +29,7 @@ import { type Channel, Channels, type DataOfChannels } from './channels';
 import { EventQueue } from './event-queue';
 import { FakeSampling } from './fake-sampling';
 import { ItemReader } from './item-reader';
+import type { RecordedInputs } from './recorded-inputs';
 import { ValueReader } from './sample-requests';
 
 let lastNumber = 0;
@@ -85,7 +86,8 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.owner = options.owner;
     this.id = options.id ?? `memory-${++lastNumber}`;
     this.channels = new Channels(options.slots ?? 0, this);
-    this.channels.onRenamed = ids => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcNameChange, ids);
+    this.channels.names.onRenamed = ids =>
+      this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcNameChange, ids);
     // What the samples lie in must stay open as long as they are shown.
     this.held = (options.holds ?? []).map(core => core.retain());
     this.annotations.onChanged = () => this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcCommentChange);
@@ -125,13 +127,20 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   }
 
   get slotsWithData(): number {
-    return this.blocks.slotsWithData;
+    return this.blocks.recordedInputs.slotCount;
   }
 
-  recordedAs(id: string): RecordedChannel[] {
-    const blocks = this.blocks.all.map(({ recorded }) => recorded);
-    if (this.hidden) blocks.push(this.hidden);
-    return blocks.flatMap(({ channels }) => channels.find(channel => channel.id === id) ?? []);
+  recordedAs(id: string): readonly RecordedChannel[] {
+    return this.withHidden(id, this.blocks.recordedInputs);
+  }
+
+  shownAs(id: string): readonly RecordedChannel[] {
+    return this.withHidden(id, this.blocks.shownInputs);
+  }
+
+  private withHidden(id: string, inputs: RecordedInputs): readonly RecordedChannel[] {
+    const hidden = this.hidden?.channels.find(channel => channel.id === id);
+    return hidden ? [...inputs.get(id), hidden] : inputs.get(id);
   }
 
   isSource(id: string): boolean {

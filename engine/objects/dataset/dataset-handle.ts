@@ -164,7 +164,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   setRecordedChannelId(inputIndex: number, _id: string, userName: string): void {
     const channel = this.core.channels.slot(inputIndex);
-    if (channel) this.core.channels.rename(channel, userName);
+    if (channel) this.core.channels.names.rename(channel, userName);
   }
 
   getRecordedChannelDefaultName(inputIndex: number): string {
@@ -184,7 +184,7 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   }
 
   setChannelNameSys(id: string, name: string, _flag: number): string {
-    return this.core.channels.rename(this.core.requireChannel(id), name);
+    return this.core.channels.names.rename(this.core.requireChannel(id), name);
   }
 
   getSubjectOnChannel(id: string): string {
@@ -387,13 +387,15 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   ): void {
     this.requireIdle();
     const left = { block: leftBlock, tick: Math.max(0, leftOffset) };
-    this.core.blocks.delete(deletionId, left, { block: rightBlock, tick: rightOffset });
+    const { blocks, channels } = this.core;
+    channels.names.changeChannels(() => blocks.delete(deletionId, left, { block: rightBlock, tick: rightOffset }));
     this.core.blocksChanged();
   }
 
   undoDeleteDataSys(deletionId: string): void {
     this.requireIdle();
-    this.core.blocks.undo(deletionId);
+    const { blocks, channels } = this.core;
+    channels.names.changeChannels(() => blocks.undo(deletionId));
     this.core.blocksChanged();
   }
 

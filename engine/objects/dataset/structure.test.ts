@@ -1,5 +1,5 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
-import { ProjectSys } from 'engine/objects/zorbel';
+import { ProjectSys, type SessionResult } from 'engine/objects/zorbel';
 import { TChanPropFlags } from 'engine/protocol/enums';
 import type { DatasetSys, RecordingSys } from 'engine/protocol/types';
 import { recordBlock } from 'engine/testing/sample-into';
@@ -60,4 +60,29 @@ test('a signal without data keeps its name while its hardware is not found, and 
   await recordBlock(engine, dataset, inputs('ECG'), 10);
   connect(dataset, ['ECG', 'Pressure'], true);
   expect(namesOf(dataset, '0', '1')).toEqual(['ECG', 'Pressure']);
+});
+
+test('what former versions stored of readouts is left out', async () => {
+  const { recording } = await createRecording(engine);
+  const stored = recording!.getDatasetSys()!.getStoredChannels();
+  const channel = (id: string, defaultName: string) => ({
+    id,
+    defaultName,
+    wantedName: '',
+    name: defaultName,
+    subject: '',
+  });
+  const calculatedChannels = [
+    channel('c1', 'SmoothSeconds of 0'),
+    channel('c2', 'ECG smoothed'),
+    channel('c3', 'SmoothSeconds of c2 (1)'),
+  ];
+  const made = await new Promise<SessionResult>(done =>
+    new ProjectSys(engine.folder).createNewRecording((_, result) => result && done(result), {
+      ...stored,
+      calculatedChannels,
+    }),
+  );
+  const kept = made.recording!.getDatasetSys()!.getStoredChannels().calculatedChannels;
+  expect(kept?.map(({ defaultName }) => defaultName)).toEqual(['ECG smoothed']);
 });

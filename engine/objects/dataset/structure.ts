@@ -141,6 +141,7 @@ function writeChannel({ conversions, feeders, ...channel }: KeptChannel): Stored
 function readChannels({ slots, channels, ...structure }: Structure): KeptChannels {
   const calculated = structure.calculatedChannels ?? Object.entries(structure.calculatedUnits ?? {}).map(unitOnly);
   const former = structure.formerChannels ?? [];
+  const waited = calculated.filter(({ defaultName }) => !kOfReadout.test(defaultName));
   // Files of former versions do not tell who had a name first: it is the one without a number.
   const byName = channels.toSorted((a, b) => Number(isNumbered(a)) - Number(isNumbered(b)));
   const precedenceOf = (stored: StoredChannel) => stored.precedence ?? byName.indexOf(stored) + 1;
@@ -164,8 +165,11 @@ function readChannels({ slots, channels, ...structure }: Structure): KeptChannel
   });
   // Each slot has its channel.
   const known = Math.min(slots, channels.length);
-  return { slots: known, recorded: channels.map(read), former: former.map(read), calculated: calculated.map(read) };
+  return { slots: known, recorded: channels.map(read), former: former.map(read), calculated: waited.map(read) };
 }
+
+/** Former versions also stored what readouts showed, one more for each opening. No calculation makes it again. */
+const kOfReadout = /^SmoothSeconds of c?\d+( \(\d+\))?$/;
 
 const isNumbered = ({ name, wantedName, defaultName }: StoredChannel) => name !== (wantedName || defaultName);
 

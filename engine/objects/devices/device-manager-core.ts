@@ -28,7 +28,12 @@ import { writeSetting } from './write-setting';
 
 const kEventPatience = 5000;
 /** For a preview's devices until it has a dataset. */
-const kNothingRecorded = new Channels(0, { slotsWithData: 0, recordedAs: () => [], isSource: () => false });
+const kNothingRecorded = new Channels(0, {
+  slotsWithData: 0,
+  recordedAs: () => [],
+  shownAs: () => [],
+  isSource: () => false,
+});
 let lastGroup = 0;
 
 /**

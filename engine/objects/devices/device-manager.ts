@@ -1,6 +1,5 @@
 import { kCallUnitFunction, kStreamAction } from 'engine/devices/messages';
 import { atPath } from 'engine/devices/settings-tree';
-import { signalCycle } from 'engine/devices/signals/signal-cycles';
 import { inputStatus } from 'engine/devices/stream-actions';
 import type { RecordMode, TStimAction, TStimState } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
@@ -219,7 +218,10 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
     }
     const question = { serial: device.hardware.serial, input: streamIndex, type: actionType };
     hardware.connection.request(kStreamAction, question, (error, answer) => {
-      if (answer) hardware.take(answer.unit);
+      if (answer) {
+        hardware.take(answer.unit);
+        hardware.seen(device.hardware.serial)?.levels.set(streamIndex, answer.level);
+      }
       const failure = answer
         ? changeZero(this.core, id, streamIndex, { type: actionType, value, level: answer.level })
         : error;
@@ -231,8 +233,8 @@ export class DeviceManager extends Handle<DeviceManagerCore> implements DeviceMa
   getStreamStatus(id: DeviceProxyId, streamIndex: number, statusType: string): string | undefined {
     const input = presentInput(this.core, id, streamIndex);
     if (!input) return undefined;
-    const level = signalCycle(input.model.signal ?? 'silence').mean;
-    return inputStatus(input.model.kind, input.zero, statusType, { range: input.range, level });
+    const level = this.core.hardware.seen(input.device.hardware.serial)?.levels.get(streamIndex) ?? Number.NaN;
+    return inputStatus(input.model.kind, input.zero, statusType, input.shown, level);
   }
 
   // Stimulator

@@ -1,6 +1,12 @@
 /** The inputs of a recording's devices as they are now, and what is added to their signals by zeroing or by hand. */
-import { settingValue } from 'engine/devices/settings-tree';
-import { type StreamAction, zeroAfter, zeroKey, zeroOf } from 'engine/devices/stream-actions';
+import {
+  type ShownRange,
+  type StreamAction,
+  shownRangeOf,
+  zeroAfter,
+  zeroKey,
+  zeroOf,
+} from 'engine/devices/stream-actions';
 import { ZorbelError } from 'engine/protocol/error';
 import type { DeviceProxyId } from 'engine/protocol/types';
 import type { DeviceManagerCore } from './device-manager-core';
@@ -13,8 +19,8 @@ export function presentInput(manager: DeviceManagerCore, id: DeviceProxyId, stre
   const model = unit?.model.inputs[streamIndex];
   const state = unit?.inputs[streamIndex];
   if (!holder || !stream || !model || !state) return undefined;
-  const range = settingValue(stream.inputSettings, 'range') ?? 1;
-  return { device: holder.record, stream, model, state, range, zero: zeroOf(holder.record, stream, state) };
+  const zero = zeroOf(holder.record, stream, state);
+  return { device: holder.record, stream, model, state, shown: shownRangeOf(stream), zero };
 }
 
 /** What was zeroed or shifted is a setting like the others: it is undone and stored with them. Answers why that cannot be. */
@@ -22,12 +28,12 @@ export function changeZero(
   manager: DeviceManagerCore,
   id: DeviceProxyId,
   streamIndex: number,
-  action: Omit<StreamAction, 'range'>,
+  action: Omit<StreamAction, keyof ShownRange>,
 ): ZorbelError | null {
   const input = presentInput(manager, id, streamIndex);
   if (!input) return null;
-  const { stream, device, model, state, zero, range } = input;
-  const after = zeroAfter(model.kind, zero, { ...action, range });
+  const { stream, device, model, state, zero, shown } = input;
+  const after = zeroAfter(model.kind, zero, { ...action, ...shown });
   if (after === zero) return null;
   if (Number.isNaN(after.offset)) {
     return new ZorbelError(`${device.deviceName} gives no samples at the moment, so it cannot be zeroed.`, 'DEVICE');

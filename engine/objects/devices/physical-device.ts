@@ -4,6 +4,9 @@ import type { PhysicalDeviceInfo, PhysicalDeviceSys } from 'engine/protocol/type
 
 /** One unit of hardware. There is one such object for each, valid for the whole run, whoever asks and however often. */
 export class PhysicalDevice implements PhysicalDeviceSys {
+  /** What its inputs read at their last action, in volts, before gain and offset. A panel that opens begins with one. */
+  readonly levels = new Map<number, number>();
+
   constructor(public unit: UnitState) {}
 
   get serial(): string {

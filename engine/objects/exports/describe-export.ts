@@ -1,4 +1,4 @@
-import { isBeforeEnd } from 'engine/functions/ranges/comments-in-range';
+import { concernsSignal, isBeforeEnd } from 'engine/functions/ranges/comments-in-range';
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { TickPosition } from 'engine/protocol/types';
 import { describeSignal } from '../calculations/describe-signal';
@@ -59,7 +59,7 @@ function describeBlock(
     from,
     to,
     channels,
-    comments: commentsIn(dataset, block, index, from, to),
+    comments: commentsIn(dataset, block, index, ids, from, to),
   };
 }
 
@@ -67,11 +67,17 @@ function commentsIn(
   dataset: DatasetCore,
   block: Block,
   blockIndex: number,
+  ids: readonly string[],
   from: number,
   to: number,
 ): ExportedBlock['comments'] {
+  const signals = ids.flatMap(id => {
+    const channel = dataset.channels.find(id);
+    return channel ? [{ id, subject: dataset.channels.subjectOf(channel) }] : [];
+  });
   return dataset.annotations
     .inRange(blockIndex, from, blockIndex, to)
     .filter(({ offsetInBlock }) => isBeforeEnd(offsetInBlock, to, block.ticks))
+    .filter(({ anchored }) => signals.some(signal => concernsSignal(anchored.record, signal)))
     .map(({ anchored, offsetInBlock }) => ({ tick: offsetInBlock, text: anchored.record.name || kUntitled }));
 }

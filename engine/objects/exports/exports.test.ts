@@ -243,6 +243,30 @@ test('a selection is copied as text, unless it is too long', async () => {
   await vi.waitFor(() => expect(copyText.mock.lastCall?.[0].split('\n')).toHaveLength(4 + 3000 + 1));
 });
 
+test('each export has the comments on its own signals and their subjects', async () => {
+  await recordBlock(engine, dataset, [{ value: () => 1 }, { value: () => 2 }], 5, kSetup);
+  ['carl', 'dora'].forEach((subject, index) => {
+    dataset.setSubjectOnChannelSys(String(index), subject);
+  });
+  const mark = (offsetInBlock: number, name: string, channelId: string, subject?: string) =>
+    dataset.addAnnotation(
+      { id: 0, blockIndex: 0, offsetInBlock, channelId, name, flags: 0, properties: { ...properties, subject } },
+      offsetInBlock,
+    );
+  mark(0, 'for all', 'ALL');
+  mark(1, 'on the signal of carl', '0');
+  mark(2, 'for carl', 'ALL', 'carl');
+  mark(3, 'for dora', 'ALL', 'dora');
+  const commentsWith = async (ids: string[]) => {
+    const { file } = await exportTo('out.txt', typeOf('txt'), ids);
+    const rows = fs.readFileSync(file, 'utf8').trimEnd().split('\n').slice(4);
+    return rows.flatMap(row => row.split('\t')[1 + ids.length] || []);
+  };
+  expect(await commentsWith(['1'])).toEqual(['for all', 'for dora']);
+  expect(await commentsWith(['0'])).toEqual(['for all', 'on the signal of carl', 'for carl']);
+  expect(await commentsWith(['0', '1'])).toHaveLength(4);
+});
+
 const importFile = (file: string) =>
   new Promise<SessionResult>((resolve, reject) =>
     new ProjectSys(engine.folder).importFile(file, (error, result) => (result ? resolve(result) : reject(error))),
