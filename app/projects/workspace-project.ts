@@ -12,7 +12,7 @@ import { projectExists } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
-import { withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
+import { whenFilesAreFree, withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
 import { commitPromise } from 'libs/zorbel-sys/qel-stream';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
@@ -74,6 +74,7 @@ export class WorkspaceProject {
     if (this.actionsHistory) return false;
     try {
       if (!this.isNew && !projectExists(this.path)) throw new MissingProjectError();
+      await whenFilesAreFree();
       await withOneEngine(async requireEngine => {
         if (this.projectStorage) await this.leaveHalfOpened();
         const storage = new ProjectStorage(this.path);
@@ -163,6 +164,7 @@ export class WorkspaceProject {
     try {
       this.changesWithoutActions?.dispose();
       await this.lastSave;
+      await whenFilesAreFree();
       this.projectStorage = undefined; // a later one would write what is left of the project
       this.actionsHistory?.commitAnyUnfinishedAction(true);
       if (isSaved) await projectModel?.commitRecordingDeletions();

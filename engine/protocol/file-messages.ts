@@ -60,6 +60,8 @@ export const kOpenRecordings = defineRequest(
 );
 /** Commits what is left. All are closed, also when one of them fails, which is raised in the end. */
 export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(file) }), answers<undefined>());
+/** Answered when everything that came before it has been done, however long a drive takes. */
+export const kWaitForFiles = defineCall('file.wait', z.object({}), answers<undefined>());
 /** In this order, as far as none fails: what is behind it must not be in its file without what comes before. */
 export const kCommitFiles = defineCall('file.commit', z.object({ files: z.array(file) }), answers<undefined>());
 

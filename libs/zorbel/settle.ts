@@ -1,5 +1,6 @@
 import { getConnection } from 'engine/objects/current-connection';
 import { ZorbelError } from 'engine/protocol/error';
+import { kWaitForFiles } from 'engine/protocol/file-messages';
 import type { Cb } from 'engine/protocol/types';
 
 /** The answer that the engine gives to a callback, or its error as it is. */
@@ -35,6 +36,13 @@ export function withOneEngine<R>(work: (requireEngine: () => void) => Promise<R>
     }
   });
 }
+
+/**
+ * Before something for which the window would stand still while a drive is late, such as the opening of files. It fails for nobody:
+ * what comes next tells what is wrong.
+ */
+export const whenFilesAreFree = (): Promise<void> =>
+  settle<undefined>(done => getConnection().request(kWaitForFiles, {}, done)).catch(() => undefined);
 
 /** Asks the next engine when this one has died before it answered. */
 export const settleWithLivingEngine = <R>(start: (done: Cb<R>) => void): Promise<R> =>

@@ -11,6 +11,7 @@ import { WorkNotes } from '../work-notes';
 import { FilesHalf } from './files-half';
 import type { FilesThreadData, FromFiles, ToFiles } from './messages';
 import { placeOfEngine } from './place';
+import { WaitingMessages } from './waiting-messages';
 
 /** Milliseconds for a former service to write what it has. */
 const kPatience = 600_000;
@@ -28,9 +29,15 @@ const service = new Service(new Clock(), log);
 service.workerScript = new URL('./engine-worker.js', import.meta.url);
 service.notes = WorkNotes.inFile(path.join(getAppDataPath(), 'engine-work'), process.ppid);
 const half = new FilesHalf(service, tell);
+const waiting = new WaitingMessages(port);
 let taken = 0;
 
-port.on('message', (message: ToFiles) => {
+port.on('message', (first: ToFiles) => {
+  waiting.add(first);
+  for (let message = waiting.next(); message; message = waiting.next()) take(message);
+});
+
+function take(message: ToFiles): void {
   if (taken++ === 0) setImmediate(tellOfTaken);
   if (message.kind === 'frame') {
     const { frame, id, question } = message;
@@ -46,7 +53,7 @@ port.on('message', (message: ToFiles) => {
   } else {
     half.take(message);
   }
-});
+}
 
 function tellOfTaken(): void {
   tell({ kind: 'taken', messages: taken });

@@ -16,6 +16,7 @@ import {
   kRenameRecording,
   kResizeStream,
   kStreamExists,
+  kWaitForFiles,
   kWriteStream,
 } from 'engine/protocol/file-messages';
 import type { Service } from '../service';
@@ -51,6 +52,7 @@ export function registerFiles(service: Service, files: Files): void {
     files.close(numbers);
     return undefined;
   });
+  service.answer(kWaitForFiles, () => undefined);
   service.answer(kCommitFiles, ({ files: numbers }) => {
     for (const number of numbers) files.commit(number);
     return undefined;

@@ -7,6 +7,7 @@ import {
   fullPathFromRecordingId,
   nameFromRecordingId,
 } from 'libs/varn-recordings/recording-name-utils';
+import { whenFilesAreFree } from 'libs/zorbel/settle';
 import { getHost } from 'shell/host/current-host';
 import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
@@ -44,6 +45,7 @@ export class CreateRecordingAction extends MakeRecordingAction<{ sourceId: strin
       throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
     const { name: newName } = this;
     const fileName = newName || freeRecordingName(project.getProjectFolderPath(), project.recordings);
+    await whenFilesAreFree();
     const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName);
     this.recordingHolder = recordingHolder;
     recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);

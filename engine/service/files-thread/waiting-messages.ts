@@ -1,0 +1,50 @@
+import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads';
+import { kCommitFiles, kResizeStream, kWriteStream } from 'engine/protocol/file-messages';
+import { decodeFrame, type ToService, titleOf } from 'engine/protocol/frames';
+import { kReadItems } from 'engine/protocol/sample-messages';
+import type { ToFiles } from './messages';
+
+/** For these it makes no difference whether a commit comes before or behind them. */
+const kIndifferent = new Set([kWriteStream, kResizeStream, kReadItems].map(({ name }) => name));
+
+/**
+ * What has been handed over, in its order. Only a commit that would be followed by another one of the same files waits for that, which
+ * takes what both would have written: what has piled up behind a slow drive is written once.
+ */
+export class WaitingMessages {
+  private readonly waiting: ToFiles[] = [];
+
+  constructor(private readonly port: MessagePort) {}
+
+  add(message: ToFiles): void {
+    this.waiting.push(message);
+  }
+
+  next(): ToFiles | undefined {
+    for (;;) {
+      const next = this.waiting.shift();
+      const files = next && committedBy(next);
+      const later = files ? this.findLater(files) : -1;
+      if (!next || later < 0) return next;
+      this.waiting.splice(later + 1, 0, next);
+    }
+  }
+
+  private findLater(files: readonly number[]): number {
+    for (let more = receiveMessageOnPort(this.port); more; more = receiveMessageOnPort(this.port))
+      this.add(more.message);
+    for (const [place, message] of this.waiting.entries()) {
+      const others = committedBy(message);
+      if (others && files.every(file => others.includes(file))) return place;
+      const isIndifferent =
+        message.kind === 'frame' ? kIndifferent.has(titleOf(message.frame).name) : message.kind === 'samples';
+      if (!isIndifferent) return -1;
+    }
+    return -1;
+  }
+}
+
+function committedBy(message: ToFiles): readonly number[] | undefined {
+  if (message.kind !== 'frame' || titleOf(message.frame).name !== kCommitFiles.name) return undefined;
+  return (decodeFrame<ToService>(message.frame).body as { files: number[] }).files;
+}
