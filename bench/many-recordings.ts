@@ -37,6 +37,7 @@ export default async function measure(): Promise<Figure[]> {
       const more = count - present;
       for (; present < count; present++) {
         await app.page.evaluate(record);
+        if (present === 0) await app.page.evaluate(chooseCalculations);
         const recordings = await app.page.evaluate('__varn.project.recordings.allRecordings.length');
         await app.press('Control+KeyN');
         await app.page.waitForFunction(`__varn.project.recordings.allRecordings.length > ${recordings}`);
@@ -73,3 +74,11 @@ const record = `(async () => {
   left.offsetInBlock = 0;
   dataset.regions.createRegionAcrossChannels('region', left, right);
 })()`;
+
+/** Three for each signal. */
+const chooseCalculations = `for (const signal of ${kRecording}.dataset.signals.recorded) {
+  for (const name of ['Mean', 'Minimum', 'Maximum']) {
+    const { calcDescriptors } = ${kModel('Table View')}.dataAccess;
+    calcDescriptors.doAdd('No type', signal.displayName, signal.getUnprefixedUnitName(0), name);
+  }
+}`;

@@ -39,6 +39,9 @@ export function powerUnit(unit: string, power: number): string {
   return power === 1 ? unit : enclosed(unit) + (kPowers.get(power) ?? `^${power}`);
 }
 
+/** Tells a difference from the delta reference from a value. */
+export const unitOfDifference = (unit: string): string => `Δ(${unit})`;
+
 export function squareRootUnit(unit: string): string {
   return unit.endsWith('²') && !isCompound(unit) ? opened(unit.slice(0, -1)) : '';
 }

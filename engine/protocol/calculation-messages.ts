@@ -139,13 +139,13 @@ export interface RangeAnswer {
   value: number | string;
   unit: string;
   prefix: UnitPrefix;
-  isDelta: boolean;
+  reference?: number;
   error?: string;
 }
 
 /** Without an error it says that there is nothing to tell. */
 export function failedRange(error: string | undefined): RangeAnswer {
-  return { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false, error };
+  return { value: '', unit: '', prefix: UnitPrefix.kNoPrefix, error };
 }
 
 /** Neighbouring ranges whose answers differ in nothing but their values. */
@@ -160,17 +160,17 @@ export function packAnswers(answers: readonly RangeAnswer[]): RangeAnswers {
     const one = answers[first] as RangeAnswer;
     while (end < answers.length && isSameButForValue(one, answers[end] as RangeAnswer)) end++;
     const values = answers.slice(first, end).map(({ value }) => value);
-    const { unit, prefix, isDelta, error } = one;
+    const { unit, prefix, reference, error } = one;
     const packed = typeof one.value === 'number' ? new Float64Array(values as number[]) : (values as string[]);
-    runs.push({ unit, prefix, isDelta, error, values: packed });
+    runs.push({ unit, prefix, reference, error, values: packed });
   }
   return runs;
 }
 
 export function unpackAnswers(runs: RangeAnswers): RangeAnswer[] {
   const answers: RangeAnswer[] = [];
-  for (const { values, unit, prefix, isDelta, error } of runs) {
-    for (const value of values) answers.push({ value, unit, prefix, isDelta, error });
+  for (const { values, unit, prefix, reference, error } of runs) {
+    for (const value of values) answers.push({ value, unit, prefix, reference, error });
   }
   return answers;
 }
@@ -180,7 +180,7 @@ function isSameButForValue(a: RangeAnswer, b: RangeAnswer): boolean {
     typeof a.value === typeof b.value &&
     a.unit === b.unit &&
     a.prefix === b.prefix &&
-    a.isDelta === b.isDelta &&
+    a.reference === b.reference &&
     a.error === b.error
   );
 }

@@ -10,6 +10,8 @@ export type RangeCalcCallback = (
   unitPrefix: UnitPrefix,
   flags: number,
   clientState?: unknown,
+  /** The result without the delta reference, which is the result itself where there is none. */
+  plainResult?: number | string,
 ) => void;
 export interface RangeCalcSys extends EngineObject {
   /** M */

@@ -1,15 +1,34 @@
 import type { UnitPrefix } from 'engine/protocol/enums';
 import { CellStateFlags as Flags } from './cell-state-flags';
+import type { ValuesForRegions } from './range-calc-interfaces';
 import { formatNumberForTable, isUnitsDelta, scaleUnitsToPrefixedUnits } from './units-text';
 
 /** What the engine answers where a range has no single value. */
 export const kDiscontinuous = 'Discontinuous';
 export const getValueIsContinuous = (result: number | string): boolean => result !== kDiscontinuous;
 
+interface RegionNumber {
+  readonly value: number;
+  /** From the delta reference, where the cell shows that. */
+  readonly difference: number | undefined;
+}
+
+/** Of those regions that have a number. */
+export function collectValues(numbers: Iterable<RegionNumber | undefined>): ValuesForRegions & { success: true } {
+  const found = [...numbers].filter(number => number !== undefined);
+  return {
+    success: true,
+    values: found.map(({ value }) => value),
+    differences: found.flatMap(({ difference }) => difference ?? []),
+  };
+}
+
 /** What was worked out for one region. */
 export class CalcResult {
   /** Numbers are in units without a prefix. */
   value: number | string = '';
+  /** The same without the delta reference. */
+  plainValue: number | string = '';
   flags: number = Flags.kIsCalculating;
 
   get isCalculating(): boolean {
@@ -19,18 +38,28 @@ export class CalcResult {
   get unitPrefix(): UnitPrefix {
     return this.flags & Flags.kUnitPrefixMask;
   }
-  /** Absent unless it can be calculated with. */
-  get number(): number | undefined {
-    return typeof this.value === 'number' && (this.flags & Flags.kInvalidValueFlags) === 0 ? this.value : undefined;
+  /** For summaries. Absent unless it can be calculated with. */
+  get number(): RegionNumber | undefined {
+    const { value, plainValue } = this;
+    if (this.flags & Flags.kInvalidValueFlags || typeof value !== 'number' || typeof plainValue !== 'number') {
+      return undefined;
+    }
+    return { value: plainValue, difference: this.isDelta ? value : undefined };
   }
-
   /** A difference from the marker. */
   get isDelta(): boolean {
     return (this.flags & Flags.kIsDelta) !== 0;
   }
 
-  complete(value: number | string, units: string, prefix: UnitPrefix, isError: boolean): void {
+  complete(
+    value: number | string,
+    units: string,
+    prefix: UnitPrefix,
+    isError: boolean,
+    plainValue: number | string = value,
+  ): void {
     this.value = value;
+    this.plainValue = plainValue;
     this.flags =
       (prefix & Flags.kUnitPrefixMask) |
       (isUnitsDelta(units) ? Flags.kIsDelta : 0) |

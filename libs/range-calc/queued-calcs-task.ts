@@ -1,5 +1,5 @@
 import { PromiseWithResolve } from 'libs/utility/promise';
-import type { CalcResult } from './calc-result';
+import { type CalcResult, collectValues } from './calc-result';
 import type { RangeRegion, ValuesForRegions } from './range-calc-interfaces';
 
 const kRetryAfterMs = 20_000;
@@ -7,7 +7,7 @@ const kRetryAfterMs = 20_000;
 /** Collects the values of a group's regions for a summary. Each region counts once, whatever the engine answers. */
 export class QueuedCalcsTask {
   /** By region id, in the order of the regions. */
-  private readonly values = new Map<string, { number: number; isDelta: boolean } | undefined>();
+  private readonly values = new Map<string, CalcResult['number']>();
   private readonly unanswered = new Map<string, RangeRegion>();
   private readonly outcome = new PromiseWithResolve<ValuesForRegions>();
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -54,8 +54,8 @@ export class QueuedCalcsTask {
   }
 
   /** As it is now: the cell may be blanked before all values are there. */
-  private take(regionId: string, { number, isDelta }: CalcResult): void {
-    this.values.set(regionId, number === undefined ? undefined : { number, isDelta });
+  private take(regionId: string, { number }: CalcResult): void {
+    this.values.set(regionId, number);
   }
 
   reject(): void {
@@ -64,9 +64,7 @@ export class QueuedCalcsTask {
 
   private settleWhenComplete(): void {
     if (!this.isQueued || this.unanswered.size > 0) return;
-    const found = [...this.values.values()].filter(value => value !== undefined);
-    const deltas = found.filter(({ isDelta }) => isDelta).length;
-    this.settle({ success: true, values: found.map(({ number }) => number), deltas });
+    this.settle(collectValues(this.values.values()));
   }
   private settle(outcome: ValuesForRegions): void {
     if (this.isDone) return;

@@ -82,9 +82,10 @@ export interface CellState {
 export type ValuesForRegions =
   | {
       success: true;
+      /** Without the delta reference. */
       values: readonly number[];
-      /** How many of them are differences from the marker. */
-      deltas: number;
+      /** From the delta reference, of those whose cells show that. */
+      differences: readonly number[];
       /** There are others, such as texts or some in another unit, with which these have nothing in common. */
       cannotBeSummarised?: true;
     }

@@ -100,10 +100,14 @@ test('a summary gets each value once, shares what is under way, and is told when
   ]);
   await engine.settle();
   const values = regions.map(region => expect.closeTo(meanOf(region), 6));
-  expect(await repeated).toEqual({ success: true, values, deltas: 0 });
+  expect(await repeated).toEqual({ success: true, values, differences: [] });
 
   told.length = 0;
-  expect(await column.getValuesForRegions(regions, group, summaries[1])).toEqual({ success: true, values, deltas: 0 });
+  expect(await column.getValuesForRegions(regions, group, summaries[1])).toEqual({
+    success: true,
+    values,
+    differences: [],
+  });
   expect(told).toEqual(['kQueuedCalcDone']);
   const late = column.getValuesForRegions([...regions, makeRegion('another', 1500)], group, summaries[1]);
   getCAFEventMap().notifyCAF(dataset, DatasetCAFEventIds.kRegionGeneratorPreChange);

@@ -12,8 +12,8 @@ import { requireZorbelId } from 'libs/chart-dataset/signal-id';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { IDatasetServices, queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
-import { observable, observableRef, runInAction } from 'mobx';
-import { CalcResult, createResultsMap } from './calc-result';
+import { compareShallow, computed, createAtom, observable, observableRef, runInAction } from 'mobx';
+import { CalcResult, collectValues, createResultsMap } from './calc-result';
 import { CellStateFlags } from './cell-state-flags';
 import { nonDecimalCalculations } from './data-calculations-store';
 import { QueuedCalcsTask } from './queued-calcs-task';
@@ -48,6 +48,7 @@ const kFollowed = [
 ];
 const kCommentText = 'Full Comment Text';
 const kUndefined = 'undefined';
+const { kUndefinedPrefix } = UnitPrefix;
 const { kRangeCalcClearColumn, kRangeCalcDirtyFlagsMask } = RangeCalcCallbackFlags;
 
 /**
@@ -56,16 +57,16 @@ const { kRangeCalcClearColumn, kRangeCalcDirtyFlagsMask } = RangeCalcCallbackFla
  */
 export class RangeCalculationImpl {
   @observable accessor unprefixedUnitsName: string | undefined;
-  @observable accessor unitPrefix = UnitPrefix.kUndefinedPrefix;
   @observable accessor isCalculating = true;
   @observableRef accessor events: readonly { position: TickPositionRecord }[] = [];
   readonly tellsOfChanges = true;
   dataset: Dataset | undefined;
   /** Not observed: cells are read, and asked for, while the table is drawn. */
   private regionToResultMap = createResultsMap();
+  /** For the units, which follow from them. */
+  private readonly resultsAtom = createAtom('Results of a range calculation');
   private readonly queuedCalcsTasks = new Map<RangeGroup, QueuedCalcsTask>();
   private readonly sourceChannelUnitsName: string;
-  private unitsSourceRegion: RangeRegion | undefined;
   private sys: RangeCalcSys | undefined;
   /** The engine answers each once. */
   private openRequests = 0;
@@ -133,6 +134,7 @@ export class RangeCalculationImpl {
   }
   setSubjectId(subjectId: string): void {
     this.subjectId = subjectId;
+    this.resultsAtom.reportChanged();
   }
   setEvents(events: readonly { position: TickPositionRecord }[]): void {
     this.events = events;
@@ -229,17 +231,13 @@ export class RangeCalculationImpl {
     this.ask({ region, flags: StateFlags.kDefault, result: this.cacheResult(region), tasks: [task] });
   /** Nothing when some value is still to come. */
   private getKnownValues(regions: readonly RangeRegion[]): ValuesForRegions | undefined {
-    const values: number[] = [];
-    let deltas = 0;
+    const numbers: CalcResult['number'][] = [];
     for (const { id } of regions) {
       const result = this.regionToResultMap.get(id);
       if (!result || result.isCalculating) return undefined;
-      const { number } = result;
-      if (number === undefined) continue;
-      values.push(number);
-      if (result.isDelta) deltas++;
+      numbers.push(result.number);
     }
-    return { success: true, values, deltas };
+    return collectValues(numbers);
   }
   /** Forgets the summary's request without ending it. */
   resetQueuedCalcsTask(group: RangeGroup, summaryCalc: object): void {
@@ -252,16 +250,26 @@ export class RangeCalculationImpl {
 
   // Units
 
-  get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } {
-    let { unitPrefix } = this;
-    const region = this.ownRegions.find(this.mayHaveNumber);
-    if (region) {
-      this.unitsSourceRegion = region;
-      const result = this.getCalcResult(region);
-      // Its value may have come before anyone asked for units.
-      if (!result.isCalculating) unitPrefix = toColumnPrefix(result.unitPrefix);
+  /** Nothing where the column has no say. Asking for them has the value worked out that they are taken from. */
+  get unitsForColumn(): { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix } | undefined {
+    const { columnUnits } = this;
+    if (columnUnits?.region) this.getCalcResult(columnUnits.region);
+    return columnUnits;
+  }
+  /** Headers read those of all recordings again with each that changes. */
+  @computed({ equals: compareShallow }) private get columnUnits() {
+    const { dataset, subjectId, rangeAccess } = this;
+    if (!dataset || !rangeAccess.dataAccess.cellsAreIncluded(dataset.id, subjectId, rangeAccess.channelName)) {
+      return undefined;
     }
-    return { unprefixedUnitsName: this.getUnprefixedUnitsName(), unitPrefix };
+    this.resultsAtom.reportObserved();
+    const region = this.ownRegions.find(this.mayHaveNumber);
+    const result = region && this.regionToResultMap.get(region.id);
+    const unitPrefix = result?.isCalculating === false ? toColumnPrefix(result.unitPrefix) : kUndefinedPrefix;
+    return { region, unprefixedUnitsName: this.getUnprefixedUnitsName(), unitPrefix };
+  }
+  get unitPrefix(): UnitPrefix {
+    return this.columnUnits?.unitPrefix ?? kUndefinedPrefix;
   }
   private get ownRegions(): readonly RangeRegion[] {
     const { regionType, channelName: title, channelUnit: unit, dataAccess } = this.rangeAccess;
@@ -270,8 +278,7 @@ export class RangeCalculationImpl {
   /** What is no number has no say in how the numbers of the column are shown. */
   private readonly mayHaveNumber = (region: RangeRegion): boolean => {
     const result = this.regionToResultMap.get(region.id);
-    if (result && !result.isCalculating) return typeof result.value === 'number';
-    return region.getSignalForSubject(this.rangeAccess.channelName, this.subjectId) !== undefined;
+    return !result || result.isCalculating || typeof result.value === 'number';
   };
   getUnits(): string {
     const { unprefixedUnitsName } = this;
@@ -289,9 +296,8 @@ export class RangeCalculationImpl {
   private resetUnits(): void {
     runInAction(() => {
       this.unprefixedUnitsName = undefined;
-      this.unitPrefix = UnitPrefix.kUndefinedPrefix;
+      this.resultsAtom.reportChanged();
     });
-    this.unitsSourceRegion = undefined;
   }
 
   // Detection of cycles
@@ -348,7 +354,6 @@ export class RangeCalculationImpl {
     switch (eventId) {
       case DatasetCAFEventIds.kRegionPositionPreChange:
         this.regionToResultMap.get((data as RangeRegion).id)?.blank();
-        this.unitsSourceRegion = undefined;
         this.notify(RangeCalcEvents.kClearedColumn);
         return;
       case DatasetCAFEventIds.kRegionPositionPostChange:
@@ -388,12 +393,12 @@ export class RangeCalculationImpl {
     return result;
   }
 
-  private readonly onDataArrival: RangeCalcCallback = (error, value, units, unitPrefix, flags, clientState) => {
+  private readonly onDataArrival: RangeCalcCallback = (error, value, units, prefix, flags, clientState, plainValue) => {
     if (error) console.warn(error.message);
     if (flags & (kRangeCalcClearColumn | kRangeCalcDirtyFlagsMask)) return this.onResultsVoid();
     const state = clientState as ClientState | undefined;
     if (!state || (value === 'working' && !error)) return;
-    runInAction(() => this.setDataCalcValue(value, units, unitPrefix, state, error !== null));
+    runInAction(() => this.setDataCalcValue(value, units, prefix, state, error !== null, plainValue));
     if (state.flags & StateFlags.kNotifyObservers) this.notify(RangeCalcEvents.kQueuedCalcDone);
   };
 
@@ -403,18 +408,19 @@ export class RangeCalculationImpl {
     prefix: UnitPrefix,
     state: ClientState,
     isError: boolean,
+    plainValue: number | string | undefined,
   ): void {
     const { region, result = new CalcResult(), tasks = [] } = state;
     this.openRequests--;
     if (this.asked.get(result) === state) this.asked.delete(result);
-    result.complete(value, units, prefix, isError);
+    result.complete(value, units, prefix, isError, plainValue);
     for (const task of tasks) task.pushRequestedResult(region.id, result);
     if (!isError) {
       // Of a range without a value the engine knows no units.
       const hasUnits = typeof value === 'number' || this.calculationClassName === kCommentText;
       if (hasUnits) this.unprefixedUnitsName ??= stripUnitsPrefix(stripUnitsDelta(units), prefix);
-      if (region.id === this.unitsSourceRegion?.id) this.unitPrefix = this.unitsForColumn.unitPrefix;
     }
+    this.resultsAtom.reportChanged();
     this.updateIsCalculating();
   }
 

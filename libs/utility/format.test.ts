@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { formatNumbersForLabel, numberOrIntegerToNiceString, numberToNiceString, scaleNumbers } from './format';
+import {
+  formatNumbersForLabel,
+  numberOrIntegerToNiceString,
+  numberToNiceString,
+  scaleNumbers,
+  withMinusSign,
+} from './format';
 import { niceFileSize } from './nice-file-size';
 import { roundToOrderOfMagnitude, snapToResolution } from './rounding';
 
@@ -59,3 +65,10 @@ test.each([
   [2.5e9, '2.50GB'],
   [1e15, '1000000000000000'],
 ])('a file of %d bytes', (bytes, text) => expect(niceFileSize(bytes)).toBe(text));
+
+test.each([
+  ['-1.5', '−1.5'],
+  ['Δ -1.5e-4 V', 'Δ −1.5e−4 V'],
+  ['3.196e-4', '3.196e−4'],
+  ['pre-test 2e-4', 'pre-test 2e-4'],
+])('the minus signs of %j', (text, shown) => expect(withMinusSign(text)).toBe(shown));

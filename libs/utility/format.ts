@@ -75,4 +75,5 @@ export const numberOrIntegerToNiceString = (value: number, precision = MAX_PRECI
   Number.isInteger(value) ? String(value) : numberToNiceString(value, precision);
 
 /** For the eye; files keep the hyphen, which other programs can read. */
-export const withMinusSign = (text: string): string => text.replace(/^(Δ\s)?-/, '$1−');
+export const withMinusSign = (text: string): string =>
+  text.replace(/^(Δ\s)?-/, '$1−').replace(/^((?:Δ\s)?−?[\d.]+e)-/, '$1−');

@@ -28,7 +28,7 @@ const summaries = () => {
   return rows.map(row => row.map(cell => getTableCellValue(cell)?.displayValue));
 };
 
-test('differences from the delta reference have no mean with values that are none', async () => {
+test('the delta reference changes what cells show, and neither means with other values nor calculated columns', async () => {
   opened = await openTable({ subjects: ['Rat', 'Cat'], groups: { All: ['Rat', 'Cat'] } });
   const { signals, dataset, dataAccess } = opened;
   signals[1]?.setName('ECG');
@@ -41,11 +41,24 @@ test('differences from the delta reference have no mean with values that are non
       0,
       100,
     );
-  setDelta(0);
+  void dataAccess.uaCreateCalculatedColumn();
+  void dataAccess.calculatedColumns[0]?.uaSetCalculationExpression('`No type::ECG::V::Mean`');
+  const units = () =>
+    [...streamTableToFlattenedCsv(opened.table.structure, dataAccess)].slice(1).map(line => line.split(',')[9]);
   await opened.load();
-  expect(summaries()).toEqual([[''], ['4.000']]);
+  const plain = summaries();
+  expect([plain, units()]).toEqual([
+    [
+      [expect.stringMatching(/^-?\d/), expect.stringMatching(/^-?\d/)],
+      ['4.000', '4'],
+    ],
+    ['V', 'V', 'V', 'V'],
+  ]);
+  setDelta(0);
+  await eventually(() => expect([summaries(), units()]).toEqual([plain, ['V', 'V', 'Δ(V)', 'Δ(V)']]));
   setDelta(0, 1);
-  await eventually(() => expect(summaries()).toEqual([[expect.stringMatching(/^Δ\u00a0-?\d/)], ['4.000']]));
+  const differences = [[expect.stringMatching(/^Δ\u00a0-?\d/), plain[0]?.[1]], plain[1]];
+  await eventually(() => expect([summaries(), units()]).toEqual([differences, Array(4).fill('Δ(V)')]));
 });
 
 test('a calculated column goes by the data, and not by the prefixes of the columns that it is made of', async () => {
@@ -68,6 +81,8 @@ test('a calculated column goes by the data, and not by the prefixes of the colum
   const digits = (value: number) => String(Number(value.toPrecision(4)));
   const sum = ecg + emg;
   const describe = () => [columns.map(column => column?.unit), summaries().map(row => row.slice(2))];
+  const notes = (dataAccess.data.world ?? []).map(row => row[2]?.type === 'summary' && row[2].getNote());
+  expect(notes).toEqual([undefined, 'Calculated from the variances of the columns', false, false]);
   const inMicrovolts = [
     ['', 'µV'],
     [
@@ -205,4 +220,28 @@ test('a value stays with its signal when another one comes to the same subject u
   await eventually(async () => expect(await values()).toEqual({ 'rat Flow': '0.000', 'rat Flow (1)': '2.662' }));
   await history.undo();
   await eventually(async () => expect(await values()).toEqual(before));
+});
+
+test('only those have rows who have data there and a signal that is shown', async () => {
+  opened = await openTable({ subjects: ['Anna', 'Anna', 'Ben'] });
+  const { recording, dataset, regions, signals, dataAccess, table } = opened;
+  for (let input = 3; input < signals.length; input++) {
+    recording.deviceManager.updateSetting(`.deviceClasses.QuellanClass.devices.0.streams.${input}.enabled`, false);
+  }
+  await opened.record(2);
+  regions.createRegion('1', at(1, 0), at(1, 1000), SignalSet.create(dataset));
+  await opened.load();
+  const rows = () =>
+    [...streamTableToFlattenedCsv(table.structure, dataAccess)].slice(1).map(line => line.split(',')[1]);
+  const subjects = () => dataAccess.subjectsContainingRegions.map(({ name }) => name);
+  expect([subjects(), rows(), table.table2D.cells.length]).toEqual([['anna', 'ben'], ['anna', 'anna', 'ben'], 3]);
+
+  const [group] = dataAccess.nonEmptyGroups;
+  const find = (title: string, unit: string) =>
+    group && dataAccess.getUnitsSourceRegionForColumn('No type', group, title, unit, dataset)?.id;
+  expect([find('ECG', 'V'), find('ECG', 'A'), find('Flow', 'L/s')]).toEqual(['1', undefined, undefined]);
+
+  dataAccess.regionTypeOptions.setVisible('No type', 'Respiration', false);
+  await opened.load();
+  expect([rows(), table.table2D.cells.length]).toEqual([['anna', 'anna'], 2]);
 });

@@ -18,8 +18,10 @@ const pickCycles = ({ events, cycles }: BlockCycles) => ({ events, cycles });
 
 const bell = (t: number, width: number) => Math.exp(-((t / width) ** 2) / 2);
 /** R and T waves at these times; `size` scales their shape in time. */
-const ecg = (beats: readonly number[], size: number) => (t: number) =>
-  beats.reduce((sum, beat) => sum + bell(t - beat, 0.01 * size) + 0.3 * bell(t - beat - 0.28 * size, 0.045 * size), 0);
+const ecg =
+  (beats: readonly number[], size: number, tWave = 0.3) =>
+  (t: number) =>
+    beats.reduce((sum, b) => sum + bell(t - b, 0.01 * size) + tWave * bell(t - b - 0.28 * size, 0.045 * size), 0);
 
 const triangle = Array.from({ length: 60 }, (_, k) => Math.min(k % 12, 12 - (k % 12)));
 const breaths = record(20, 60, t => Math.sin(2 * Math.PI * 0.25 * t));
@@ -87,7 +89,7 @@ describe('with the initial values', () => {
     every(0, 1, Math.floor((seconds * perMinute) / 60) - 2).map(i => 0.4 + (60 * i) / perMinute);
 
   const isFourth = (_beat: number, i: number) => i % 4 === 3;
-  it.each<[string, perMinute: number, { sign?: -1; isBroad?: typeof isFourth; pause?: number }]>([
+  it.each<[string, perMinute: number, { sign?: -1; isBroad?: typeof isFourth; pause?: number; tWave?: number }]>([
     ['45 beats a minute', 45, {}],
     ['60 beats a minute', 60, {}],
     ['90 beats a minute', 90, {}],
@@ -97,11 +99,12 @@ describe('with the initial values', () => {
     ['broad beats among others', 60, { isBroad: isFourth }],
     ['broad beats that point down', 60, { isBroad: isFourth, sign: -1 }],
     ['no beats in a pause', 60, { pause: 4.5 }],
+    ['T waves higher than the beats', 60, { tWave: 1.5 }],
   ])('finds each heart beat in noise and drift, and nothing else: %s', (_, perMinute, given) => {
-    const { sign = 1, isBroad = () => false, pause = 0 } = given;
+    const { sign = 1, isBroad = () => false, pause = 0, tWave } = given;
     const size = perMinute > 120 ? 0.6 : 1;
     const beats = regular(perMinute, 60 - pause).map(beat => (beat < 30 ? beat : beat + pause));
-    const clean = ecg(beats, size);
+    const clean = ecg(beats, size, tWave);
     const broad = beats.filter(isBroad);
     // In place of the narrow R wave.
     const widen = (t: number) =>
@@ -177,7 +180,7 @@ it.each(['Heart - ECG', 'Heart - Pulse', 'General - Peak after threshold', 'Brea
   'a growing block has at each moment the cycles that it would have if it ended there: %s',
   preset => {
     const beats = every(0, 1, 40).map(i => 0.5 + 0.8 * i);
-    const values = record(200, 30, ecg(beats, 1)).map((value, i) => (i % 2500 === 2499 ? Number.NaN : value));
+    const values = record(200, 30, ecg(beats, 1, 1.5)).map((value, i) => (i % 2500 === 2499 ? Number.NaN : value));
     const signal = new RecordedSignal(values, 200);
     const search = new CycleSearch(preset, undefined);
     signal.isFinished = false;

@@ -9,6 +9,8 @@ import { LevelAboveOthers, SignalStrength } from './signal-strength';
 const kNoise = 1e-9;
 /** Beats that go up and down alike are taken to point up. */
 const kClearlyDown = 1.6;
+/** A T wave may be higher than its beat, but it is less than so steep beside it. */
+const kTWaveSteepness = 0.4;
 
 /**
  * Peaks of a certain number of standard deviations, so that one value fits every gain. They are sought in the signal, or in its
@@ -29,14 +31,13 @@ export class DeviationSearch implements EventSearch {
   /** The seconds from which on beats point down, then up again, and so on. */
   private readonly turns: number[] = [];
   candidate = -1;
-  /** The event that belongs to the highest point at present. */
-  private settled = { peak: -1, event: -1 };
+  /** That of the highest point at present. */
+  private settled = kNoHill;
+  /** The last one that counted. */
+  private last = kNoHill;
+  private lastEvent = Number.NEGATIVE_INFINITY;
   private next: number;
   private height = { second: -1, value: 0 };
-  private lastPeak = Number.NEGATIVE_INFINITY;
-  private lastEvent = Number.NEGATIVE_INFINITY;
-  /** Peaks around which not all samples are known yet. */
-  private readonly peaks: number[] = [];
 
   constructor(
     private readonly preset: CyclePreset,
@@ -57,7 +58,7 @@ export class DeviationSearch implements EventSearch {
 
   get openFrom(): number {
     const { peak } = this.points;
-    const nextPeak = this.peaks[0] ?? (peak < 0 || peak === this.settled.peak ? this.next : peak);
+    const nextPeak = peak < 0 || peak === this.settled.peak ? this.next : peak;
     return Math.max(this.first, nextPeak - this.reach);
   }
 
@@ -66,9 +67,9 @@ export class DeviationSearch implements EventSearch {
   }
 
   search(samples: Samples, isComplete: boolean, report: (sample: number) => void): void {
-    const { points, peaks, reach, strength, level } = this;
+    const { points, reach, strength, level } = this;
     const shaped = level.values;
-    strength?.follow(samples, isComplete, Math.min(level.keepFrom, this.noted));
+    strength?.follow(samples, isComplete, Math.min(level.keepFrom, this.noted, this.openFrom));
     level.follow(strength?.values ?? samples, isComplete, Math.min(this.next, this.noted));
     this.noteSeconds(samples, isComplete);
     while (this.next < shaped.end) {
@@ -77,33 +78,43 @@ export class DeviationSearch implements EventSearch {
       if (height === undefined) break;
       const stop = Math.min(shaped.end, this.endOfSecond(second));
       points.search(shaped, this.next, stop, height, peak => {
-        if (!this.isFarEnough(peak)) return;
-        this.lastPeak = peak;
-        // A peak that was settled before is not looked at again: its samples may be gone.
-        if (peak === this.settled.peak) this.report(this.settled.event, report);
-        else peaks.push(peak);
+        // One that was settled before is not looked at again: its samples may be gone.
+        const hill = peak === this.settled.peak ? this.settled : this.hillAt(samples, peak);
+        if (this.belongsToLast(hill)) return;
+        this.last = hill;
+        if (hill.event <= this.lastEvent) return;
+        this.lastEvent = hill.event;
+        report(hill.event);
       });
       this.next = stop;
     }
-    while (peaks.length > 0 && (isComplete || peaks[0] + reach < samples.end)) {
-      this.report(this.farthestAround(samples, peaks.shift() as number), report);
-    }
     const { peak } = points;
-    if (peak >= 0 && peak !== this.settled.peak && peaks.length === 0 && peak + reach < samples.end) {
-      this.settled = { peak, event: this.farthestAround(samples, peak) };
+    if (peak >= 0 && peak !== this.settled.peak && peak + reach < samples.end) {
+      this.settled = this.hillAt(samples, peak);
     }
-    const isEvent = peak >= 0 && peak === this.settled.peak && this.isFarEnough(peak);
+    const isEvent = peak >= 0 && peak === this.settled.peak && !this.belongsToLast(this.settled);
     this.candidate = isEvent && this.settled.event > this.lastEvent ? this.settled.event : -1;
   }
 
-  private isFarEnough(peak: number): boolean {
-    return peak - this.lastPeak >= this.preset.leastDistance * this.samplesPerSec;
+  private belongsToLast({ peak, steepness }: Hill): boolean {
+    const { leastDistance, tWaveWithin } = this.preset;
+    const isSlow = steepness < kTWaveSteepness * this.last.steepness;
+    const least = Math.max(leastDistance, isSlow ? tWaveWithin : 0);
+    return peak - this.last.peak < least * this.samplesPerSec;
   }
 
-  private report(event: number, report: (sample: number) => void): void {
-    if (event <= this.lastEvent) return;
-    this.lastEvent = event;
-    report(event);
+  private hillAt(samples: Samples, peak: number): Hill {
+    return { peak, event: this.farthestAround(samples, peak), steepness: this.steepnessAround(peak) };
+  }
+
+  private steepnessAround(peak: number): number {
+    if (!this.strength) return 0;
+    const { data, first, end } = this.strength.swings;
+    let steepness = 0;
+    for (let k = Math.max(this.first, peak - this.reach) + 1; k < Math.min(end, peak + this.reach + 1); k++) {
+      steepness = Math.max(steepness, Math.abs(data[k - first] - data[k - first - 1]));
+    }
+    return steepness;
   }
 
   private secondOf(sample: number): number {
@@ -184,6 +195,16 @@ export class DeviationSearch implements EventSearch {
     return best;
   }
 }
+
+interface Hill {
+  peak: number;
+  /** The event that belongs to it. */
+  event: number;
+  /** How fast the signal changes there at most. 0 where beats are not sought in its strength. */
+  steepness: number;
+}
+
+const kNoHill: Hill = { peak: Number.NEGATIVE_INFINITY, event: -1, steepness: 0 };
 
 interface SecondOfSignal {
   number: number;

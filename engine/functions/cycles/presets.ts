@@ -16,6 +16,8 @@ export interface CyclePreset {
   /** Of these seconds the loudest ones, which may hold an artefact, are left out: this part of them. */
   loudestPart: number;
   leastDistance: number;
+  /** What follows a beat within these seconds and is much less steep is its T wave. */
+  tWaveWithin: number;
   /** The detection value of a new calculation, and what "auto" means. */
   value: number;
 }
@@ -35,6 +37,7 @@ const kGeneral = {
   firstSeconds: 10,
   loudestPart: 0,
   leastDistance: 0,
+  tWaveWithin: 0,
 };
 const kSmallAnimal = { deviationSeconds: 2, firstSeconds: 2, leastDistance: 0.05 };
 
@@ -53,6 +56,7 @@ export const kCyclePresets: readonly CyclePreset[] = [
     firstSeconds: 5,
     loudestPart: 1 / 5,
     leastDistance: 0.2,
+    tWaveWithin: 0.36,
     value: 1.3,
   },
   {

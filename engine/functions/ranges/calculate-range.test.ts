@@ -69,11 +69,11 @@ it('takes nothing from a block in which the signal has only gaps', () => {
   expect(valueIn('Time of Maximum', gaps, part(A))).toBeCloseTo(0.4);
 });
 
-it('subtracts the value at the delta reference where that is comparable', () => {
+it('gives the value at the delta reference where that is comparable, and leaves the result as it is', () => {
   const options = { delta: { value: 2, unit: 'V' } };
-  expect(calculate('Mean', [part(A)], options)).toMatchObject({ value: 4.2, unit: 'V', isDelta: true });
-  expect(calculate('Peak to Peak', [part(A)], options)).toMatchObject({ value: 15, isDelta: false });
-  expect(calculate('Mean', [part(A)], { delta: { value: 2, unit: 'A' } })).toMatchObject({ isDelta: false });
+  expect(calculate('Mean', [part(A)], options)).toMatchObject({ value: 6.2, unit: 'V', reference: 2 });
+  expect(calculate('Peak to Peak', [part(A)], options)).toMatchObject({ value: 15, reference: undefined });
+  expect(calculate('Mean', [part(A)], { delta: { value: 2, unit: 'A' } })).toMatchObject({ reference: undefined });
 });
 
 it('shows results with the prefix of the signal where that keeps its meaning', () => {

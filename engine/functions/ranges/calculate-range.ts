@@ -40,13 +40,14 @@ export interface RangeOptions {
 
 /** '' where there is nothing to work out; texts also for what cannot be one number. */
 export interface RangeResult {
-  /** Unprefixed. */
+  /** Unprefixed, whether or not there is a delta reference. */
   value: number | string;
-  /** Unprefixed; a difference from the delta reference is marked apart. */
+  /** Unprefixed. */
   unit: string;
   /** In which the result is shown. */
   prefix: UnitPrefix;
-  isDelta: boolean;
+  /** The signal's value at the delta reference, where the result is shown as the difference from it. */
+  reference?: number;
 }
 
 const kDefaultRangeClass = 'Mean';
@@ -72,10 +73,10 @@ export function calculateRange(kind: RangeClass, range: CalculatedRange): RangeR
   const unit = kind.unit(signal?.unit ?? '');
   const prefix = kind.isInSignalUnit && keepsPrefix(unit, signal.unit) ? signal.prefix : UnitPrefix.kNoPrefix;
   const { delta } = range.options;
-  const isDelta = kind.isRelative && delta !== undefined && !Number.isNaN(delta.value) && delta.unit === signal.unit;
-  return { value: isDelta ? value - delta.value : value, unit, prefix, isDelta };
+  const isRelative = kind.isRelative && delta !== undefined && !Number.isNaN(delta.value) && delta.unit === signal.unit;
+  return { value, unit, prefix, reference: isRelative ? delta.value : undefined };
 }
 
 function plain(value: string): RangeResult {
-  return { value, unit: '', prefix: UnitPrefix.kNoPrefix, isDelta: false };
+  return { value, unit: '', prefix: UnitPrefix.kNoPrefix };
 }

@@ -1,6 +1,7 @@
 import { kDefaultCyclePreset } from 'engine/functions/cycles/presets';
 import { findRangeClass } from 'engine/functions/ranges/calculate-range';
 import type { RangeClass } from 'engine/functions/ranges/range-classes';
+import { unitOfDifference } from 'engine/functions/units';
 import type { RangeAnswer } from 'engine/protocol/calculation-messages';
 import {
   RangeCalcCallbackFlags as Flags,
@@ -221,16 +222,18 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     if (isIncomplete && this.fillingBlock !== fillingBlock && !this.isReleased) this.grown(fillingBlock, 0, true);
   }
 
-  private answer({ value, unit, prefix, isDelta, error }: RangeAnswer, clientState: unknown): void {
+  private answer({ value, unit, prefix, reference, error }: RangeAnswer, clientState: unknown): void {
     if (this.isReleased) return;
     if (error !== undefined) {
       this.options.callback(new ZorbelError(error, 'CALCULATION'), '', '', UnitPrefix.kNoPrefix, 0, clientState);
       return;
     }
     const name = (kPrefixNames.get(prefix) ?? '') + unit;
-    const units = isDelta ? `\u0394(${name})` : name;
-    const shown = typeof value === 'number' && !this.isTable ? value / prefixValue(prefix) : value;
-    this.options.callback(null, shown, units, prefix, Flags.kRangeCalcCompleted, clientState);
+    const units = reference === undefined ? name : unitOfDifference(name);
+    const scaled = (result: number | string) =>
+      typeof result === 'number' && !this.isTable ? result / prefixValue(prefix) : result;
+    const shown = typeof value === 'number' && reference !== undefined ? value - reference : value;
+    this.options.callback(null, scaled(shown), units, prefix, Flags.kRangeCalcCompleted, clientState, scaled(value));
   }
 
   private tell(result: string, flags: number): void {

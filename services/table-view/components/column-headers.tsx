@@ -23,6 +23,7 @@ import {
   RegionTypeHighlight,
   SelectedChannelHighlight,
 } from './column-highlights';
+import { useUnhurriedReading } from './use-unhurried-reading';
 
 const kRegionTitleHeight = 26;
 const kTitlePadding = 6;
@@ -145,7 +146,8 @@ export const TableChannelHeader = observer(function TableChannelHeader({
   const { structure, dataAccess } = table;
   const { uiState } = dataAccess;
   const { title, colorIndices, calculations, regionType } = channel;
-  const units = structure.getColumnUnits(regionType, channel);
+  const [readUnits] = useUnhurriedReading();
+  const units = readUnits(() => structure.getColumnUnits(regionType, channel));
   const colors = getAllChannelColorSelectorColors();
   const width = structure.getColumnWidth(channel) - kTableColumnPad;
   const titleOffset = useTitleOffset(table, left, width);

@@ -98,6 +98,7 @@ export const TableCell = observer(function TableCell({ value, cell, ...place }: 
   };
   const { content, title, isWarning } = describeValue(value);
   const isSummary = cell.type === 'summary';
+  const note = isSummary && !value.isError && !value.isCalculating ? cell.getNote() : undefined;
   return (
     <Frame
       ref={frame}
@@ -105,7 +106,7 @@ export const TableCell = observer(function TableCell({ value, cell, ...place }: 
       aria-label={isSummary ? 'Group Cell' : 'Table Cell'}
       aria-selected={cell.getIsSelected()}
       aria-busy={value.isCalculating || undefined}
-      title={title}
+      title={[withMinusSign(title), note].filter(Boolean).join('\n')}
       data-summary={isSummary || undefined}
       data-warning={isWarning || undefined}
       data-error={value.isError || undefined}

@@ -1,12 +1,17 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { TextArea } from 'libs/components/text-area';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { action, observable } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import { kDelimiters } from '../table/calculated-column-expression';
 import { FocusTextArea } from './focus-text-area';
 import { withPartialAutocomplete } from './partial-autocomplete';
+import type { TableCalculatedColumnPropertiesImpl } from './table-calculated-column-properties-model';
+import { TableFunctionProperties } from './table-function-properties';
 
 preparePageForPopups();
 afterEach(cleanup);
@@ -103,4 +108,17 @@ test.each([
   leave(true);
   renderInTheme(render(onCommit)).unmount();
   expect(onCommit.mock.calls).toEqual([['typed'], ['typed']]);
+});
+
+test('who has a button add an operator goes on typing behind it', async () => {
+  const column = observable({ calculationExpression: '', setCalculationExpression: (text: string) => add(text) });
+  const add = action((text: string) => {
+    column.calculationExpression = text;
+  });
+  const model = { activeColumn: column, channelIdentifierSuggestions: kColumns, regionTypeMenu: [], change() {} };
+  renderInTheme(<TableFunctionProperties model={partialImpl<TableCalculatedColumnPropertiesImpl>(model)} />);
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox');
+  for (const name of ['Open parenthesis', 'Addition']) await userEvent.click(screen.getByRole('button', { name }));
+  await userEvent.keyboard('wo');
+  expect([field.value, document.activeElement]).toEqual(['(+wo', field]);
 });

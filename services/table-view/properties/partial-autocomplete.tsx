@@ -16,6 +16,7 @@ import {
   type FocusEvent,
   type Ref,
   useEffect,
+  useImperativeHandle,
   useLayoutEffect,
   useReducer,
   useRef,
@@ -24,6 +25,7 @@ import {
 import { useUncommitted } from './use-uncommitted';
 
 interface PartialAutocompleteProps {
+  ref?: Ref<TextBox>;
   value: string;
   suggestions: readonly string[];
   onValueCommit: (text: string) => void;
@@ -35,7 +37,7 @@ interface PartialAutocompleteProps {
   onBlur?: (event: FocusEvent) => void;
 }
 
-type TextBox = Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd' | 'setSelectionRange'>;
+export type TextBox = Pick<HTMLTextAreaElement, 'selectionStart' | 'selectionEnd' | 'setSelectionRange' | 'focus'>;
 
 interface InnerProps {
   ref?: Ref<never>;
@@ -73,6 +75,7 @@ export const withPartialAutocomplete =
     const WithPartialAutocomplete = (props: PartialAutocompleteProps) => {
       const { value, suggestions, onValueCommit, onValueChange, delimiters = kBlank, placeholder, autofocus } = props;
       const box = useRef<TextBox>(null);
+      useImperativeHandle<TextBox | null, TextBox | null>(props.ref, () => box.current);
       const [text, setText] = useState(value);
       const [formerValue, setFormerValue] = useState(value);
       const { highlighted, isRequested, hide, press, release } = useSuggestionKeys();

@@ -7,9 +7,9 @@ import { TextArea } from 'libs/components/text-area';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useEffect, useRef } from 'react';
 import { kDelimiters } from '../table/calculated-column-expression';
-import { withPartialAutocomplete } from './partial-autocomplete';
+import { type TextBox, withPartialAutocomplete } from './partial-autocomplete';
 import type { TableCalculatedColumnPropertiesImpl } from './table-calculated-column-properties-model';
 
 const kOperators = [
@@ -30,12 +30,19 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
 }: {
   model: TableCalculatedColumnPropertiesImpl | undefined;
 }) {
+  const tools = useRef<HTMLDivElement>(null);
+  const box = useRef<TextBox>(null);
+  // Whoever had a button or the menu add something goes on typing behind it.
+  useEffect(() => {
+    const { activeElement } = tools.current?.ownerDocument ?? {};
+    if (activeElement && tools.current?.contains(activeElement)) box.current?.focus();
+  }, [model?.activeColumn?.calculationExpression]);
   if (!model) return null;
   const { activeColumn: column, channelIdentifierSuggestions } = model;
   const chooseRegion = localise('table-function.choose-region', 'Choose region');
   return (
     <Column>
-      <Tools>
+      <Tools ref={tools}>
         <ContextMenu buttonMode appearFrom="top right" items={() => model.regionTypeMenu}>
           <StandardButton size="small" icon="vki-region" title={chooseRegion} aria-label={chooseRegion} />
         </ContextMenu>
@@ -54,6 +61,7 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
       {column && (
         <>
           <CalculationInput
+            ref={box}
             value={column.calculationExpression}
             suggestions={channelIdentifierSuggestions}
             placeholder={localise('table-function.placeholder', 'Type the name of a column, or choose one above')}

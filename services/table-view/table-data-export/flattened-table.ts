@@ -1,5 +1,6 @@
 /** The table as a list of its values, each with everything that tells where it belongs. */
 import { stringify } from 'csv-stringify/browser/esm/sync';
+import { unitOfDifference } from 'engine/functions/units';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { CellStateFlags } from 'libs/range-calc/cell-state-flags';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
@@ -21,7 +22,7 @@ interface TableValue {
   regionEndBlock: number;
   regionEndTime_s: string;
   signal: string;
-  /** Without a prefix, as the value. */
+  /** Without a prefix, as the value. It says when that is a difference from the delta reference. */
   unit: string;
   calculation: string;
   /** NaN where the region has no single value. */
@@ -86,7 +87,7 @@ function describeValue(
     regionEndBlock: region.rightTickPos.blockIndex,
     regionEndTime_s: region.rightSecondsFromStartOfBlockStr,
     signal: cell.id.channel,
-    unit,
+    unit: flags & CellStateFlags.kIsDelta ? unitOfDifference(unit) : unit,
     calculation: calculation.calculationClassName,
     value: hasNoSingleValue ? Number.NaN : value,
   };

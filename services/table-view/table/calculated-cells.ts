@@ -7,7 +7,7 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import { choosePrefix, scaleUnitsToPrefixedUnits, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { type CalculatedColumnExpression, combine, roundResult, toFourDigits } from './calculated-column-expression';
-import type { GroupRangeCalculation } from './table-definitions';
+import type { ColumnSummary, GroupRangeCalculation } from './table-definitions';
 
 const kUndefined = 'undefined';
 
@@ -61,10 +61,10 @@ const known = (unit: string): Unit => (unit === kUndefined ? undefined : unit);
 /** The expression of one summary of each of its columns. Nothing when some column has no number there. */
 export function calculateCell(
   expression: CalculatedColumnExpression,
-  sources: readonly GroupRangeCalculation[],
+  sources: readonly ColumnSummary[],
 ): PlainResult | 'calculating' | undefined {
   if (sources.some(({ isCalculating }) => isCalculating)) return 'calculating';
-  const values = sources.map(({ value }) => value);
+  const values = sources.map(({ plainValue }) => plainValue);
   if (!values.every(value => typeof value === 'number')) return undefined;
   const value = expression.calculate(values);
   if (value === undefined) return undefined;

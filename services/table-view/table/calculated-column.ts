@@ -17,7 +17,7 @@ import {
 } from './calculated-column-edit-actions';
 import { CalculatedColumnExpression, type ColumnReference } from './calculated-column-expression';
 import type { SummaryCalculation } from './summary-calculations';
-import type { GroupRangeCalculation, TableGroup } from './table-definitions';
+import type { ColumnSummary, TableGroup } from './table-definitions';
 import type { TableSummaryOptions } from './table-summary-options';
 
 export const kNewColumnName = localise('table-calculated-column.new-name', 'New column');
@@ -38,7 +38,7 @@ export interface TableOfColumn {
         className: string | undefined,
         groupName: string,
         summary: SummaryCalculation,
-      ): GroupRangeCalculation | undefined;
+      ): ColumnSummary | undefined;
     };
   };
 }
@@ -174,6 +174,10 @@ export class TableCalculatedColumn extends Persistable {
   get errorCalculation(): CalculatedCell {
     return kErrorCalculation;
   }
+  /** What the number beside the name of the summary is, where several columns are joined. */
+  getNote({ noteForColumns }: SummaryCalculation): string | undefined {
+    return this.expression.columnIdentifiers.length > 1 ? noteForColumns : undefined;
+  }
   getCalcClassname({ calcName }: ColumnReference): string | undefined {
     return getDataCalculationsStore().getClassName(calcName);
   }
@@ -182,14 +186,14 @@ export class TableCalculatedColumn extends Persistable {
     reference: ColumnReference,
     groupName: string,
     summary: SummaryCalculation,
-  ): GroupRangeCalculation | undefined {
+  ): ColumnSummary | undefined {
     const { summaryData } = this.access.data;
     return summaryData.findCell(reference, this.getCalcClassname(reference), groupName, summary);
   }
   /** All summaries that the column follows. */
-  get dependentCellCalculations(): GroupRangeCalculation[] {
+  get dependentCellCalculations(): ColumnSummary[] {
     const { nonEmptyGroups, summaryOptions } = this.access;
-    const cells: GroupRangeCalculation[] = [];
+    const cells: ColumnSummary[] = [];
     for (const reference of this.expression.columnIdentifiers) {
       const ofColumn = nonEmptyGroups.flatMap(({ name }) =>
         summaryOptions.enabledSummaries.flatMap(summary => this.findDependentCell(reference, name, summary) ?? []),

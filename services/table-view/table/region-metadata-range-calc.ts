@@ -165,7 +165,7 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
   async getValuesForRegions(regions: readonly ReadonlyRegion[]): Promise<ValuesForRegions> {
     const { values, areAlike } = this.lookAt(regions);
     return areAlike
-      ? { success: true, values, deltas: 0 }
-      : { success: true, values: [], deltas: 0, cannotBeSummarised: true };
+      ? { success: true, values, differences: [] }
+      : { success: true, values: [], differences: [], cannotBeSummarised: true };
   }
 }

@@ -1,6 +1,7 @@
 /** What a group's values are summarised to. Values are in units without a prefix. */
 import { powerUnit } from 'engine/functions/units';
 import type { UnitPrefix } from 'engine/protocol/enums';
+import { localise } from 'libs/localisation/localise';
 import { scaleUnitsToPrefixedUnits } from 'libs/range-calc/units-text';
 
 export interface SummaryCalculation {
@@ -13,6 +14,8 @@ export interface SummaryCalculation {
   scaleUnitsToPrefixedUnits?(prefix: UnitPrefix): number;
   /** The result is no difference, even where the values are. */
   readonly deltaNotRelevant?: boolean;
+  /** Of the number that a calculated column has here, which is no summary of the column's own values. */
+  readonly noteForColumns?: string;
 }
 
 const kUndefined = 'undefined';
@@ -55,13 +58,22 @@ const squared = (unit: string): string => (unit === kUndefined ? unit : powerUni
 
 const kSummaryCalculations: readonly SummaryCalculation[] = [
   { name: 'Mean', calculate: mean },
-  { name: 'Standard Deviation', calculate: deviation },
-  { name: 'Standard Error', calculate: error },
+  {
+    name: 'Standard Deviation',
+    calculate: deviation,
+    noteForColumns: localise('table-summary.of-deviations', 'Calculated from the standard deviations of the columns'),
+  },
+  {
+    name: 'Standard Error',
+    calculate: error,
+    noteForColumns: localise('table-summary.of-errors', 'Calculated from the standard errors of the columns'),
+  },
   {
     name: 'Variance',
     calculate: variance,
     convertUnits: squared,
     scaleUnitsToPrefixedUnits: prefix => scaleUnitsToPrefixedUnits(prefix) ** 2,
+    noteForColumns: localise('table-summary.of-variances', 'Calculated from the variances of the columns'),
   },
   {
     name: 'Count',
@@ -69,9 +81,18 @@ const kSummaryCalculations: readonly SummaryCalculation[] = [
     convertUnits: () => '',
     scaleUnitsToPrefixedUnits: () => 1,
     deltaNotRelevant: true,
+    noteForColumns: localise('table-summary.of-counts', 'Calculated from the counts of the columns'),
   },
-  { name: 'Maximum', calculate: extreme((value, best) => value > best) },
-  { name: 'Minimum', calculate: extreme((value, best) => value < best) },
+  {
+    name: 'Maximum',
+    calculate: extreme((value, best) => value > best),
+    noteForColumns: localise('table-summary.of-maxima', 'Calculated from the maxima of the columns'),
+  },
+  {
+    name: 'Minimum',
+    calculate: extreme((value, best) => value < best),
+    noteForColumns: localise('table-summary.of-minima', 'Calculated from the minima of the columns'),
+  },
 ];
 
 const store = { items: kSummaryCalculations };

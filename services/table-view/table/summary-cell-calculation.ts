@@ -15,7 +15,7 @@ import type { TableChannel } from './table-channel';
 import type { TableContents } from './table-contents';
 import {
   type ColumnRangeCalculation,
-  type GroupRangeCalculation,
+  type ColumnSummary,
   kDefaultCalcTemplate,
   type TableGroup,
 } from './table-definitions';
@@ -35,11 +35,12 @@ export type SummaryValue = number | string | null | undefined;
  * One summary of a column over the subjects of a group. It is worked out of the column's values when it is told to; until then,
  * and whenever these have become void, it is not known.
  */
-export class SummaryCellCalculationImpl implements GroupRangeCalculation {
+export class SummaryCellCalculationImpl implements ColumnSummary {
   readonly calculationCategory = 'Summary';
   readonly valueIsContinuous = true;
   readonly events: readonly never[] = [];
   @observable private accessor _value: SummaryValue;
+  @observable accessor plainValue: number | string | undefined;
   @observable accessor unprefixedUnitsName: string | undefined;
   @observable accessor hasDelta = false;
   @observable accessor isError = false;
@@ -128,8 +129,9 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
     return this.getCalcDesc()?.unitsPrefix ?? UnitPrefix.kUndefinedPrefix;
   }
 
-  @action setValue(value: SummaryValue): void {
+  @action setValue(value: SummaryValue, plainValue = value): void {
     this._value = value;
+    this.plainValue = plainValue ?? undefined;
   }
   @action setUnprefixedUnitsName(name: string | undefined): void {
     this.unprefixedUnitsName = name;
@@ -193,7 +195,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
       const answers = await Promise.race([Promise.all(requests), this.pausedPromise.promise]);
       if (!answers || counter !== this.calcCounter) return undefined;
       const values = answers.flatMap(answer => (answer.success ? answer.values : []));
-      const deltas = answers.reduce((sum, answer) => sum + (answer.success ? answer.deltas : 0), 0);
+      const differences = answers.flatMap(answer => (answer.success ? answer.differences : []));
       // Some column has no settings yet, or its values became void meanwhile: there will be another run.
       if (answers.some(({ success }) => !success)) return undefined;
       return runInAction(() => {
@@ -201,14 +203,14 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
         const names = sources.map(({ calculation }) => calculation.getUnprefixedUnitsName());
         const [unit, ...others] = new Set(names.filter(name => name !== kUndefined && name !== ''));
         this.unprefixedUnitsName = unit ?? names.find(name => name !== kUndefined);
-        this.hasDelta = deltas > 0;
+        // Where only some recordings have a delta reference, the values themselves are summarised.
+        this.hasDelta = differences.length > 0 && differences.length === values.length;
         this.isError = false;
         // Values in different units are not summarised, whether they come from one recording or from several.
         const areAlike = others.length === 0 && !answers.some(answer => answer.success && answer.cannotBeSummarised);
-        // Differences and values that are none have nothing in common but their number.
-        const hasOnlySomeDeltas = deltas > 0 && deltas < values.length;
-        const isSummarised = areAlike && (!hasOnlySomeDeltas || this.summaryCalculation.name === 'Count');
-        this._value = isSummarised ? (this.summaryCalculation.calculate(values) ?? null) : null;
+        const summarise = (numbers: readonly number[]) =>
+          areAlike ? (this.summaryCalculation.calculate(numbers) ?? null) : null;
+        this.setValue(summarise(this.hasDelta ? differences : values), summarise(values));
         return this._value;
       });
     } catch (error) {
@@ -216,7 +218,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
       if (counter !== this.calcCounter) return undefined;
       runInAction(() => {
         this.isError = true;
-        this._value = null;
+        this.setValue(null);
       });
       return null;
     }
@@ -262,7 +264,7 @@ export class SummaryCellCalculationImpl implements GroupRangeCalculation {
 
   /** A value that still holds is kept. */
   @action pause(): void {
-    if (!this.isUpToDate) this._value = undefined;
+    if (!this.isUpToDate) this.setValue(undefined);
     this.paused = true;
     this.pausedPromise.resolve();
   }

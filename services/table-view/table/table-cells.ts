@@ -137,6 +137,8 @@ export class SummaryCell {
   constructor(
     readonly id: SummaryCellId | CalculatedCellId,
     readonly getRangeCalc: () => GroupRangeCalculation | undefined,
+    /** What the number is, where its row does not say it. */
+    readonly getNote: () => string | undefined = () => undefined,
   ) {}
 
   getIsSelected(): boolean {

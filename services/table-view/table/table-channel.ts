@@ -1,6 +1,7 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
+import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
 import { Map2DBase } from 'libs/utility/map-2d';
@@ -69,7 +70,7 @@ export class TableChannel extends TableChannelDescriptor {
     return this.dataAccess.calcDescriptors.getArray(this.regionType, this.title, this.unit);
   }
 
-  get colorForDataset(): Map<Dataset, number> {
+  @computed get colorForDataset(): ReadonlyMap<Dataset, number> {
     const colors = new Map<Dataset, number>();
     for (const states of new Set(this.regionsState.values())) {
       for (const { displayName, unitName, dataset, colorIndex } of states) {
@@ -95,8 +96,6 @@ export interface ChannelColumns {
 
 /** A region type with the signals that its regions have. */
 export class RegionTypeInfo {
-  private readonly states = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
-
   constructor(
     readonly dataAccess: TableContents,
     readonly regionType: string,
@@ -104,21 +103,8 @@ export class RegionTypeInfo {
 
   @computed get regionsState(): RegionsState {
     const state = new Map<ReadonlyRegion, readonly RegionSignalState[]>();
-    for (const region of this.dataAccess.getRegionsOfType(this.regionType)) state.set(region, this.getStates(region));
+    for (const region of this.dataAccess.getRegionsOfType(this.regionType)) state.set(region, getSignalStates(region));
     return state;
-  }
-  /** One that stays as it is keeps its states while others come and go. Most have all signals, and share theirs. */
-  private getStates(region: ReadonlyRegion): readonly RegionSignalState[] {
-    const { signalSet, dataset, blocks } = region;
-    if (signalSet.isAll) return getStatesOfAll(dataset, blocks.first, blocks.last);
-    let states = this.states.get(region);
-    if (!states) {
-      states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
-        equals: haveSameStates,
-      });
-      this.states.set(region, states);
-    }
-    return states.get();
   }
 
   /** Nothing for a signal and unit that no region has. */
@@ -194,6 +180,35 @@ export class RegionTypeInfo {
 }
 
 const makeColumnKey = (title: string, unit: string): string => `${title}\n${unit}`;
+
+const statesOfRegions = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
+
+/**
+ * The signals that have data there. A region that stays as it is keeps its states while others come and go. Most have all
+ * signals, and share theirs.
+ */
+export function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
+  const { signalSet, dataset, blocks } = region;
+  if (signalSet.isAll) return getStatesOfAll(dataset, blocks.first, blocks.last);
+  let states = statesOfRegions.get(region);
+  if (!states) {
+    states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
+      equals: haveSameStates,
+    });
+    statesOfRegions.set(region, states);
+  }
+  return states.get();
+}
+
+/** Whether the subject has data there of a signal with one of the titles. */
+export const hasSignalOf = (
+  region: ReadonlyRegion,
+  { name }: SubjectDescriptor,
+  titles: ReadonlySet<string>,
+): boolean =>
+  getSignalStates(region).some(
+    ({ subjectName, displayName, hasCells }) => hasCells && subjectName === name && titles.has(displayName),
+  );
 
 const statesOfAll = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
 

@@ -30,7 +30,14 @@ import { GroupDisplayOptions } from './group-display-options';
 import type { TableOfActions } from './table-action-target';
 import { TableCalcDescriptors } from './table-calc-descriptors';
 import type { TableCell } from './table-cells';
-import { type RegionsOfCells, RegionTypeInfo, type TableChannel } from './table-channel';
+import {
+  getSignalStates,
+  hasSignalOf,
+  type RegionSignalState,
+  type RegionsOfCells,
+  RegionTypeInfo,
+  type TableChannel,
+} from './table-channel';
 import type { TableContents } from './table-contents';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
@@ -57,11 +64,11 @@ const TableDataAccessSchema = z.object({
 
 interface SubjectWithRegions {
   readonly subject: TableDatasetSubject;
-  readonly regions: readonly ReadonlyRegion[];
+  readonly regions: ReadonlyRegion[];
 }
 
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
-const keyOfSubject = (recordingId: string, subjectName: string): string => JSON.stringify([recordingId, subjectName]);
+const keyOfSubject = ({ recordingId, name }: TableDatasetSubject): string => JSON.stringify([recordingId, name]);
 
 /**
  * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
@@ -232,47 +239,57 @@ export class TableDataAccess implements TableContents, TableOfActions {
   @computed({ equals: haveSameObjects }) private get regionsByTime(): readonly ReadonlyRegion[] {
     return sortRegions(this.allRegions);
   }
+  /** A region belongs to those who have data in it: an input that is switched off makes no subject. */
   @computed private get subjectsWithRegions(): ReadonlyMap<string, SubjectWithRegions> {
-    const { recordings } = this;
-    const found: SubjectWithRegions[] = [];
+    const found = new Map<string, SubjectWithRegions>();
+    // Most regions share their states, and thereby the subjects that they belong to.
+    const subjectsOf = new Map<readonly RegionSignalState[], readonly SubjectWithRegions[]>();
+    for (const region of this.allRegions) {
+      const states = getSignalStates(region);
+      let subjects = subjectsOf.get(states);
+      if (!subjects) {
+        const names = new Set(states.flatMap(({ subjectName, hasCells }) => (hasCells ? subjectName : [])));
+        subjects = [...names].map(name => {
+          const subject = new TableDatasetSubject(name, region.dataset.id);
+          const key = keyOfSubject(subject);
+          const entry = found.get(key) ?? { subject, regions: [] };
+          found.set(key, entry);
+          return entry;
+        });
+        subjectsOf.set(states, subjects);
+      }
+      for (const { regions } of subjects) regions.push(region);
+    }
     const places = new Map(this.regionsByTime.map((region, place) => [region, place]));
     const placeOf = (region: ReadonlyRegion) => places.get(region) ?? 0;
-    for (const subjectSet of recordings.allSubjectSets) {
-      const dataset = recordings.get(subjectSet.recordingId)?.dataset;
-      if (!dataset || !subjectSet.subject) continue;
-      const regions = subjectSet.getAllRegions(dataset) as readonly object[] as readonly ReadonlyRegion[];
-      if (regions.length === 0) continue;
-      found.push({
-        subject: new TableDatasetSubject(subjectSet.subject.name, dataset.id),
-        regions: regions.toSorted((a, b) => placeOf(a) - placeOf(b)),
-      });
-    }
+    for (const { regions } of found.values()) regions.sort((a, b) => placeOf(a) - placeOf(b));
     // "s10" comes after "s9".
-    found.sort((a, b) => a.subject.name.localeCompare(b.subject.name, undefined, { numeric: true }));
-    return new Map(found.map(entry => [keyOfSubject(entry.subject.recordingId, entry.subject.name), entry]));
+    const byName = [...found].sort(([, { subject: a }], [, { subject: b }]) =>
+      a.name.localeCompare(b.name, undefined, { numeric: true }),
+    );
+    return new Map(byName);
   }
   @computed get subjectsContainingRegions(): readonly TableDatasetSubject[] {
     return [...this.subjectsWithRegions.values()].map(({ subject }) => subject);
   }
-  getRegionsForSubject({ recordingId, name }: TableDatasetSubject): readonly ReadonlyRegion[] {
-    return this.subjectsWithRegions.get(keyOfSubject(recordingId, name))?.regions ?? [];
+  getRegionsForSubject(subject: TableDatasetSubject): readonly ReadonlyRegion[] {
+    return this.subjectsWithRegions.get(keyOfSubject(subject))?.regions ?? [];
   }
   subjectHasRegions(subject: TableDatasetSubject): boolean {
     return this.getRegionsForSubject(subject).length > 0;
   }
   /** Of one type: the rows that the subject takes in every column. */
-  getMaximumRegionsOfSameTypeInSubject({ recordingId, name }: TableDatasetSubject): number {
-    return this.rowsOfSubjects.get(keyOfSubject(recordingId, name)) ?? 0;
+  getMaximumRegionsOfSameTypeInSubject(subject: TableDatasetSubject): number {
+    return this.rowsOfSubjects.get(keyOfSubject(subject)) ?? 0;
   }
   /** The grid, its height and the names beside it all ask for them. */
   @computed private get rowsOfSubjects(): ReadonlyMap<string, number> {
     const { visibleTitles } = this;
     const rows = new Map<string, number>();
-    for (const [key, { regions }] of this.subjectsWithRegions) {
+    for (const [key, { subject, regions }] of this.subjectsWithRegions) {
       const counts = new Map<string, number>();
-      for (const { signalSet, type } of regions) {
-        if (!signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName))) continue;
-        counts.set(type, (counts.get(type) ?? 0) + 1);
+      for (const region of regions) {
+        if (hasSignalOf(region, subject, visibleTitles)) counts.set(region.type, (counts.get(region.type) ?? 0) + 1);
       }
       rows.set(key, Math.max(0, ...counts.values()));
     }
@@ -325,6 +342,18 @@ export class TableDataAccess implements TableContents, TableOfActions {
     channel: Pick<TableChannelDescriptor, 'title' | 'unit'>,
   ): string[] {
     return this.getRegionsForColumnAsRefs(regionType, group, channel).map(({ id }) => id);
+  }
+  /** The first one, whose units label the column. */
+  getUnitsSourceRegionForColumn(
+    regionType: string,
+    group: RangeGroup,
+    title: string,
+    unit: string,
+    dataset?: Dataset,
+  ): ReadonlyRegion | undefined {
+    const isOfColumn = this.makeColumnTest(group, title, unit);
+    const regions = this.getRegionsOfType(regionType);
+    return regions.find(region => (!dataset || region.dataset === dataset) && isOfColumn(region));
   }
   private makeColumnTest(group: RangeGroup, title: string, unit: string): (region: ReadonlyRegion) => boolean {
     const subjects = this.getSubjectsInGroup(group);

@@ -101,4 +101,10 @@ export interface GroupRangeCalculation extends RangeCalculationBase {
   readonly valueIsContinuous: boolean;
 }
 
+/** A summary, as calculated columns use it. */
+export interface ColumnSummary extends GroupRangeCalculation {
+  /** That of the data, whatever the delta reference makes the table show. */
+  readonly plainValue: number | string | undefined;
+}
+
 export type RangeCalculation = ColumnRangeCalculation | GroupRangeCalculation;

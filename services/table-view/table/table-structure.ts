@@ -8,7 +8,7 @@ import { _isComputingDerivation } from 'mobx';
 import type { TableCalculatedColumn } from './calculated-column';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCell } from './table-cells';
-import type { RegionTypeInfo, TableChannel } from './table-channel';
+import { hasSignalOf, type RegionTypeInfo, type TableChannel } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { ColumnRangeCalculation, TableGroup } from './table-definitions';
@@ -170,16 +170,12 @@ export class TableStructure {
     const subjects = isUngrouped ? dataAccess.ungroupedSubjectsWithRegions : dataAccess.getSubjectsInGroup(group);
     return subjects.map(subject => ({ structure: this, dataAccess, column, subject }));
   }
-  /** Regions of the type with some signal that is shown. */
+  /** Regions of the type with some signal of the subject that is shown. */
   getRowsForSubjectBlock(subject: TableDatasetSubject, { regionType, visibleTitles }: RegionTypeInfo): RegionRow[] {
     const { dataAccess } = this;
     return dataAccess
       .getRegionsForSubject(subject)
-      .filter(
-        region =>
-          region.type === regionType &&
-          region.signalSet.signals.some(({ displayName }) => visibleTitles.has(displayName)),
-      )
+      .filter(region => region.type === regionType && hasSignalOf(region, subject, visibleTitles))
       .map(region => ({ structure: this, dataAccess, subject, region }));
   }
   /** Such a column has summaries only. */
@@ -260,11 +256,15 @@ export class TableStructure {
     groupRowData: TableSummaryDataRowImpl,
     column: TableCalculatedColumn,
   ): SummaryCell {
-    const { name: summaryCalcName } = groupRowData.summaryCalculation;
-    return new SummaryCell({ type: 'calculated', groupName: group.name, columnId: column.id, summaryCalcName }, () =>
-      column.calculationCellIsValid(group.name, summaryCalcName)
-        ? column.rangeCalculations.get(group.name)?.get(summaryCalcName)
-        : column.errorCalculation,
+    const { summaryCalculation } = groupRowData;
+    const { name: summaryCalcName } = summaryCalculation;
+    return new SummaryCell(
+      { type: 'calculated', groupName: group.name, columnId: column.id, summaryCalcName },
+      () =>
+        column.calculationCellIsValid(group.name, summaryCalcName)
+          ? column.rangeCalculations.get(group.name)?.get(summaryCalcName)
+          : column.errorCalculation,
+      () => column.getNote(summaryCalculation),
     );
   }
 
@@ -276,16 +276,7 @@ export class TableStructure {
     for (const descriptor of this.dataAccess.calcDescriptors.getArray(regionType, title, unit)) {
       const { calcForEachDataset } = descriptor;
       if (calcForEachDataset.isEmpty) return [...texts, ''];
-      // One that is left out is never worked out, and has no units.
-      const included = [...calcForEachDataset].filter(([dataset, subjectName]) =>
-        this.dataAccess.cellsAreIncluded(dataset.id, subjectName, title),
-      );
-      texts.push(
-        findColumnUnits(
-          descriptor,
-          included.map(([, , calculation]) => calculation),
-        ),
-      );
+      texts.push(findColumnUnits(descriptor, calcForEachDataset.values()));
     }
     return texts;
   }
@@ -294,11 +285,12 @@ export class TableStructure {
 /** A signal whose calculations are gone, with what was written on regions, keeps a place where others can be chosen. */
 const countColumns = (numberOfCalculations: number): number => Math.max(1, numberOfCalculations);
 
-function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: readonly ColumnRangeCalculation[]): string {
+function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: Iterable<ColumnRangeCalculation>): string {
   const prefixes: UnitPrefix[] = [];
   let units: string | undefined;
   for (const calculation of calculations) {
     const own = calculation.unitsForColumn;
+    // One that is left out is never worked out, and has no units.
     if (!own) continue;
     if (units === undefined && own.unprefixedUnitsName === kUndefined) return kUndefined;
     prefixes.push(own.unitPrefix);

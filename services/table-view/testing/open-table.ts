@@ -80,6 +80,7 @@ export async function openTable({ subjects, groups = {} }: Options) {
   return {
     project,
     history: requireExists(workspace.actionsHistory),
+    recording,
     dataset,
     regions: dataset.regions as DatasetRegions,
     signals,
