@@ -10,6 +10,7 @@ import { setHost } from 'shell/host/current-host';
 import type { FromEngineService, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts } from 'shell/host/host';
 import { createNodeHost } from 'shell/host/node-host';
+import { startAwakeTime } from './awake-time';
 import { Clock } from './clock';
 import { type Parts, registerParts } from './parts';
 import { Service } from './service';
@@ -47,7 +48,7 @@ function start(facts: Facts, patience: number): void {
   setHost(createNodeHost({ facts }));
   const log = new ServiceLog(getZorbelLoggingPath());
   place = takePlace(log, patience);
-  service = new Service(new Clock(), log.write);
+  service = new Service(new Clock(1, startAwakeTime()), log.write);
   service.offeredFiles = new Map();
   service.workerScript = new URL('./engine-worker.js', import.meta.url);
   service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
