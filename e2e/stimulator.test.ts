@@ -115,7 +115,19 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   const heard = await silentFrom();
   await samples(app, 0, heard + 300);
   expect((await readBack(app, 0, heard, heard + 200)).most).toBeCloseTo(4, 1);
-  await app.click('Stop stimulus output for this protocol', 'button');
+  const kStop = 'Stop stimulus output for this protocol';
+  await app.click('Edit Default protocol', 'button');
+  // Whatever popup is open, one press is a stop.
+  for (const popup of ['="New stage"', '="Rename stage"', '^="Select Stage"']) {
+    const { x, y } = await (await app.find(kStop, 'button')).clickablePoint();
+    await app.page.locator(`[aria-label${popup}]`).click();
+    await sees(app, `document.querySelector('[data-floating-ui-portal] *')`);
+    await app.page.mouse.click(x, y);
+    await sees(app, `!${kModel}.protocols[0].isStimulating && !document.querySelector('[data-floating-ui-portal] *')`);
+    await app.click('Start stimulus output for this protocol', 'button');
+    await sees(app, `${kModel}.protocols[0].isStimulating`);
+  }
+  await app.click(kStop, 'button');
   const stopped = await silentFrom();
   await samples(app, 0, stopped + 300);
   expect(await readBack(app, 0, stopped, stopped + 200)).toEqual({ least: 0, most: 0 });

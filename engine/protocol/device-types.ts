@@ -181,6 +181,8 @@ export interface StimOutputState {
   properties?: Record<string, unknown>;
   /** Of one that has shut down and was not enabled again since. `waits`: its stimulus begins anew when it is. */
   shutDown?: { waits: boolean } | undefined;
+  /** It played until its run ended, and has not played since. */
+  wasCutOff?: boolean;
 }
 export interface StimOutputRef {
   deviceProxySys?: DeviceProxySys;

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { awakeTime } from './awake-time';
 import { Clock } from './clock';
 
 afterEach(() => vi.restoreAllMocks());
@@ -14,5 +15,28 @@ test('the date follows the computer, which may sleep or have its clock set while
 
   clock.setUtc(0);
   expect(clock.utc()).toBeLessThan(anHour);
+  clock.stop();
+});
+
+test('a sleep that the steady clock has counted is left out, and a thread that was only busy misses nothing', () => {
+  const computer = { time: 5000, beats: 0 };
+  const clock = new Clock(
+    1,
+    awakeTime(
+      () => computer.beats,
+      () => computer.time,
+    ),
+  );
+  const passing = (seconds: number, secondsAwake: number) => {
+    const before = clock.now();
+    computer.time += 1000 * seconds;
+    computer.beats += secondsAwake;
+    return (clock.now() - before) / 1000;
+  };
+  expect(passing(0.05, 0)).toBeCloseTo(0.05);
+  expect(passing(120, 119)).toBeCloseTo(120); // busy
+  expect(passing(600, 0)).toBeLessThanOrEqual(1);
+  expect(passing(0.05, 1)).toBeCloseTo(0.05); // the other thread wakes later
+  expect(passing(3620, 20)).toBeCloseTo(21);
   clock.stop();
 });

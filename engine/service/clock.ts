@@ -21,13 +21,18 @@ export class Clock {
 
   private due: Due[] = [];
   private base = 0;
-  private realBase = performance.now();
+  private realBase: number;
   private utcBase = Date.now();
   private hasOwnDate: boolean;
   private rate: number;
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(speed = 1) {
+  /** `steady` counts milliseconds, but not those for which the computer sleeps. */
+  constructor(
+    speed = 1,
+    private readonly steady = () => performance.now(),
+  ) {
+    this.realBase = steady();
     this.rate = speed;
     this.hasOwnDate = speed !== 1;
   }
@@ -38,7 +43,7 @@ export class Clock {
 
   set speed(speed: number) {
     this.base = this.now();
-    this.realBase = performance.now();
+    this.realBase = this.steady();
     this.rate = speed;
     this.hasOwnDate ||= speed !== 1;
     this.wake();
@@ -46,7 +51,7 @@ export class Clock {
 
   /** Milliseconds since the clock began; never goes back. */
   now(): number {
-    return this.base + (performance.now() - this.realBase) * this.rate;
+    return this.base + (this.steady() - this.realBase) * this.rate;
   }
 
   /** Milliseconds since 1970. Goes on evenly unless the computer has slept, or its date was set. */

@@ -10,6 +10,7 @@ import { getZorbelLoggingPath } from 'libs/varn-config/app-paths';
 import { setHost } from 'shell/host/current-host';
 import type { FromEngineService, ToEngineService } from 'shell/host/engine-service-records';
 import { createNodeHost } from 'shell/host/node-host';
+import { startAwakeTime } from './awake-time';
 import { Clock } from './clock';
 import { FilesThread } from './files-thread/files-thread';
 import { Lateness } from './files-thread/lateness';
@@ -50,7 +51,7 @@ function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind
   setHost(createNodeHost({ facts }));
   log = new ServiceLog(getZorbelLoggingPath());
   const { write } = log;
-  service = new Service(new Clock(), write);
+  service = new Service(new Clock(1, startAwakeTime()), write);
   service.offeredFiles = new Map();
   service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
   service.die = () => process.kill(process.pid, 'SIGKILL');

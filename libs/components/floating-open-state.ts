@@ -37,8 +37,8 @@ export function useOpenState(control: OpenControl): OpenState {
 
 interface PlacementOptions {
   placement: Placement;
-  /** Which side comes next when neither the wanted one nor its opposite has room. */
-  fallbackSide: 'start' | 'end';
+  /** Which side comes next when neither the wanted one nor its opposite has room, or which placements, in place of the opposite. */
+  fallback: 'start' | 'end' | readonly Placement[];
   /** Pixels to the window's edges that the content keeps while it slides along its side. */
   padding: number;
 }
@@ -54,7 +54,7 @@ const keepingClear =
     return { ...options, padding: { top, right: padding, bottom: padding, left: padding } };
   };
 
-export function useAnchored({ open, setOpen }: OpenState, { placement, fallbackSide, padding }: PlacementOptions) {
+export function useAnchored({ open, setOpen }: OpenState, { placement, fallback, padding }: PlacementOptions) {
   const arrowRef = useRef<SVGSVGElement>(null);
   const isAligned = placement.includes('-');
   const floating: UseFloatingReturn = useFloating({
@@ -72,7 +72,9 @@ export function useAnchored({ open, setOpen }: OpenState, { placement, fallbackS
         keepingClear(kEdgePixels, {
           crossAxis: isAligned,
           flipAlignment: isAligned,
-          fallbackAxisSideDirection: fallbackSide,
+          ...(typeof fallback === 'string'
+            ? { fallbackAxisSideDirection: fallback }
+            : { fallbackPlacements: [...fallback] }),
         }),
       ),
       shift(keepingClear(padding)),

@@ -1,5 +1,6 @@
 import { FloatingOverlay } from '@floating-ui/react';
 import type { ReactNode } from 'react';
+import { pressThrough } from './modal-overlay';
 import { kZIndexOfLayers } from './portal';
 
 export interface OverlayOptions {
@@ -11,7 +12,7 @@ export interface OverlayOptions {
 
 interface FloatingOverlayWrapperProps {
   overlay: OverlayOptions;
-  /** A press beside the content. Nothing beneath gets it. */
+  /** A press beside the content. Nothing beneath gets it but what acts under overlays. */
   onPress?: (event: MouseEvent) => void;
   children?: ReactNode;
 }
@@ -25,6 +26,7 @@ export const FloatingOverlayWrapper = ({ overlay, onPress, children }: FloatingO
         event.stopPropagation();
         if (event.target !== event.currentTarget) return;
         event.preventDefault(); // the focus goes back to the trigger, not to the page
+        pressThrough(event);
         onPress?.(event.nativeEvent);
       }}
       onClick={event => event.stopPropagation()}

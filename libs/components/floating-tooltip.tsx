@@ -54,7 +54,8 @@ export function TooltipContent(props: TooltipContentProps) {
 }
 
 function Note({ contentAndArrowStyling: colors, children, style, ref, ...rest }: TooltipContentProps) {
-  const { refs, context, floatingStyles, getFloatingProps, arrowRef, middlewareData, setOpen } = useTooltipContext();
+  const { refs, context, floatingStyles, getFloatingProps, arrowRef, middlewareData, setOpen, ...options } =
+    useTooltipContext();
   const theme = useTheme();
   useFloatingLayer(context, !setOpen);
   return (
@@ -64,6 +65,7 @@ function Note({ contentAndArrowStyling: colors, children, style, ref, ...rest }:
       {...getFloatingProps(rest)}
       style={{
         ...floatingStyles,
+        pointerEvents: options.keepContentOpenOnMouseOver ? 'auto' : 'none',
         ...style,
         visibility: isReferenceHidden({ middlewareData }) ? 'hidden' : 'visible',
       }}
@@ -96,5 +98,4 @@ export const DefaultStyledTooltipContentContainer = styled.div<{ $colors?: Toolt
   font-size: ${({ theme }) => theme.fontSize};
   line-height: 1.35;
   overflow-wrap: anywhere;
-  pointer-events: auto;
 `;

@@ -9,12 +9,18 @@ import { kZIndexOfLayers } from './portal';
  */
 export const kActsUnderOverlays = { 'data-acts-under-overlays': true };
 
-function findButtonBelow({ currentTarget, clientX, clientY }: MouseEvent): HTMLElement | undefined {
+/** For each layer that takes the presses beside its content: the only way on which one reaches what lies below. */
+export function pressThrough({ button, currentTarget, clientX, clientY }: MouseEvent): void {
+  if (button !== 0) return;
   const page = currentTarget.ownerDocument;
   const buttons = [...page.querySelectorAll<HTMLElement>('[data-acts-under-overlays]')];
-  if (buttons.length === 0) return undefined;
+  if (buttons.length === 0) return;
+  // The browser finds nothing in what is inert, as all is that lies below a popover.
+  const inert = [...page.querySelectorAll('[inert]')];
+  for (const one of inert) one.removeAttribute('inert');
   const below = page.elementsFromPoint(clientX, clientY);
-  return buttons.find(button => below.includes(button));
+  for (const one of inert) one.setAttribute('inert', '');
+  buttons.find(one => below.includes(one))?.click();
 }
 
 interface ModalOverlayProps {
@@ -40,7 +46,7 @@ export function ModalOverlay({
 }: ModalOverlayProps) {
   const background = useTheme().otherColor('reference');
   const press = (event: MouseEvent) => {
-    if (event.button === 0) findButtonBelow(event)?.click();
+    pressThrough(event);
     onOverlayClick?.(event);
     event.stopPropagation();
   };

@@ -4,22 +4,28 @@ import { type OpenControl, useAnchored, useOpenState } from './floating-open-sta
 
 export interface TooltipOptions {
   placement?: Placement;
+  /** Where it stands when it has no room there; on the opposite side when absent. */
+  otherPlacements?: readonly Placement[];
   control?: OpenControl;
   /** Milliseconds before it opens over its trigger, and before it closes. */
   delay?: number;
-  /** The pointer may move from the trigger onto the tooltip. */
+  /** The pointer may move from the trigger onto the tooltip. Any other tooltip lets it through to what lies below. */
   keepContentOpenOnMouseOver?: boolean;
 }
 
 /** All that the parts of a tooltip share. */
 export function useTooltip({
   placement = 'top',
+  otherPlacements,
   control = { controlled: false },
   delay = 0,
   keepContentOpenOnMouseOver = false,
 }: TooltipOptions = {}) {
   const { open, setOpen } = useOpenState(control);
-  const { floating, arrowRef } = useAnchored({ open, setOpen }, { placement, fallbackSide: 'start', padding: 5 });
+  const { floating, arrowRef } = useAnchored(
+    { open, setOpen },
+    { placement, fallback: otherPlacements ?? 'start', padding: 5 },
+  );
   const { context } = floating;
   const interactions = useInteractions([
     useHover(context, {
@@ -32,7 +38,7 @@ export function useTooltip({
     useRole(context, { role: 'tooltip' }),
   ]);
   return useMemo(
-    () => ({ open, setOpen, ...interactions, ...floating, arrowRef }),
-    [open, setOpen, interactions, floating],
+    () => ({ open, setOpen, ...interactions, ...floating, arrowRef, keepContentOpenOnMouseOver }),
+    [open, setOpen, interactions, floating, keepContentOpenOnMouseOver],
   );
 }

@@ -78,11 +78,15 @@ export class PluginIntegrity {
   }
 }
 
+const kScripts = ['.ts', '.js'];
+
 /** Everything that runs when the plug-in does, not its entry file alone. */
-function filesToTrust(descriptor: PluginDescriptor, io: PluginsIO): Path[] {
+const filesToTrust = (descriptor: PluginDescriptor, io: PluginsIO): Path[] => filesOf(descriptor, kScripts, io);
+
+function filesOf(descriptor: PluginDescriptor, endings: readonly string[], io: PluginsIO): Path[] {
   const { dirname, join } = getPath();
   const folder = dirname(descriptor.absolutePath);
-  return pluginFiles(descriptor, ['.ts', '.js'], io).map(file => join(folder, file));
+  return pluginFiles(descriptor, endings, io).map(file => join(folder, file));
 }
 
 /** The user's word for the plug-in as it is now. */
@@ -128,10 +132,12 @@ const kTriedPlugins = 'triedplugins';
 type Trials = Readonly<Record<Path, { digest: string; ends: boolean }>>;
 const trials = (): Trials => (getUserPreferencesStore().getUserPreference(kTriedPlugins) ?? {}) as Trials;
 
-/** Of all that the plug-in runs. */
+/** Of all that makes the plug-in what it is: also its tables, but for those of devices, which may write them themselves. */
 export function digestOfPlugin(descriptor: PluginDescriptor, io: PluginsIO): string {
+  const { basename, dirname } = getPath();
+  const isDevice = basename(dirname(dirname(descriptor.absolutePath))) === 'Devices';
   return io.fileMd5(
-    filesToTrust(descriptor, io)
+    filesOf(descriptor, isDevice ? kScripts : [...kScripts, '.json'], io)
       .map(file => `${file}\0${io.digestOf(file)}`)
       .join('\n'),
   );

@@ -7,7 +7,12 @@ import type { VarnPluginCalculationFunction } from 'libs/signal-calculation-plug
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import type { ModuleFunction } from 'libs/varn-plugins/module-evaluation';
 import { pageScripts } from 'libs/varn-plugins/offered-plugins';
-import { establishTrustForPlugin, rememberTrial, trustPlugin } from 'libs/varn-plugins/plugin-integrity';
+import {
+  establishTrustForPlugin,
+  PluginIntegrity,
+  rememberTrial,
+  trustPlugin,
+} from 'libs/varn-plugins/plugin-integrity';
 import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
 import { PluginsIO } from 'libs/varn-plugins/plugins-io';
 import { makePluginDescriptor } from 'libs/varn-plugins/plugins-util';
@@ -214,3 +219,28 @@ test('no plug-in takes the place of another one or of what is built in', async (
   await model.loadPlugins();
   expect(messages().join()).not.toContain('Peaks');
 });
+
+test.each([
+  ['Calculations', 2],
+  ['Devices', 1],
+])(
+  'a changed table in "%s" is read when the list is opened, without a word of the user, but for devices',
+  async (kind, times) => {
+    const file = write('Shaped.js', `require('./shape'); ${offering(feature(kind))}`, true, kind);
+    const table = path.join(path.dirname(file), 'shape.json');
+    const seen: string[] = [];
+    const pass = async (height: number) => {
+      fs.writeFileSync(table, JSON.stringify({ height }));
+      const io = await PluginsIO.readAll();
+      const { loaded, pluginsWithErrors } = await registerPluginClasses([file], io, descriptor =>
+        establishTrustForPlugin(descriptor, undefined, new PluginIntegrity(io)),
+      );
+      expect(pluginsWithErrors).toEqual([]);
+      seen.push(...loaded.map(({ descriptor }) => descriptor.name));
+    };
+    await pass(1);
+    await pass(1);
+    await pass(2);
+    expect(seen.length).toBe(times);
+  },
+);

@@ -23,6 +23,32 @@ export function reportNotRecording({ name, sessionRecording }: Recording, start:
   );
 }
 
+/** It goes on, and what starts with a recording does not start. */
+export function reportRecordingBefore({ name }: Recording, start: DateTime): void {
+  log('Schedule failed to record');
+  report(
+    localise('scheduler-sampler.recording-before', 'The schedule has not begun a recording of its own'),
+    localise(
+      'scheduler-sampler.recording-before.details',
+      '"${0}" was recording already when the block of ${1} was to begin. It goes on until the block ends. Stimuli that start with a recording did not start at that time.',
+      name,
+      toText(start),
+    ),
+  );
+}
+
+export function reportSleep(due: DateTime, now: DateTime): void {
+  report(
+    localise('scheduler-sampler.slept', 'Scheduled recordings are missing'),
+    localise(
+      'scheduler-sampler.slept.details',
+      'The computer slept until ${1}, or its date was changed. Nothing of what was due since ${0} was recorded meanwhile.',
+      toText(due),
+      toText(now),
+    ),
+  );
+}
+
 export function reportInterruption({ name }: Recording, time: DateTime, failure: string): void {
   report(
     localise('scheduler-sampler.interrupted', 'A scheduled recording was interrupted'),

@@ -14,7 +14,7 @@ import { observable, runInAction } from 'mobx';
 import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { kScheduledRecordingsModelId, RecordingCreationPolicy, SamplerPhase } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
 import './scheduler-service';
@@ -384,6 +384,58 @@ test.each<[string, (go: (time: string) => Promise<void>) => Promise<void>, strin
   await run;
   expect(minutes()).toEqual(expected);
   expect([scheduler.sampler.state.enabled, [...awake]]).toEqual([false, []]);
+});
+
+describe.each([
+  ['which is told before', true],
+  ['of which some systems tell only some time after it', false],
+])('a sleep, %s', (_when, isToldBefore) => {
+  test.each<[string, string, string, string[], string[]]>([
+    ['over two blocks', '08:30', '10:45', ['11:00', '12:00'], ['2026-05-04 09:00:00']],
+    ['from one block into another', '09:10', '11:10', ['09:00', '11:00', '12:00'], ['2026-05-04 09:10:00']],
+    ['between two blocks', '09:40', '09:50', ['09:00', '10:00', '11:00', '12:00'], []],
+    ['beyond the end of the schedule', '11:45', '14:00', ['09:00', '10:00', '11:00'], ['2026-05-04 12:00:00']],
+  ])('%s: what it has kept from being recorded is told once', async (_what, from, to, blocks, since) => {
+    vi.setSystemTime(+at('2026-05-04T08:00'));
+    setRecurring('2026-05-04T09:00', 30, 60, 4, 1);
+    scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+    const run = scheduler.sampler.runScheduler();
+    await runUntil(`2026-05-04T${from}`);
+    if (isToldBefore) sleep();
+    await vi.advanceTimersByTimeAsync(1);
+    vi.setSystemTime(+at(`2026-05-04T${to}`));
+    if (!isToldBefore) {
+      await vi.advanceTimersByTimeAsync(3000);
+      sleep();
+    }
+    wake();
+    await runUntil('2026-05-04T15:00');
+    await run;
+    const recorded = recordings.slice(1).map(({ name }) => name.replace(/^20260504T(..)(..).*/, '$1:$2'));
+    expect([recorded, recordings.slice(1).every(one => one.blocks.length > 0)]).toEqual([blocks, true]);
+    expect(getNotificationsStore().notifications.map(({ options }) => options.details)).toEqual(
+      since.map(time => expect.stringContaining(`due since ${time}`)),
+    );
+  });
+});
+
+test('a recording that runs when a block begins is not the one of the schedule, which says so', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 2, 1);
+  const { sampler } = scheduler;
+  const run = sampler.runScheduler();
+  await runUntil('2026-05-04T08:30');
+  await sampler.onSamplingButtonClicked(true, recordings[0]!);
+  await runUntil('2026-05-04T09:10');
+  expect([sampler.state.blocksCompleted, reports()]).toEqual([
+    0,
+    ['The schedule has not begun a recording of its own'],
+  ]);
+  await runUntil('2026-05-04T10:10');
+  expect([sampler.state.blocksCompleted, reports().length]).toEqual([1, 1]);
+  await runUntil('2026-05-04T11:00');
+  await run;
+  expect(minutes()).toEqual(['4 08:30-4 09:30', '4 10:00-4 10:30']);
 });
 
 test('another recording has the unit, and a new one cannot be made: the block is kept all the same', async () => {

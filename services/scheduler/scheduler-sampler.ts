@@ -14,7 +14,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { findRuns, type RunningSchedule, tellOfSchedule } from 'libs/zorbel';
 import { settle } from 'libs/zorbel/settle';
-import { type DateTime, Duration, Interval } from 'luxon';
+import { DateTime, Duration, Interval } from 'luxon';
 import { action, compareStructural, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { recordingsOf } from 'services/device-recording/recordings-of';
@@ -26,6 +26,8 @@ import {
   reportInterruption,
   reportLostSchedule,
   reportNotRecording,
+  reportRecordingBefore,
+  reportSleep,
 } from './schedule-reports';
 import {
   presentAutoRecordingWarning,
@@ -60,10 +62,11 @@ class RunState {
 
   constructor(readonly enabled: boolean) {}
 
-  countBlock(start: DateTime): void {
+  /** One that was not made does not count later either. */
+  countBlock(start: DateTime, isMade = true): void {
     if (this.lastBlock === +start) return;
     this.lastBlock = +start;
-    this.blocksCompleted++;
+    if (isMade) this.blocksCompleted++;
   }
 }
 
@@ -78,6 +81,8 @@ const kLongestRetryMs = 30_000;
 /** A recording that was just made, or a unit that another one has just left, may need a moment. */
 const kPatienceMs = 3000;
 const kReconnectDelayMs = 500;
+/** The clock ticks several times a second: where it has jumped so far, the computer has slept, or its date was changed. */
+const kLeastSleepMs = 30_000;
 
 type WhyCancelled = 'disabled' | 'suspended';
 
@@ -99,6 +104,7 @@ export class SchedulerSampler implements BusyActivity {
   private cancellation = new AbortController();
   /** From the moment the computer falls asleep until it has woken. */
   private sleep: PromiseWithResolve | undefined;
+  private lastAwake = DateTime.now();
   private stopWatchingSleep: (() => void)[] = [];
   private stopDisconnectionWatch: (() => void) | undefined;
   private stopReenableWatch: (() => void) | undefined;
@@ -123,8 +129,11 @@ export class SchedulerSampler implements BusyActivity {
   }
   /** The block that runs now or, failing that, the next one. */
   get currentRecordingInterval(): Interval | undefined {
+    return this.getBlockAt(realTime());
+  }
+  private getBlockAt(time: DateTime): Interval | undefined {
     const { state, singleInterval, recurringInterval } = this.schedule;
-    if (state.mode === 'recurring') return recurringInterval.getBlockAt(realTime());
+    if (state.mode === 'recurring') return recurringInterval.getBlockAt(time);
     return Interval.fromDateTimes(singleInterval.start, singleInterval.end);
   }
   getStartDateTime(): DateTime | undefined {
@@ -200,7 +209,9 @@ export class SchedulerSampler implements BusyActivity {
     this.state = new RunState(true);
     const { messages } = findShell() ?? {};
     messages?.send(kWindowRequests.kBlockPowerSaveMode, kPowerSaveHolder);
+    this.lastAwake = DateTime.now();
     this.stopWatchingSleep = [
+      reaction(realTime, () => this.tellOfSleep()),
       messages?.on(kWindowRequests.kAppSuspend, () => this.onSuspend()),
       messages?.on(kWindowRequests.kAppResume, () => this.onResume()),
     ].filter(stop => stop !== undefined);
@@ -273,12 +284,18 @@ export class SchedulerSampler implements BusyActivity {
     runInAction(() => {
       this.recordingCreationTime = Duration.fromMillis(0);
     });
-    if (realTime() <= start) await this.startMonitoring();
+    const isAwaited = realTime() <= start;
+    if (isAwaited) await this.startMonitoring();
     this.updateSamplingState({ phase: SamplerPhase.WaitingToStart, time: start });
     await waitFor(start.minus(this.preparationMs), signal);
+    if (realTime() >= end) return; // slept through
     this.updateSamplingState({ phase: SamplerPhase.Starting });
     const recording = await this.prepareRecording(block, start);
     await waitFor(start, signal);
+    if (isAwaited && recording.isRecording) {
+      this.state.countBlock(start, false);
+      reportRecordingBefore(recording, start);
+    }
     await this.record(recording, start, end, signal);
     this.updateSamplingState({ phase: SamplerPhase.Stopping });
     await stopSampling(this.sourceRecording);
@@ -426,8 +443,25 @@ export class SchedulerSampler implements BusyActivity {
     this.cancel('suspended');
   }
   private onResume(): void {
+    this.tellOfSleep();
     this.sleep?.resolve();
     this.sleep = undefined;
+  }
+  /** The clock knows of a sleep as soon as the computer is awake, the messages of some systems come later. */
+  private tellOfSleep(): void {
+    const [since, now] = [this.lastAwake, DateTime.now()];
+    this.lastAwake = now;
+    if (+now - +since <= kLeastSleepMs) return;
+    const due = this.findDue(since, now);
+    if (due) reportSleep(due, now);
+  }
+  /** Since when something was to be recorded between two moments, if anything was. */
+  private findDue(since: DateTime, until: DateTime): DateTime | undefined {
+    const present = this.getBlockAt(since);
+    const isStoppedByHand = present?.start && +present.start === this.state.stoppedBlock;
+    const from = (isStoppedByHand && present.end) || since;
+    const { start, end } = this.getBlockAt(from) ?? {};
+    return start && end && end > from && start < until ? DateTime.max(start, from) : undefined;
   }
   private async sleepThrough(): Promise<void> {
     const { cancellation } = this;

@@ -264,6 +264,7 @@ async function walk(seed: number, length: number): Promise<void> {
     stimulate: one => sampled() === shown() && one.startStimulus(),
     silence: one => one.stopStimulus(),
     mute: one => one.muteStimulus(below(2) === 0),
+    duration: one => settingOf(one, 'duration')?.uaSetValue(pick([0.05, kPlaySeconds])),
     amplitude: one => settingOf(one, 'amplitude')?.uaSetValue(pick([0.5, 1, 2, 3, 5])),
     stage: async one => {
       if (one.stages.length > 2) return one.uaSelectActiveStage(below(3));
@@ -343,8 +344,7 @@ async function walk(seed: number, length: number): Promise<void> {
       await engine.clock.advance(0.5);
       if (one.isSampling) return;
       await start(one, true);
-      // A short stimulus begins anew, though it had come to its end.
-      const begun = Object.entries(playing(one)).filter(([output, level]) => level && !before.includes(output));
+      const begun = Object.keys(playing(one)).filter(output => !before.includes(output));
       expect(begun, `started by an interruption ${after()}`).toEqual([]);
     },
     'hide the stimulator': () => {

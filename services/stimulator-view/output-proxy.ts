@@ -40,8 +40,6 @@ export class OutputProxy implements OutputProxyInfo {
   readonly internalIsoStim: boolean;
   /** It has what its protocol wants; before that, it may have what another protocol wanted. */
   isPrepared = false;
-  /** Since it was started nobody has stopped it, though it may have come to its end. An interrupted recording goes on with it. */
-  isStarted = false;
 
   constructor(
     info: OutputProxyInfo,

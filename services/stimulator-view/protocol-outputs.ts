@@ -325,7 +325,8 @@ export class StimulatorProtocolOutputs {
 
   @action setIsEnabled(isEnabled: boolean): void {
     this.isEnabled = isEnabled;
-    for (const output of this.outputs) Object.assign(output, { isPrepared: false, isStarted: false });
+    for (const output of this.outputs) output.isPrepared = false;
+    this.outputManager.noteStarts(this.outputs, false);
   }
 
   get outputsInConflict(): OutputInUse[] {

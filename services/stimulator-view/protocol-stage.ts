@@ -43,6 +43,8 @@ export interface WaveformInfo {
 }
 export interface WaveformProvider {
   getWaveformInfo(): WaveformInfo;
+  /** Plug-ins may have changed since its parameters were made. */
+  updateParameters(): void;
 }
 
 /** By which stages tell of changes; only the active one is heard. */
@@ -104,12 +106,7 @@ export class ProtocolStage implements WaveformProvider {
     return stage;
   }
   write(): StoredProtocolStage {
-    const loaded = [...this.waveformSettings].map(([waveformId, settings]) => [
-      waveformId,
-      Object.fromEntries(
-        [...settings].map(([name, parameter]): [string, StoredWaveformParameter] => [name, parameter.write()]),
-      ),
-    ]);
+    const loaded = [...this.waveformSettings].map(([waveformId, settings]) => [waveformId, writeSettings(settings)]);
     const absent = [...this.absentWaveforms].map(([waveformId, waveform]) => [waveformId, waveform.write()]);
     return {
       id: this.id,
@@ -153,6 +150,7 @@ export class ProtocolStage implements WaveformProvider {
   }
   @action selectWaveform(waveformId: string, mostHeight?: number): Promise<void> {
     this.selectedWaveformId = waveformId;
+    this.updateParameters();
     this.limitHeights(mostHeight);
     return this.links.waveformChangeCallbacks.fullChange(this, this.getWaveformInfo());
   }
@@ -246,6 +244,16 @@ export class ProtocolStage implements WaveformProvider {
     return settings;
   }
 
+  @action updateParameters(): void {
+    for (const [waveformId, settings] of [...this.waveformSettings]) {
+      const inputs = getScriptWaveform(waveformId)?.inputs ?? [];
+      if (inputs.every(input => settings.get(input.name)?.scriptInput === input)) continue;
+      this.disconnect(settings);
+      this.unloadedWaveformSettings = { ...this.unloadedWaveformSettings, [waveformId]: writeSettings(settings) };
+      this.createWaveformSettings(waveformId);
+    }
+  }
+
   private makeParameterLinks({ name, displayName }: ScriptWaveform, settings: WaveformSettings): ParameterLinks {
     const { outputState, variableManager, getControlledValues } = this.links;
     // Of the parameter's own waveform: a variable changes it also while another one is selected.
@@ -305,11 +313,15 @@ export class ProtocolStage implements WaveformProvider {
   /** Variables must not go on driving a stage that is gone. */
   dispose(): void {
     for (const waveform of this.absentWaveforms.values()) waveform.dispose();
-    for (const settings of this.waveformSettings.values()) {
-      for (const parameter of settings.values()) this.links.variableManager.disconnectConsumer(parameter);
-    }
+    for (const settings of this.waveformSettings.values()) this.disconnect(settings);
+  }
+  private disconnect(settings: WaveformSettings): void {
+    for (const parameter of settings.values()) this.links.variableManager.disconnectConsumer(parameter);
   }
 }
+
+const writeSettings = (settings: WaveformSettings): Record<string, StoredWaveformParameter> =>
+  Object.fromEntries([...settings].map(([name, parameter]) => [name, parameter.write()]));
 
 const unsetParameters = (settings: WaveformSettings | undefined): WaveformParameter[] =>
   [...(settings?.values() ?? [])].filter(({ userValueIsSet }) => !userValueIsSet);

@@ -11,7 +11,7 @@ import {
   type StimulatorCalculationFunctionModel,
 } from './stimulator-calculation';
 import type { StimulatorDevices } from './stimulator-devices';
-import { getScriptWaveform } from './util/stimulator-script-accessors';
+import { getScriptWaveform, type ScriptWaveform } from './util/stimulator-script-accessors';
 
 /** As the outputs use it. */
 export type ProtocolWaveformOfOutputs = Pick<
@@ -37,8 +37,8 @@ export class StimulatorProtocolWaveform {
   currentProvider: WaveformProvider | undefined;
   /** The outputs still have the one before. */
   isRefused = false;
-  /** A silent one plays in its place. */
-  isMissing = false;
+  /** From which it was built. Without one a silent waveform plays in its place. */
+  @observableRef private accessor origin: { script: ScriptWaveform | undefined } | undefined;
   readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
     fullChange: async (provider, info) => {
       if (provider === this.currentProvider) await this.setWaveformCalculation(info);
@@ -85,6 +85,7 @@ export class StimulatorProtocolWaveform {
     this.clearProvider();
     if (!provider) return;
     this.currentProvider = provider;
+    provider.updateParameters();
     await this.waveformChangeCallbacks.fullChange(provider, provider.getWaveformInfo());
   }
   clearProvider(): void {
@@ -96,7 +97,9 @@ export class StimulatorProtocolWaveform {
     await this.apply();
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
-    this.isMissing = !getScriptWaveform(id);
+    runInAction(() => {
+      this.origin = { script: getScriptWaveform(id) };
+    });
     this.take(() => {
       const calculation = makeWaveformCalculation(id, this.fireStimAction);
       if (!calculation) return makeZeroWaveformCalc(this.fireStimAction);
@@ -106,10 +109,17 @@ export class StimulatorProtocolWaveform {
     });
     await this.apply();
   }
-  /** After a plug-in has brought waveforms. */
-  async takeMissing(): Promise<void> {
-    const info = this.currentProvider?.getWaveformInfo();
-    if (info && this.isMissing && getScriptWaveform(info.id)) await this.setWaveformCalculation(info);
+  get isMissing(): boolean {
+    return this.origin !== undefined && this.origin.script === undefined;
+  }
+  /** The plug-in of the waveform that is wanted has come, or has changed. */
+  isOutdated(waveformId: string): boolean {
+    const script = getScriptWaveform(waveformId);
+    return this.origin !== undefined && script !== undefined && script !== this.origin.script;
+  }
+  async update(): Promise<void> {
+    const { currentProvider: provider } = this;
+    if (provider && this.isOutdated(provider.getWaveformInfo().id)) await this.setProvider(provider);
   }
   private take(build: () => StimulatorCalculationFunctionModel): void {
     runInAction(() => {

@@ -5,7 +5,7 @@
 import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { simulation } from 'engine/objects/devices/simulation';
-import { AlertTypes, LimitType, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
+import { AlertTypes, LimitType, RecordMode, StimulatorStartMode, UnitPrefix } from 'engine/protocol/enums';
 import { advanceUntilDone } from 'engine/testing/advance-until-done';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
@@ -173,6 +173,7 @@ async function walk(seed: number, length: number): Promise<void> {
     stop: one => one.stopStimulus(),
     mute: one => one.muteStimulus(!one.isMuted),
     amplitude: one => amplitudeOf(one)?.uaSetValue(pick([0.5, 1, 3, 8])),
+    duration: one => one.activeStage.activeWaveformSettings!.get('duration')?.uaSetValue(pick([0.05, 60])),
     variable: ({ variables }) => {
       const [variable] = variables.all;
       if (variable) variable.uaSetValue(pick([500, 2000]));
@@ -282,6 +283,15 @@ async function walk(seed: number, length: number): Promise<void> {
       recording().resume();
       await recording().completeEffects();
     },
+    interruption: async () => {
+      const one = sampled();
+      const serial = one?.deviceManager.deviceProxies[0]?.lastUsedPhysicalDeviceInfo.serial;
+      if (!one || !serial) return;
+      simulation.alert(serial, AlertTypes.kUSBSampleBufferOverflow);
+      await engine.clock.advance(0.5);
+      getNotificationsStore().notifications = [];
+      if (!one.isSampling) await untilDone(one.setSampling(true, RecordMode.kRecord, true));
+    },
     'lose the engine': async () => {
       simulation.killService();
       await engine.settle();
@@ -353,6 +363,7 @@ async function walk(seed: number, length: number): Promise<void> {
       shownLevels().map((level, outputIndex) => (shownBefore[outputIndex] === undefined ? undefined : level)),
     );
   }
+  await begun;
 }
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8, 106])('walk %d', seed => walk(seed, 60));

@@ -1,6 +1,7 @@
 /**
- * Somebody's hand is connected to the first output. What the user has stopped there, in whichever way, stays stopped, whatever the
- * user changes, and whatever is lost and comes back: until the user starts it, or a recording that is no interrupted one.
+ * Somebody's hand is connected to the first output. What the user has stopped there, in whichever way, or has come to its end, stays
+ * stopped, whatever the user changes, and whatever is lost and comes back: until the user starts it, or a recording that is no
+ * interrupted one.
  */
 import fs from 'node:fs';
 import type { DeviceModel } from 'engine/devices/device-model';
@@ -134,6 +135,7 @@ const kStops: Record<string, () => unknown> = {
     await engine.settle();
     hand().stopStimulus();
   },
+  'come to its end': () => hand().activeStage.activeWaveformSettings!.get('duration')!.uaSetValue(0.05),
   mute: () => hand().muteStimulus(true),
 };
 

@@ -35,6 +35,7 @@ import type { StimulatorProtocolWaveform } from './protocol-waveform';
 import { setStartModeAction } from './stimulator-devices-actions';
 import { AddAnnotationsType } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
+import { findStimulatorModel } from './util/stimulator-model-access';
 import { WaveformChanges } from './waveform-changes';
 
 export interface OutputInUse {
@@ -77,6 +78,8 @@ export class StimulatorDevices {
   private readonly whatPlays = createAtom('stimulator outputs');
   private applyWaveformSuppressed = false;
   private readonly waveformChanges = new WaveformChanges();
+  /** Nobody has stopped them since they were started. What of them a run has cut off goes on when its recording does. */
+  private readonly started = new Set<OutputProxy>();
   private readonly endFollowingClear: () => void;
   private endFollowing = () => {};
 
@@ -166,6 +169,11 @@ export class StimulatorDevices {
   }
   get aDifferentRecordingIsSampling(): boolean {
     return this.otherSamplingRecording !== undefined;
+  }
+  /** Its stimuli can be seen and stopped only where it is shown. */
+  get otherStimulatingRecording(): { name: string } | undefined {
+    const other = this.otherSamplingRecording;
+    return other && findStimulatorModel(other)?.devices.anyProtocolsAreStimulating ? other : undefined;
   }
   /** Its outputs stay as they are set up until the other recording ends. */
   get unitSamplesElsewhere(): boolean {
@@ -294,9 +302,15 @@ export class StimulatorDevices {
   startStimulus(outputs: readonly OutputProxy[] = this.outputsToStart()): void {
     this.stimulatorAction(TStimAction.kStart, this.noteStart(outputs));
   }
+  noteStarts(outputs: readonly OutputProxy[], areStarted: boolean): void {
+    for (const output of outputs) {
+      if (areStarted) this.started.add(output);
+      else this.started.delete(output);
+    }
+  }
   /** Answers those that can start at once. */
   private noteStart(outputs: readonly OutputProxy[]): OutputProxy[] {
-    for (const output of outputs) output.isStarted = true;
+    this.noteStarts(outputs, true);
     return this.waveformChanges.start(outputs);
   }
   /** Of protocols that can be played as they are shown. */
@@ -305,7 +319,7 @@ export class StimulatorDevices {
   }
   /** They stay silent until somebody starts them, or another recording. */
   stopStimulus(outputs: readonly OutputProxy[] = reachableOutputsOf(this.protocols)): void {
-    for (const output of outputs) output.isStarted = false;
+    this.noteStarts(outputs, false);
     this.endStimulus(outputs);
   }
   private endStimulus(outputs: readonly OutputProxy[]): void {
@@ -375,7 +389,10 @@ export class StimulatorDevices {
     const goingOn = this.waveformChanges.end(change).filter(output => playable.includes(output));
     // Those that have shut down begin anew when they are enabled again, and must not do so with the former waveform.
     const refused = outputs.filter(output => !playable.includes(output));
-    for (const output of refused) output.isStarted &&= this.waveformChanges.willPlay(output);
+    this.noteStarts(
+      refused.filter(output => !this.waveformChanges.willPlay(output)),
+      false,
+    );
     this.stimulatorAction(TStimAction.kStop, refused);
     this.stimulatorAction(
       TStimAction.kUnmute,
@@ -404,6 +421,9 @@ export class StimulatorDevices {
     if (!output.potentialDeviceProxyToReconnectTo) return false;
     const inhibited = this.getStimOutputInhibitedFlag(output);
     return inhibited === InhibitFlags.kNotInhibited || inhibited === InhibitFlags.kMuted;
+  }
+  private wasCutOff(output: OutputProxy): boolean {
+    return this.waveformChanges.willPlay(output) || this.getOutputState(output).wasCutOff === true;
   }
   get anyProtocolsAreStimulating(): boolean {
     return this.enabledProtocols.some(({ isStimulating }) => isStimulating);
@@ -440,8 +460,11 @@ export class StimulatorDevices {
   private readonly onSysEvent = (_error: Error | null, type: SysEventType): void => {
     if (type === SysEventType.kOnOutputsChanged) this.updateAnyProtocolsAreStimulating();
     if (type === SysEventType.kOnSamplingStopped) {
-      // Nobody has enabled it again: an interrupted recording goes on without it.
-      for (const output of this.allOutputs) output.isStarted &&= !this.getOutputState(output).shutDown;
+      // What has come to its end, or shut down, is not given again.
+      this.noteStarts(
+        this.allOutputs.filter(output => !this.wasCutOff(output)),
+        false,
+      );
       this.endStimulus(reachableOutputsOf(this.protocols));
     }
     const isBefore = type === SysEventType.kOnPrepareForSampling;
@@ -454,8 +477,8 @@ export class StimulatorDevices {
     if (!isRecording) return;
     const startsAll = this.startMode === StimulatorStartMode.WhenSamplingStarts;
     const { goesOn } = this.recording;
-    for (const output of this.allOutputs) output.isStarted &&= startsAll && goesOn;
-    if (startsAll) this.startStimulus(this.outputsToStart().filter(({ isStarted }) => isStarted || !goesOn));
+    if (!startsAll || !goesOn) this.started.clear();
+    if (startsAll) this.startStimulus(this.outputsToStart().filter(output => this.started.has(output) || !goesOn));
   };
 
   private readonly onDeviceManagerEvent = async ({ type }: DeviceManagerEvent): Promise<void> => {

@@ -101,9 +101,13 @@ export class StimulatorProtocol implements Stimulator {
     this.stageIdCounter = inputs.stageIdCounter;
     this.currentLimit = inputs.currentLimit;
     this.waveform = new StimulatorProtocolWaveform(this, protocolOutputs, outputManager, () => this.metadata);
+    // A subject goes on with what it gets until that ends.
     this.endListeningForWaveforms = reaction(
-      () => this.stages[this.selectedStageIndex]?.isWaveformMissing,
-      () => void this.waveform.takeMissing(),
+      () => {
+        const { [this.selectedStageIndex]: stage } = this.stages;
+        return stage && this.waveform.isOutdated(stage.selectedWaveformId) && !this.isStimulating;
+      },
+      isOutdated => isOutdated && void this.waveform.update(),
     );
   }
 
@@ -594,7 +598,8 @@ export class StimulatorProtocol implements Stimulator {
     const states = found.map(output => this.outputManager.getOutputState(output));
     if (states.every(state => describedAs(state) === shown)) {
       this.protocolOutputs.setIsMuted(states.every(({ inhibited }) => inhibited === InhibitFlags.kMuted));
-      for (const output of found) Object.assign(output, { isPrepared: true, isStarted: true });
+      for (const output of found) output.isPrepared = true;
+      this.outputManager.noteStarts(found, true);
       return;
     }
     this.stopStimulus();

@@ -4,6 +4,7 @@ import { Stimulator } from 'engine/objects/devices/stimulator';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { AlertTypes, InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
 import { getDevices } from 'libs/varn-devices/devices';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
@@ -639,4 +640,31 @@ test('undo changes no stimulus that is not shown', async () => {
   await protocol.protocolOutputs.disable();
   await here.history.undo();
   expect(amplitude.displayValue).toBe(3);
+});
+
+test('a waveform whose plug-in was changed has its new shape and inputs once its outputs are silent', async () => {
+  const load = (height: number, ...more: string[]) => {
+    const former = getFeaturesStore().get('Level', 'Stimulator Waveform');
+    if (former) getFeaturesStore().remove(former);
+    const inputs = ['seconds', ...more].map(name => ({ name, type: 'number', default: 600 }));
+    const apply = ([seconds]: unknown[], { Segment }: Record<string, (...args: unknown[]) => unknown>) => ({
+      Waveform: Segment!(height, seconds),
+    });
+    const outputs = [{ name: 'Waveform' }];
+    addWaveforms({ features: () => [{ type: 'Stimulator Waveform', name: 'Level', inputs, outputs, apply }] });
+  };
+  load(2);
+  const { activeStage: stage } = protocol;
+  await stage.uaSetWaveformCalculation('Level');
+  parameter('seconds').uaSetValue(500);
+  await sample();
+  load(1, 'rest');
+  await here.engine.clock.advance(0.1);
+  expect([given(), stage.activeWaveformSettings!.size]).toEqual([expect.closeTo(2, 2), 1]);
+  protocol.stopStimulus();
+  await here.engine.settle();
+  protocol.startStimulus();
+  await here.engine.clock.advance(0.1);
+  const values = [...stage.activeWaveformSettings!.values()].map(({ displayValue }) => displayValue);
+  expect([given(), values]).toEqual([expect.closeTo(1, 2), [500, 600]]);
 });

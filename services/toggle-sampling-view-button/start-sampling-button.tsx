@@ -1,3 +1,4 @@
+import { kActsUnderOverlays } from 'libs/components/modal-overlay';
 import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
@@ -23,15 +24,22 @@ const kHelpContent = (
 interface StartSamplingButtonProps {
   vm: SamplingButtonVM;
   className?: string;
+  /** Where nothing else may stop a stimulus: it ends the recording at the first press, whatever lies over it. */
+  stopsUnderOverlays?: boolean;
 }
 
 /** Starts and stops the sampling of a recording. */
-export const StartSamplingButton = observer(function StartSamplingButton({ vm, className }: StartSamplingButtonProps) {
+export const StartSamplingButton = observer(function StartSamplingButton({
+  vm,
+  className,
+  stopsUnderOverlays,
+}: StartSamplingButtonProps) {
   const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
   const isShownWithIcon = !gMeasuringPerformance.measuringPerformance;
   return (
     <Wrapper className={className} {...hoverHelp(kHelpContent)}>
       <StandardButton
+        {...(stopsUnderOverlays && vm.recording.isRecording && kActsUnderOverlays)}
         aria-controls="recording-toolbar-button"
         aria-pressed={vm.recording.isRecording}
         aria-label="Start and stop recording"

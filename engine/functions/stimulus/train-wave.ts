@@ -3,10 +3,11 @@ import { roundSamples, type Wave } from './wave';
 export interface TrainSegment {
   /** Samples, from where the train stands now; `left`: what is left of the period behind the segments that follow. */
   length(left: () => number): number;
-  start(length: number, position: number): Wave;
+  /** `length` may become less while it plays. */
+  start(length: () => number, position: number): Wave;
 }
 
-/** The numbers of a train may change while it plays; each is read when it is needed. */
+/** The numbers of a train may change while it plays; each is read whenever samples are made. */
 export interface TrainNumbers {
   segments: readonly TrainSegment[];
   loopStart: number;
@@ -28,18 +29,25 @@ const kSilence: Wave = {
 /**
  * Plays segments one after the other, again and again. The period keeps its fraction of a sample, so it holds on average;
  * a pass that is too short is padded, and time lost by one that is too long is not made up. Then 0 for ever.
+ *
+ * What is made shorter while it plays ends so much earlier, or at once: nobody waits for the end of an hour that was typed by
+ * mistake. What is made longer counts from the next time on.
  */
 export class TrainWave implements Wave {
   private position = 0;
-  /** Where the next pass should begin. */
+  /** Where the period of this pass began, and where the next pass should begin. */
+  private periodStart = 0;
   private due = 0;
   private pass = 0;
   private passStart = 0;
   private segment = 0;
   private isPadded = false;
   private hasPlayedAll = false;
+  /** What plays, where it began, its length, and how long it would be by the numbers as they are now. */
   private current: Wave = kSilence;
-  private left = 0;
+  private start = 0;
+  private length = 0;
+  private lengthNow = () => 0;
 
   constructor(
     private readonly train: TrainNumbers,
@@ -53,8 +61,12 @@ export class TrainWave implements Wave {
   get isOver(): boolean {
     return this.hasPlayedAll && this.left === 0;
   }
+  private get left(): number {
+    return this.length - (this.position - this.start);
+  }
 
   play(out: Float64Array, at: number, count: number): number {
+    this.shorten();
     let done = 0;
     while (done < count) {
       if (this.left === 0 && !this.hasPlayedAll && !this.startNext()) break;
@@ -67,11 +79,15 @@ export class TrainWave implements Wave {
       const scale = this.train.scale();
       const offset = this.train.offset();
       for (let i = at + done; i < at + done + made; i++) out[i] = (out[i] + offset) * scale;
-      this.left -= made;
       this.position += made;
       done += made;
     }
     return done;
+  }
+
+  private shorten(): void {
+    this.due = Math.min(this.due, this.periodStart + this.train.period());
+    this.length = Math.max(this.position - this.start, Math.min(this.length, this.lengthNow()));
   }
 
   /** Goes on to what plays next; false when the train is endless and makes nothing at all. */
@@ -79,14 +95,18 @@ export class TrainWave implements Wave {
     const { segments, loopStart } = this.train;
     while (!this.hasPlayedAll && this.left === 0) {
       if (this.segment < segments.length) {
-        if (this.segment === loopStart) this.due = (this.pass === 0 ? this.position : this.due) + this.train.period();
+        if (this.segment === loopStart) {
+          this.periodStart = this.pass === 0 ? this.position : this.due;
+          this.due = this.periodStart + this.train.period();
+        }
         const segment = segments[this.segment++];
-        const length = segment.length(() => this.leftBehind(this.segment));
-        if (length > 0) return this.begin(segment.start(length, this.origin + this.position), length);
+        const { position, segment: next } = this;
+        const hasBegun = this.begin(() => segment.length(() => this.leftBehind(next, position)));
+        if (hasBegun) this.current = segment.start(() => this.length, this.origin + position);
       } else if (!this.isPadded) {
         this.isPadded = true;
-        const padding = roundSamples(this.due) - this.position;
-        if (padding > 0) return this.begin(kSilence, padding);
+        const { position } = this;
+        this.begin(() => roundSamples(this.due) - position);
       } else if (!this.endPass()) {
         return false;
       }
@@ -94,15 +114,18 @@ export class TrainWave implements Wave {
     return true;
   }
 
-  private begin(wave: Wave, length: number): true {
-    this.current = wave;
-    this.left = length;
-    return true;
+  /** Silence, until there is another wave. False when it has no samples. */
+  private begin(lengthNow: () => number): boolean {
+    this.current = kSilence;
+    this.start = this.position;
+    this.length = Math.max(0, lengthNow() || 0); // no number for the rest of an endless train without samples
+    this.lengthNow = lengthNow;
+    return this.length > 0;
   }
 
-  /** Samples up to the end of the period, less the segments from `next` on. */
-  private leftBehind(next: number): number {
-    let left = roundSamples(this.due) - this.position;
+  /** Samples from `start` up to the end of the period, less the segments from `next` on. */
+  private leftBehind(next: number, start: number): number {
+    let left = roundSamples(this.due) - start;
     for (const segment of this.train.segments.slice(next)) left -= segment.length(() => 0);
     return Math.max(0, left);
   }
@@ -120,7 +143,6 @@ export class TrainWave implements Wave {
     // A pass without a sample: instead of counting through millions of them, the rest is padding.
     const rest = roundSamples(this.due + (repeats - this.pass) * this.train.period()) - this.position;
     this.hasPlayedAll = Number.isFinite(repeats);
-    if (rest > 0) return this.begin(kSilence, rest);
-    return this.hasPlayedAll;
+    return this.begin(() => rest) || this.hasPlayedAll;
   }
 }

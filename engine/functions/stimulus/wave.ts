@@ -24,19 +24,19 @@ export class LevelWave implements Wave {
   }
 }
 
-/** From one level towards another over `length` samples. */
+/** From one level towards another over `length` samples, which may become less. */
 export class RampWave implements Wave {
   private next = 0;
 
   constructor(
     private readonly from: () => number,
     private readonly to: () => number,
-    private readonly length: number,
+    private readonly length: () => number,
   ) {}
 
   play(out: Float64Array, at: number, count: number): number {
     const from = this.from();
-    const slope = (this.to() - from) / this.length;
+    const slope = (this.to() - from) / this.length();
     for (let i = 0; i < count; i++) out[at + i] = from + slope * this.next++;
     return count;
   }

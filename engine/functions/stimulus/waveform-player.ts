@@ -43,7 +43,7 @@ export class WaveformPlayer {
   }
 
   /** A waveform that is to be `length` samples long. */
-  private start(place: number, length: number, position: number): Wave {
+  private start(place: number, length: () => number, position: number): Wave {
     const level = this.host.levelAt(place);
     if (level) return new LevelWave(level);
     const node = this.expression.nodes[place];

@@ -19,6 +19,8 @@ const pulseTrain = () =>
     Segment(Train(3, 1, 0, 0.2, 0, Segment(1, 0.1, 'Pulse', 0), rest()), -2, 'Train'),
     rest(),
   );
+const pulseTrainOf = (pulses: unknown) =>
+  Train(-1, 1, 0, 0.6, 0, Segment(Train(pulses, 1, 0, 0.2, 0, Segment(1, 0.1), rest()), -2), rest());
 const variable = (name: string, value: number) => new CalcVariableSysImpl({ name, default: value });
 const kEndless = 1e9;
 
@@ -66,7 +68,7 @@ it.each<[string, unknown, number[], number?]>([
 });
 
 describe('while it plays', () => {
-  it('takes levels from the next sample on and durations from the next segment', () => {
+  it('takes levels from the next sample on, shorter durations at once and longer ones from the next segment', () => {
     const symbol = Multiply.create?.([
       { Waveform: Train(-1, 1, 0, 0, 0, Segment(variable('level', 1), variable('width', 0.3)), Segment(0, 0.1)) },
       variable('amplitude', 1),
@@ -81,12 +83,40 @@ describe('while it plays', () => {
     expect(next(2)).toEqual([1, 1]);
     expect(run.setVariable('level', 3)).toBe(true);
     expect(run.setVariable('width', 0.1)).toBe(true);
-    expect(next(5)).toEqual([3, 0, 3, 0, 3]);
+    expect(next(4)).toEqual([0, 3, 0, 3]);
+    expect(run.setVariable('width', 0.2)).toBe(true);
+    expect(next(4)).toEqual([0, 3, 3, 0]);
     expect(run.setVariable('amplitude', 2)).toBe(true);
-    expect(next(2)).toEqual([0, 5]);
+    expect(next(3)).toEqual([5, 5, 0]);
     expect(run.setVariable('width', -7)).toBe(false);
     expect(run.setVariable('unknown', 1)).toBe(false);
-    expect(next(2)).toEqual([0, 5]);
+    expect(next(2)).toEqual([5, 5]);
+  });
+
+  const wave = (cycles: unknown) =>
+    Train(1, 1, 0, 0, 0, Segment(Triangle(2.5, 90), Divide(cycles, variable('f', 2.5))));
+  it.each<[string, (changed: unknown) => unknown, number, number, number[]]>([
+    ['a wave of all cycles has had enough', wave, kEndless, 1, [0, 0, 0]],
+    ['a wave still has some to give', wave, kEndless, 2, [1, 0, -1, 0, 0, 0]],
+    ['a level', width => Segment(1, width), 600, 0.1, [0, 0]],
+    [
+      'a level before another one',
+      width => Train(-1, 1, 0, 0, 0, Segment(1, width), Segment(2, 0.2)),
+      600,
+      0.1,
+      [2, 2, 1, 2, 2],
+    ],
+    ['a ramp', length => Segment(Ramp(0, 8, length), -2), 60, 0.8, [4, 5, 6, 7, 0]],
+    ['a pause', seconds => pulse(0.1, Divide(1, seconds), -1), 3600, 0.3, [1, 0, 0, 1]],
+    ['a pause without a segment', seconds => Train(-1, 1, 0, seconds, 0, Segment(1, 0.1)), 3600, 0.3, [1, 0, 0, 1]],
+    ['what a train in a train has left', pulses => pulseTrainOf(pulses), 1000, 2, [0, 0, 1, 0, 1, 0]],
+  ])('ends at once what was made shorter than it has played: %s', (_what, make, former, now, wanted) => {
+    const run = start(make(variable('changed', former)), { samplesPerSec: 10 });
+    readSome(run, 4);
+    expect(run.setVariable('changed', now)).toBe(true);
+    const samples = new Float32Array(wanted.length);
+    run.read(samples);
+    expectClose(expect, [...samples], wanted);
   });
 
   it('reports segments that ask for a comment, at most 20 in a second', () => {

@@ -54,6 +54,8 @@ export class Stimulator {
    */
   private readonly told = new Map<string, PlannedOutput>();
   private known = kIdle;
+  /** By `outputKey`: they played until their run ended, and have not played since. */
+  private readonly cutOff = new Set<string>();
   private hasLookedForRun = false;
 
   constructor(private readonly manager: DeviceManagerCore) {}
@@ -90,7 +92,10 @@ export class Stimulator {
     const key = this.keyInRun({ deviceProxySys, outputIndex });
     if (key === undefined) return { inhibited: InhibitFlags.kInhibited };
     const playing = this.known.playing[key];
-    if (!playing) return { inhibited: InhibitFlags.kInhibited, shutDown: this.known.shutDown[key] };
+    if (!playing) {
+      const { kInhibited: inhibited } = InhibitFlags;
+      return { inhibited, shutDown: this.known.shutDown[key], wasCutOff: this.cutOff.has(key) };
+    }
     const { isMuted, startedAt } = playing;
     const { properties } = this.told.get(key) ?? {};
     return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
@@ -177,6 +182,7 @@ export class Stimulator {
   /** The run has ended, and all outputs with it. Which have shut down is known until the next one. */
   ended(): void {
     this.told.clear();
+    for (const key of Object.keys(this.known.playing)) this.cutOff.add(key);
     const shutDown = Object.keys(this.known.shutDown).map(key => [key, { waits: false }]);
     this.know({ ...kIdle, shutDown: Object.fromEntries(shutDown) });
   }
@@ -185,6 +191,7 @@ export class Stimulator {
     const describe = ({ playing, shutDown }: OutputStates) => JSON.stringify([playing, shutDown]);
     const hasChanged = describe(states) !== describe(this.known);
     this.known = states;
+    for (const key of Object.keys(states.playing)) this.cutOff.delete(key);
     if (hasChanged) this.manager.connected?.raise(SysEventType.kOnOutputsChanged);
   }
 

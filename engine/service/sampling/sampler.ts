@@ -144,10 +144,10 @@ export class Sampler {
     if (refusal !== undefined && !run.hasBegun) run.fail(refusal);
   }
 
-  /** Units that the page has not seen either: it plans nothing for them, and the others record without them. */
+  /** The page plans nothing for units that are away, and the others record without them. */
   private tellOfMissing({ plan }: SamplingStart, store: SamplingStore): void {
     for (const { serial, deviceName: name } of plan.devices) {
-      if (this.rack.find(serial)) continue;
+      if (this.rack.find(serial)?.state.isPresent) continue;
       const message = `${name} is not there. The recording begins without it.`;
       const event = managerError(plan, { serial, name }, message, TMessageSeverity.kMessageWarn);
       store.raise(SysEventType.kOnDeviceManagerError, event);

@@ -270,10 +270,13 @@ describe('a start fails', () => {
     expect(run.events).toEqual(['8', '14']);
   });
 
-  test('by one of two devices, which this computer has never had: the other one records, and the user is told', async () => {
+  test.each([
+    ['this computer has never had', takeOther],
+    ['has been unplugged since', () => simulation.unplug('Q4-0002')],
+  ])('by one of two devices, which %s: the other one records, and the user is told', async (_why, lose) => {
     run.close();
     run = await openTestRecording(engine, ['Q4-0001', 'Q4-0002']);
-    takeOther();
+    lose();
     await engine.settle();
     await start();
     expect(run.devices.isSampling()).toBe(true);

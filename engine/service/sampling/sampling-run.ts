@@ -157,7 +157,7 @@ export class SamplingRun {
       return;
     }
     this.tellError(message, unit);
-    this.end(message);
+    this.end();
   }
 
   /** It was unplugged, or answers no more. */
@@ -344,8 +344,6 @@ export class SamplingRun {
         this.fail(`The samples could not be kept: ${error instanceof Error ? error.message : error}`);
         return;
       }
-      // The writer has found that the disk is full.
-      if (this.phase !== 'sampling') return;
     }
     this.writtenTicks = ticks;
     writer.publish();
@@ -414,17 +412,13 @@ export class SamplingRun {
     });
   }
 
-  /** `failure` was told already. */
-  private end(failure?: string): void {
+  private end(): void {
     if (this.phase === 'ended') return;
     this.phase = 'ended';
     this.timer.cancel();
     this.answerStart({ type: 'RECORDING_STOPPED' });
-    this.store.onWriteFailure = message => {
-      if (failure === undefined) this.tellError(message);
-    };
-    this.endBlock();
     this.store.onWriteFailure = undefined;
+    this.endBlock();
     this.service.send(kSamplingState, { store: this.store.number, state: 'stopped' });
     this.store.raise(SysEventType.kOnSamplingStopped);
     // The units are free before the page hears that the run is over.

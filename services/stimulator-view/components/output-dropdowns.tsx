@@ -154,6 +154,8 @@ export const CurrentLimitControls = observer(function CurrentLimitControls({ pro
         ))}
       </Select>
       <NumberInput
+        // What was refused there must not look like the limit of what is played from now on.
+        key={String(disabled)}
         ariaLabel={localise(`${kKey}.limit-in-milliamperes`, 'Current limit in mA')}
         title={title}
         isDisabled={disabled}

@@ -107,6 +107,22 @@ test.each([
   expect(getError(increment, resolution)).toBe(error);
 });
 
+test('while a number is refused, no step goes from the one that the field does not show', () => {
+  const { number } = makeNumber(1, {});
+  renderInTheme(<StimulatorWaveformInput waveformParameter={number} showIncrement />);
+  const field = screen.getByRole('textbox') as HTMLInputElement;
+  const step = screen.getByLabelText('increment-parameter-width') as HTMLButtonElement;
+  fireEvent.focus(field);
+  for (const [text, isDisabled] of [
+    ['3 uV', true],
+    ['3', false],
+  ] as const) {
+    fireEvent.input(field, { target: { value: text } });
+    fireEvent.blur(field);
+    expect([field.value, step.disabled]).toEqual([text, isDisabled]);
+  }
+});
+
 test('the current limit that is shown is in force: the range of the output may allow less than the protocol', () => {
   const uaSetCurrentLimit = vi.fn();
   const protocol = partialImpl<StimulatorProtocol>({
@@ -118,7 +134,7 @@ test('the current limit that is shown is in force: the range of the output may a
     uaSetCurrentLimit,
   });
   const devices = { recordingIsSampling: false, unitSamplesElsewhere: false };
-  renderInTheme(<CurrentLimitControls protocol={protocol} devices={partialImpl(devices)} />);
+  const { rerender } = renderInTheme(<CurrentLimitControls protocol={protocol} devices={partialImpl(devices)} />);
   const field = screen.getByLabelText('Current limit in mA') as HTMLInputElement;
   expect(field.value).toBe('100 mA');
   for (const text of ['100', '20']) {
@@ -127,6 +143,13 @@ test('the current limit that is shown is in force: the range of the output may a
     fireEvent.blur(field);
   }
   expect(uaSetCurrentLimit.mock.calls).toEqual([[{ type: LimitType.kOverCurrentLimit, amperes: 0.02 }]]);
+
+  fireEvent.change(field, { target: { value: '50 µA' } });
+  fireEvent.blur(field);
+  expect(field.value).toBe('50 µA');
+  const whileSampling = partialImpl<StimulatorDevices>({ ...devices, recordingIsSampling: true });
+  rerender(<CurrentLimitControls protocol={protocol} devices={whileSampling} />);
+  expect((screen.getByLabelText('Current limit in mA') as HTMLInputElement).value).toBe('100 mA');
 });
 
 test.each([

@@ -60,10 +60,11 @@ export function useWaveformInput(source: EditedNumber) {
   return {
     inputRef,
     inputValue: typed.text,
-    refusal: typed.refusal,
-    errorMessage: typed.state === undefined ? error?.message : undefined,
-    // No change event: there is none when the same number is typed once more, which makes a default the user's own.
-    onInput: ({ currentTarget }: { currentTarget: HTMLInputElement }) => typed.type(currentTarget.value),
+    /** What the field shows is not its number. */
+    isRefused: typed.refusal !== undefined,
+    userErrorMessage: typed.refusal ?? (typed.state === undefined ? error?.message : undefined),
+    /** For the input event: there is no change event when the same number is typed once more, which makes a default the user's own. */
+    onInputValueChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => typed.type(currentTarget.value),
     onFocus: () => inputRef.current?.select(),
     onBlur: typed.leave,
     onKeyDown: (event: KeyboardEvent) => {

@@ -18,8 +18,11 @@ interface WaveformInputProps extends Omit<ComponentProps<typeof BorderlessInputW
   infinityButton?: boolean;
 }
 
+/** On its other side the reason would cover the field. */
+const kBesideField = { placement: 'right', otherPlacements: ['bottom', 'top'], showIcon: false } as const;
 /** Nobody is to take what is refused for what plays. */
 const kStaysOpen = { control: { controlled: true, open: true } } as const;
+const kRefused = localise('increment-button.refused', 'Correct the entry first');
 
 const kStepTexts = {
   down: {
@@ -46,9 +49,11 @@ interface StepButtonProps {
   source: EditedNumber;
   direction: keyof typeof kStepTexts;
   disabled?: boolean | undefined;
+  /** A step would go from a number that the field does not show. */
+  isRefused: boolean;
 }
 
-const StepButton = observer(function StepButton({ source, direction, disabled }: StepButtonProps) {
+const StepButton = observer(function StepButton({ source, direction, disabled, isRefused }: StepButtonProps) {
   const { displayValue = Number.NaN, amountToIncrementBy: step = kDefaultIncrementAmount, displayRange } = source;
   const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = displayRange;
   const isUp = direction === 'up';
@@ -59,8 +64,8 @@ const StepButton = observer(function StepButton({ source, direction, disabled }:
   return (
     <SmallButton
       showFocus
-      disabled={disabled || isOutOfRange}
-      title={isOutOfRange ? disabledTitle : title}
+      disabled={disabled || isRefused || isOutOfRange}
+      title={isRefused ? kRefused : isOutOfRange ? disabledTitle : title}
       aria-label={`${name}${source.name}`}
       onClick={() => source.incrementCurrentValue(isUp)}
     >
@@ -78,7 +83,8 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, refusal, errorMessage, ...handlers } = useWaveformInput(source);
+  const { inputRef, inputValue, isRefused, userErrorMessage, onInputValueChange, ...handlers } =
+    useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
     value => source.uaSetValue(value),
@@ -89,7 +95,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
     <Line className={className}>
-      {hasSteps && <StepButton source={source} direction="down" disabled={disabled} />}
+      {hasSteps && <StepButton source={source} direction="down" disabled={disabled} isRefused={isRefused} />}
       {isEndless ? (
         <InfinityLayer
           showFocus
@@ -103,14 +109,15 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
         <Field
           {...field}
           {...handlers}
+          onInput={onInputValueChange}
           ref={inputRef}
           disabled={disabled}
           value={inputValue}
-          errorMessageContent={refusal ?? errorMessage}
-          tooltipOptions={{ placement: 'right', showIcon: false, ...(refusal && kStaysOpen) }}
+          errorMessageContent={userErrorMessage}
+          tooltipOptions={{ ...kBesideField, ...(isRefused && kStaysOpen) }}
         />
       )}
-      {hasSteps && <StepButton source={source} direction="up" disabled={disabled} />}
+      {hasSteps && <StepButton source={source} direction="up" disabled={disabled} isRefused={isRefused} />}
       {infinityButton && (
         <InfinityButton
           showFocus

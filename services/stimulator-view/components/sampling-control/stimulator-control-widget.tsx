@@ -62,6 +62,7 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
   const collapse = localise('stimulator-control-widget.collapse-all', 'Collapse all protocols');
   const expand = localise('stimulator-control-widget.expand-all', 'Expand all protocols');
   const alertsTitle = localise('stimulator-control-widget.alerts', 'Some outputs need attention');
+  const { otherStimulatingRecording: other } = devices;
   return (
     <SamplingControlWidget labelledBy={kStimulatorControlAriaTitle}>
       <WidgetTitleBar id={kStimulatorControlAriaTitle}>
@@ -87,7 +88,16 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
         />
       </WidgetTitleBar>
       <ProtocolGlobalControls model={model} />
-      {protocols.length === 0 && (
+      {other && (
+        <Text intent="warning" lineHeightInEm={1.4}>
+          {localise(
+            'stimulator-control-widget.stimulating-elsewhere',
+            '"${0}" is stimulating. Choose it in the list of recordings to see and stop its stimuli.',
+            other.name,
+          )}
+        </Text>
+      )}
+      {protocols.length === 0 && !other && (
         <Text intent="muted" lineHeightInEm={1.4}>
           {localise('stimulator-control-widget.no-protocols', 'No stimulus protocol is enabled.')}
         </Text>
