@@ -13,6 +13,8 @@ const kIndifferent = new Set([kWriteStream, kResizeStream, kReadItems].map(({ na
  */
 export class WaitingMessages {
   private readonly waiting: ToFiles[] = [];
+  /** Commits that stand behind the one that does their work, and are only still to be answered. */
+  private readonly answeredLater = new Set<ToFiles>();
 
   constructor(private readonly port: MessagePort) {}
 
@@ -23,24 +25,29 @@ export class WaitingMessages {
   next(): ToFiles | undefined {
     for (;;) {
       const next = this.waiting.shift();
-      const files = next && committedBy(next);
+      if (!next || this.answeredLater.delete(next)) return next;
+      const files = committedBy(next);
       const later = files ? this.findLater(files) : -1;
-      if (!next || later < 0) return next;
+      if (later < 0) return next;
+      this.answeredLater.add(next);
       this.waiting.splice(later + 1, 0, next);
     }
   }
 
+  /** The place of the last one. */
   private findLater(files: readonly number[]): number {
     for (let more = receiveMessageOnPort(this.port); more; more = receiveMessageOnPort(this.port))
       this.add(more.message);
+    let last = -1;
     for (const [place, message] of this.waiting.entries()) {
+      if (this.answeredLater.has(message)) continue;
       const others = committedBy(message);
-      if (others && files.every(file => others.includes(file))) return place;
       const isIndifferent =
         message.kind === 'frame' ? kIndifferent.has(titleOf(message.frame).name) : message.kind === 'samples';
-      if (!isIndifferent) return -1;
+      if (others && files.every(file => others.includes(file))) last = place;
+      else if (!isIndifferent) break;
     }
-    return -1;
+    return last;
   }
 }
 

@@ -258,10 +258,10 @@ export function giveName(file: string, name: string): void {
  */
 export function makeDatabase(file: string): Database.Database {
   const connection = new Database(file);
+  connection.pragma('synchronous = off');
+  connection.pragma('journal_mode = memory');
   connection.pragma(`page_size = ${kPageSize}`);
   connection.pragma('auto_vacuum = incremental');
-  connection.pragma('journal_mode = off');
-  connection.pragma('synchronous = off');
   connection.pragma(`application_id = ${kApplicationId}`);
   connection.pragma(`user_version = ${kFileVersion}`);
   connection.exec(`begin; ${kSchema}`);
