@@ -12,6 +12,8 @@ import {
   kLevelsMade,
   kOpenMemory,
   kSetNextUnits,
+  kValuesRead,
+  type SamplesAround,
 } from 'engine/protocol/sample-messages';
 import { kPing } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
@@ -320,6 +322,13 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (ids.length > 0) this.raiseDataChanged(ids);
   }
 
+  /** Values that the page has asked for, and that were late. */
+  takeValues(found: SamplesAround): void {
+    const channelIds = this.values.takeLate(found);
+    if (channelIds.length === 0) return;
+    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds, appended: true });
+  }
+
   endFilling(): void {
     const block = this.fillingBlock;
     if (!block) return;
@@ -473,6 +482,9 @@ function listen(): void {
   connection.on(kDatasetEvent, event => byStore.get(event.store)?.receive(event));
   connection.on(kLevelsMade, ({ store, block, place, first }) => {
     for (const dataset of all) dataset.levelsMade(store, block, place, first);
+  });
+  connection.on(kValuesRead, values => {
+    for (const dataset of all) dataset.takeValues(values);
   });
   connection.onReopened(() => {
     for (const [store, dataset] of byStore) {

@@ -13,8 +13,8 @@ vi.mock('../current-connection', () => ({
   }),
 }));
 
-const read = (reader: ItemReader, place: number, count: number, done = vi.fn()) => {
-  reader.read({ piece: { store: 1, block: 0, place, first: 0 }, level: 1, first: 0, count }, done);
+const read = (reader: ItemReader, place: number, count: number, isLive = false, done = vi.fn()) => {
+  reader.read({ piece: { store: 1, block: 0, place, first: 0 }, level: 1, first: 0, count }, isLive, done);
   return done;
 };
 const placesAsked = () => asked.map(({ question }) => question.reads.map(({ piece }) => piece.place));
@@ -34,4 +34,7 @@ test('one question at a time holds all that was asked for, and of too much the l
   expect(placesAsked().slice(1)).toEqual([[3, 4]]);
   asked[1]?.callback(null, { items: new Float32Array(0), counts: [0, 0], hitDiscarded: [false, false] });
   expect(placesAsked().slice(2)).toEqual([[2]]);
+  read(reader, 5, 1, true);
+  await Promise.resolve();
+  expect(placesAsked().slice(3), 'who follows a recording waits for nobody who looks back').toEqual([[5]]);
 });

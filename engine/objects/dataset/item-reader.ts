@@ -15,13 +15,23 @@ type Done = (error: ZorbelError | null, items: Float32Array | undefined, hitDisc
 /** So many bytes at least keep the service from sampling for only some milliseconds. */
 const kMostItems = 1 << 20;
 
+/** Fetches the items of a dataset's channels. Who follows a recording does not wait for the drive with who looks back. */
+export class ItemReader {
+  private readonly live = new Lane();
+  private readonly stored = new Lane();
+
+  read(read: Read, isLive: boolean, done: Done): void {
+    (isLive ? this.live : this.stored).read(read, done);
+  }
+}
+
 /**
- * Fetches the items of a dataset's channels. A view asks for each of its signals, and each message passes through four
+ * A view asks for each of its signals, and each message passes through four
  * processes: so all that is asked for in one turn, or while an answer is awaited, goes out as one question. Only one is on its
  * way, which leaves a page that falls behind with fewer and larger answers, not with a queue of outdated ones. When there is
  * more than one question can hold, what was asked for last comes first, as that is what is looked at.
  */
-export class ItemReader {
+class Lane {
   private waiting: { read: Read; done: Done }[] = [];
   private isAsking = false;
 

@@ -1,5 +1,6 @@
+import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import { QelDataFlags, QelEnumHRESULTs, QelFindYRangeFlags } from 'engine/protocol/enums';
-import { kFindExtremes, kReadAround } from 'engine/protocol/sample-messages';
+import { kFindExtremes, kReadAround, type SamplesAround } from 'engine/protocol/sample-messages';
 import type { Cb } from 'engine/protocol/types';
 import type { Level } from 'engine/samples/levels';
 import { getConnection } from '../current-connection';
@@ -51,7 +52,8 @@ export function requestPixels(
     turns.add(() => answer(items, hitDiscarded));
     return;
   }
-  reader.read({ piece: data.piece, level, first: firstItem, count }, (error, items, hitDiscarded) =>
+  const isLive = data.isFilling && data.piece.store !== kCalculatedStore;
+  reader.read({ piece: data.piece, level, first: firstItem, count }, isLive, (error, items, hitDiscarded) =>
     items ? answer(items, hitDiscarded) : callback(error),
   );
 }
@@ -110,6 +112,8 @@ interface Near {
 export class ValueReader {
   private block: Block | undefined;
   private near = new Map<string, Near>();
+  /** What was asked for last, while the drive is late with it. Nothing else is asked for meanwhile. */
+  private late: { block: Block; ids: readonly string[]; places: SamplesAround['places'] } | undefined;
 
   /** `others` are the channels that will be asked for at the same place. */
   read(flags: number, block: Block, data: ChannelData, offset: number, others: () => ChannelData[]): number {
@@ -131,13 +135,30 @@ export class ValueReader {
   /** Data has changed. */
   forget(): void {
     this.near.clear();
+    this.late = undefined;
+  }
+
+  /** Answers the channels that have values now which were late. */
+  takeLate({ places, ...found }: SamplesAround): readonly string[] {
+    const { late } = this;
+    if (JSON.stringify(late?.places) !== JSON.stringify(places) || !late) return [];
+    this.late = undefined;
+    this.take(late.block, late.ids, found);
+    return late.ids;
+  }
+
+  private take(block: Block, ids: readonly string[], { starts, samples }: Omit<SamplesAround, 'places'>): void {
+    this.block = block;
+    this.near = new Map(
+      ids.map((id, i) => [id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
+    );
   }
 
   private value(block: Block, data: ChannelData, sample: number, others: () => ChannelData[]): number {
     if (data.local) return data.local.sample(sample);
     if (sample === data.samples - 1 && data.newest !== undefined) return data.newest;
     const known = this.block === block ? this.find(data.setup.id, sample) : undefined;
-    if (known !== undefined) return known;
+    if (known !== undefined || this.late) return known ?? Number.NaN;
 
     const seconds = sample / data.samplesPerTick;
     const channels = [data, ...others().filter(({ local, setup }) => !local && setup.id !== data.setup.id)];
@@ -145,11 +166,13 @@ export class ValueReader {
       piece: channel.piece,
       sample: channel === data ? sample : Math.max(0, Math.round(seconds * channel.samplesPerTick)),
     }));
-    const { starts, samples } = getConnection().ask(kReadAround, { places, reach: kReach });
-    this.block = block;
-    this.near = new Map(
-      channels.map(({ setup }, i) => [setup.id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
-    );
+    const answer = getConnection().ask(kReadAround, { places, reach: kReach });
+    const ids = channels.map(({ setup }) => setup.id);
+    if (answer.samples.length === 0) {
+      this.late = { block, ids, places };
+      return Number.NaN;
+    }
+    this.take(block, ids, answer);
     return this.find(data.setup.id, sample) ?? Number.NaN;
   }
 
