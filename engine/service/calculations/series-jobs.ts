@@ -175,7 +175,7 @@ export class SeriesJobs implements CalculatedHolder {
   /** More samples of a block are there, or its last ones. */
   grown(store: number, block: number): void {
     for (const job of this.readers.get(`${store}:${block}`) ?? []) {
-      if (job.state.kind === 'computing') job.state.run.advance();
+      if (job.state.kind === 'computing') this.advance(job, job.state.run);
     }
   }
 
@@ -289,7 +289,16 @@ export class SeriesJobs implements CalculatedHolder {
         : new SteadyRun(owner, lane, job.isLive ? Urgency.kLive : Urgency.kBackground);
     const bytes = plan?.bytes ?? 0;
     job.state = { kind: 'computing', run, bytes, room: this.memory.keep(bytes, () => {}) };
-    run.advance();
+    this.advance(job, run);
+  }
+
+  /** One whose source cannot be read harms neither the others, for which its thread is free, nor what is being recorded. */
+  private advance(job: Job, run: SeriesRun): void {
+    try {
+      run.advance();
+    } catch (error) {
+      this.fail(job, (error as Error).message);
+    }
   }
 
   /** With all that has read its results, as these are gone. */

@@ -1,7 +1,11 @@
 import { Worker } from 'node:worker_threads';
+import { isBusy } from '../storage/database-file';
 import { KeptResults } from './kept-results';
 import { kSharedBytes, type ReadRequest, SharedAnswers } from './shared-access';
 import { CancelledError, type Done, type StoredSamples, type Work } from './work';
+
+/** Milliseconds until a file is tried again. */
+const kPause = 200;
 
 export type FromThread =
   | { read: ReadRequest }
@@ -103,6 +107,11 @@ export class ThreadWorker implements Calculator {
       if (request.kind === 'need') await this.kept.need(request.piece);
       answers.answer(request);
     } catch (error) {
+      if (isBusy(error)) {
+        // Another program has the file for a moment.
+        setTimeout(() => void this.read(request, answers), kPause);
+        return;
+      }
       // The file is damaged or gone; what needs it ends, and the thread goes on.
       if (request.room === 0) this.readFailure = error as Error;
       answers.cancel(request);
