@@ -66,6 +66,10 @@ test('readouts follow the living signal and the pointer, and open again with the
   await app.start();
   const again = await app.window('readout.html');
   await app.seeText('ECG', again);
+  await app.type('Exx', again); // the system has given it the keyboard
+  await app.press('Backspace', again);
+  const typed = () => app.page.evaluate('document.activeElement.value');
+  await app.until(async () => (await typed()) === 'Ex', 'what is typed in the search field of the main window');
   expect(await again.evaluate(`document.querySelector('[data-testid="readout-signal-unit"]')`)).toBe(null);
   await app.window('time-readout.html');
   await app.menu('View', 'Readouts', 'Close All Readouts');

@@ -1,5 +1,6 @@
 import { readable } from 'libs/color/readable';
 import { rgbToCss } from 'libs/color/utility';
+import { ClippedName } from 'libs/components/clipped-name';
 import { ContextMenu } from 'libs/components/context-menu/context-menu';
 import { Icon } from 'libs/components/icon';
 import styled, { useTheme } from 'libs/varn-styled-components';
@@ -73,7 +74,8 @@ const SignalBadge = observer(function SignalBadge({ model, fonts }: { model: Rea
           title={signalName}
           style={{ maxWidth: nameAndUnitVisible ? `${100 - unitPercent}%` : '100%' }}
         >
-          {signalName}
+          {/* Its last word often tells it from that of the readout beside it. */}
+          <ClippedName name={signalName} others={[signalName.slice(0, signalName.lastIndexOf(' '))]} />
         </Cut>
       )}
       {unitVisible && (

@@ -152,8 +152,10 @@ export function getMajorIndicatorLabelsAndPositionsForDelta(
 ): IndicatorLabel[] {
   if (!(sizeInPixels > 0)) return [];
   const fromTop = positionOnScale(sizeInPixels, highValue, lowValue, unitsPerPixel);
+  // A time of day has a fraction below a millisecond in this form only.
+  const format = timeDecimalPlaces > kMaxTimeDecimalPlaces ? 'fixed' : 'max';
   return Array.from(roundValues(highValue, lowValue, deltaUnits), value => ({
-    label: type === 'number' ? String(value) : formatTimeForString(value, type, timeDecimalPlaces),
+    label: type === 'number' ? String(value) : formatTimeForString(value, type, timeDecimalPlaces, format),
     position: orientation === 'vertical' ? fromTop(value) : sizeInPixels - fromTop(value),
   }));
 }

@@ -26,6 +26,7 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
         onAdd={add}
         onDelete={index => model.deleteTag(index)}
         allowNew={false}
+        unknownText={localise('recordings-search.unknown', 'No tag, subject, signal or group has this name.')}
         autofocus={!getAppModalAccess().active} // a dialog keeps the focus while the page comes up behind it
         placeholder={localise('recordings-search.placeholder', 'Search recordings...')}
         title={localise('recordings-search.hint', 'Search for tags, subjects, signals and groups')}

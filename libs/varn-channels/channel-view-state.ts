@@ -10,19 +10,18 @@ const kHighestScreen = 10_000;
 export class ChannelViewState extends Persistable {
   /** Pixels. Absent until the lanes are laid out. */
   @varnSerializable() @observable accessor height: number | undefined;
-  /** While only a part of the lanes is shown: what it has among all of them, or 0 if it was not laid out yet. */
-  @varnSerializable() heightAmongAll: number | undefined;
+  /** While only a part of the lanes is shown: its share of the window among all, or 0 if it was not laid out among them yet. */
+  @varnSerializable() shareAmongAll: number | undefined;
   @varnSerializable() @observable accessor descriptorId = '';
 
   /** Nobody can drag a lane beyond the window. One that was stored so is laid out anew. */
   override onDeserializeComplete(): void {
-    if (!isPossibleHeight(this.height)) this.height = undefined;
-    if (this.heightAmongAll !== 0 && !isPossibleHeight(this.heightAmongAll)) this.heightAmongAll = undefined;
+    const { height, shareAmongAll: share } = this;
+    const isPossible = typeof height === 'number' && height > 0 && height <= kHighestScreen;
+    if (!isPossible) this.height = undefined;
+    if (typeof share !== 'number' || !(share >= 0 && share < Number.POSITIVE_INFINITY)) this.shareAmongAll = undefined;
   }
 }
-
-const isPossibleHeight = (height: unknown): boolean =>
-  typeof height === 'number' && height > 0 && height <= kHighestScreen;
 
 @persistableClass('ChannelViewYState')
 export class ChannelViewYState extends Persistable {

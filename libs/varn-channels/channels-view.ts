@@ -2,20 +2,21 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
 import type { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { manageReaction } from 'libs/utility/reaction-pauser';
-import { action, observableRef, reaction } from 'mobx';
+import { action, compareShallow, observableRef, reaction } from 'mobx';
 import type { ChannelView } from './channel-view';
 import type { Channels } from './channels';
 import { type ChannelsCollection, OverviewChannelsCollection } from './channels-collection';
 
 /** After reactions that give the signals their subjects. */
 const kRebuildPriority = 2;
+const kNotBuilt: readonly ChannelView[] = [];
 
 /**
  * The lanes that a chart shows: all of its collection, or those of the subject, signals or regions that the user looks at. It
  * follows their changes until it is disposed.
  */
 export class ChannelsView {
-  @observableRef accessor lanes: readonly ChannelView[] = [];
+  @observableRef accessor lanes: readonly ChannelView[] = kNotBuilt;
   private dataset: Dataset | undefined;
   private subjectSet: SubjectSet | undefined;
   private lanesHeight = 0;
@@ -47,20 +48,37 @@ export class ChannelsView {
     const { items } = this.collectionRef;
     const shown = items.filter(lane => this.shows(lane));
     // The overview has lanes for the first channels only: beside others they still show where in the recording one is.
-    this.lanes = this.isOverview && shown.length === 0 ? items : shown;
-    const { layoutInteractivity } = this.channelsRef;
-    const states = items.map(({ state }) => state);
-    if (this.lanes.length < items.length) for (const state of states) state.heightAmongAll ??= state.height ?? 0;
-    else if (states.some(({ heightAmongAll }) => heightAmongAll !== undefined)) {
-      for (const state of states) {
-        state.height = state.heightAmongAll || undefined;
-        state.heightAmongAll = undefined;
-      }
-      layoutInteractivity.areLanesUnplaced = true;
+    const lanes = this.isOverview && shown.length === 0 ? items : shown;
+    const { layoutInteractivity: layout } = this.channelsRef;
+    const { channelAtMaximumHeight: maximised } = layout;
+    // Beside a maximised lane the others stay as they are.
+    if (maximised && compareShallow(lanes, this.lanes)) return;
+
+    if (maximised) maximised.state.height = layout.preMaxChannelHeight || maximised.height;
+    const wasBuilt = this.lanes !== kNotBuilt;
+    const hasOwnHeights = this.keepHeightsAmongAll(lanes);
+    this.lanes = lanes;
+    const stillMaximised = layout.channelAtMaximumHeight;
+    // As it was read, it has the height of the window.
+    if (stillMaximised && (wasBuilt || hasOwnHeights)) layout.preMaxChannelHeight = stillMaximised.height ?? 0;
+    if (hasOwnHeights) layout.areLanesUnplaced = true;
+    if (this.lanesHeight) this.channelsRef.resizeLanes();
+  }
+  /** The whole, and each part that is shown anew, begins with what the lanes have among all. Answers whether it does. */
+  private keepHeightsAmongAll(lanes: readonly ChannelView[]): boolean {
+    const { items } = this.collectionRef;
+    // For which the heights are. Who looks at a part may change it.
+    const { previousVisibleChannelsHeight: visible } = this.channelsRef.layoutInteractivity;
+    const isPart = lanes.length < items.length;
+    const isKnown = ({ state }: ChannelView) => state.shareAmongAll !== undefined;
+    const isOther = (lane: ChannelView) => isKnown(lane) && !this.lanes.includes(lane);
+    const begins = isPart ? this.lanes !== kNotBuilt && lanes.some(isOther) : items.some(isKnown);
+    for (const { state } of items) {
+      if (begins) state.height = Math.round((state.shareAmongAll ?? 0) * visible) || undefined;
+      if (!isPart) state.shareAmongAll = undefined;
+      else state.shareAmongAll ??= visible && state.height ? state.height / visible : 0;
     }
-    // Beside a maximised lane the others stay as they are, but new ones need a height.
-    const isLaidOut = layoutInteractivity.channelAtMaximumHeight && this.lanes.every(({ height }) => height);
-    if (this.lanesHeight && !isLaidOut) this.channelsRef.resizeLanes();
+    return begins;
   }
   /** An added one has no signals yet, and so is of no subject. */
   get showsAddedLanes(): boolean {

@@ -8,7 +8,6 @@ import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { compareShallow, observableRef, reaction, runInAction } from 'mobx';
-import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { ReadoutDescriptor } from './readout-descriptor';
 import { kReadoutsExtensionId, ReadoutManager } from './readout-manager';
 import type { TimeReadoutDescriptor } from './time-readout-descriptor';
@@ -16,8 +15,9 @@ import type { TimeReadoutDescriptor } from './time-readout-descriptor';
 export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<ProjectReadouts>;
 
 /**
- * The readouts of a project: those of the recording that it shows, and of each that is being made, which somebody may watch from
- * across the room. The windows of others are closed, and open again as they were.
+ * The readouts of a project: those of the recording that it shows. With another recording their windows close, and those open
+ * that it had when it was shown last. While a recording is being made its readouts stay: somebody may watch them from across the
+ * room.
  */
 export class ProjectReadouts implements ProjectModel {
   /** Of the recordings whose readouts are open, the shown one first. */
@@ -48,7 +48,7 @@ export class ProjectReadouts implements ProjectModel {
     if (this.stopFollowing) return;
     const stopRecording = reaction(
       // Not before its recordings can be used.
-      () => (project.setupComplete ? getWatchedRecordings(project) : []),
+      () => (project.setupComplete ? this.getWatchedRecordings(project) : []),
       recordings => this.use(recordings.map(getOrMakeManager)),
       { fireImmediately: true, equals: compareShallow },
     );
@@ -66,6 +66,12 @@ export class ProjectReadouts implements ProjectModel {
     };
   }
 
+  private getWatchedRecordings(project: FullProject): Recording[] {
+    const active = getActiveRecording(project);
+    const former = this.managers.map(({ recording }) => recording);
+    const sampling = former.filter(one => one.isSampling && one !== active);
+    return active ? [active, ...sampling] : sampling;
+  }
   private use(managers: readonly ReadoutManager[]): void {
     const former = this.managers;
     for (const manager of former) if (!managers.includes(manager)) manager.dispose();
@@ -95,12 +101,6 @@ export class ProjectReadouts implements ProjectModel {
   closeAllReadoutWindows(userDriven: boolean): void {
     for (const manager of this.managers) manager.closeAllReadoutWindows(userDriven);
   }
-}
-
-function getWatchedRecordings(project: FullProject): Recording[] {
-  const active = getActiveRecording(project);
-  const sampling = recordingsOf(project).openedRecordings.filter(one => one.isSampling && one !== active);
-  return active ? [active, ...sampling] : sampling;
 }
 
 /** One that could not be read stands there as it was stored, and gives way. */

@@ -18,6 +18,7 @@ export interface TagsEditorProps {
   handleDelete: (index: number) => void;
   /** Whether text that was not offered may become a tag. */
   allowNew: boolean;
+  unknownText?: string;
   placeholder: string;
   title?: string;
   autofocus?: boolean;
@@ -64,7 +65,8 @@ export function TagsEditor(props: TagsEditorProps) {
   const expandable = focused && isQuery;
   const offered = isQuery ? findOffered() : [];
   const isExpanded = expandable && offered.length > 0;
-  const isUnknown = !allowNew && isQuery && offered.length === 0;
+  const isChosen = tags.some(({ name }) => name.toLowerCase() === query.trim().toLowerCase());
+  const isUnknown = !allowNew && isQuery && offered.length === 0 && !isChosen;
 
   const clear = () => {
     // The owner may remove the field while it hears of a tag, before the field is drawn again.
@@ -178,7 +180,7 @@ export function TagsEditor(props: TagsEditorProps) {
         />
       </QueryArea>
       {isUnknown && (
-        <Unknown role="status">{localise('tags.unknown', 'Nothing is called "${0}".', query.trim())}</Unknown>
+        <Unknown role="status">{props.unknownText ?? localise('tags.unknown', 'No tag has this name.')}</Unknown>
       )}
     </Editor>
   );

@@ -99,6 +99,16 @@ test('leaving the field adds as Enter does', async () => {
   expect(added).toEqual(['Foo']);
 });
 
+test('says that nothing fits, but not of a tag that is there already', async () => {
+  renderInTheme(<Tags tags={tags('rat')} suggestedTags={tags('drug')} allowNew={false} />);
+  const said: unknown[] = [];
+  for (const text of ['dr', 'x', '{Backspace}{Backspace}{Backspace}rat']) {
+    await userEvent.type(screen.getByRole('combobox'), text);
+    said.push(screen.queryByRole('status')?.textContent);
+  }
+  expect(said).toEqual([undefined, 'No tag has this name.', undefined]);
+});
+
 test('a tag that fitted none leaves alone, once it is corrected, what was changed beside it', async () => {
   let settings = { tag: '', end: 1 };
   const element = () => {

@@ -21,6 +21,8 @@ export interface TagsProps {
   onDelete?: (index: number) => void;
   /** Whether text that was not offered may become a tag. */
   allowNew?: boolean;
+  /** Said of text that may not, where more than tags is offered. */
+  unknownText?: string;
   /** Seen while there are no tags. */
   placeholder?: string;
   title?: string;
@@ -63,6 +65,7 @@ export const Tags = observer(function Tags(props: TagsProps) {
         handleAddition={add}
         handleDelete={index => props.onDelete?.(index)}
         allowNew={allowNew}
+        unknownText={props.unknownText}
         placeholder={placeholder}
         title={props.title}
         autofocus={props.autofocus}

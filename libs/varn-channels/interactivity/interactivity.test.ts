@@ -1,7 +1,9 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
+import { makeRandom } from 'libs/varn-testing/make-random';
 import { cast, partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AnnotationCluster } from '../annotations/annotation-cluster';
@@ -262,6 +264,50 @@ it.each<[what: string, heights: number[], visible: number, after: number[]]>([
   expect(read.lanes.map(({ height }) => height)).toEqual(after);
   expect(read.layoutInteractivity.scrollTop).toBe(after[0] === 200 ? 150 : 0);
   read.dispose();
+});
+
+it.each([1, 2, 3])('equal lanes stay equal, whatever is looked at and maximised meanwhile: walk %i', seed => {
+  const { below, pick } = makeRandom(seed);
+  const { dataset, channelDescriptors: channels } = chart;
+  channels.setNumberOfChannels(4);
+  const signals = dataset.signals.all.map(({ displayName }) => displayName);
+  const part = new SubjectSet({ recordingId: '' });
+  let visible = 400;
+  lanes.setDependencies(dataset, channels, () => {}, part);
+  const steps = {
+    look: () => part.setFromObj({ recordingId: '', channels: signals.filter(() => below(2)) }),
+    'look at all': () => part.setFromObj({ recordingId: '' }),
+    maximise: () => lanes.layoutInteractivity.uaToggleMaximumHeightForChannel(lanes.lanes[below(4)]),
+    restore: () => lanes.layoutInteractivity.uaToggleMaximumHeightForChannel(),
+    resize: () => {
+      visible = 300 + below(500);
+      lanes.resize(300, visible);
+    },
+    'open again': () => {
+      const record = JSON.parse(JSON.stringify(lanes.write(createSerialize(new PersistenceContextImpl()))));
+      lanes.dispose();
+      lanes = Model.read(record, createDeserialize(new PersistenceContextImpl()));
+      lanes.setDependencies(dataset, channels, () => {}, part);
+      lanes.resize(300, visible);
+    },
+  };
+  const done: string[] = [];
+  for (let count = 0; count < 300; count++) {
+    const step = pick(Object.keys(steps) as (keyof typeof steps)[]);
+    done.push(step);
+    steps[step]();
+    const {
+      channelAtMaximumHeight: maximised,
+      channelHeights: heights,
+      channelsHeightPixels,
+    } = lanes.layoutInteractivity;
+    const what = `${done.slice(-12).join(', ')}: ${heights}`;
+    if (maximised) expect(maximised.height, what).toBe(visible);
+    else if (heights.length > 0) {
+      expect(channelsHeightPixels, what).toBe(visible);
+      expect(Math.max(...heights) / Math.min(...heights), what).toBeLessThan(1.1); // but for rounding
+    }
+  }
 });
 
 it('the lanes of a chart are stored with it', () => {

@@ -33,13 +33,17 @@ export function startFedPage(view: ReactElement, onData?: (record: DataRecord) =
 
 /**
  * The system gives the keyboard to every window that opens, and to every one that is moved. Only a menu has use for it here: all
- * other keys do what they do in the main window.
+ * other keys do what they do in the main window, where what is typed goes into the field that has the focus.
  */
 function passKeysOn(main: Window): void {
   window.addEventListener('keydown', event => {
     if (event.defaultPrevented || event.target !== document.body) return;
     event.preventDefault();
     const { activeElement, body } = main.document;
-    (activeElement ?? body).dispatchEvent(new KeyboardEvent(event.type, event));
+    const isFree = (activeElement ?? body).dispatchEvent(new KeyboardEvent(event.type, event));
+    if (!isFree || event.ctrlKey || event.altKey || event.metaKey) return;
+    // No event made by a script writes into a field.
+    if (event.key === 'Backspace') main.document.execCommand('delete');
+    else if (event.key.length === 1) main.document.execCommand('insertText', false, event.key);
   });
 }

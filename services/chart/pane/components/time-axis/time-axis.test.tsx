@@ -26,8 +26,8 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-const draw = () => {
-  const model = new TimeAxisModel(chart.lanes, SysTimeMode.kFromStartOfBlock);
+const draw = (timeMode = SysTimeMode.kFromStartOfBlock) => {
+  const model = new TimeAxisModel(chart.lanes, timeMode);
   return { model, ...renderInTheme(<InteractiveTimeAxis model={model} />) };
 };
 const labels = () =>
@@ -52,13 +52,18 @@ it('labels each block, and the labels follow the view', () => {
   expect(visibilities, 'a text that would be cut off reads as another time').toEqual(['hidden', '', '', '', '', '']);
 });
 
-it('neighbours say different times, however near they are', () => {
-  draw();
-  act(() => {
-    chart.lanes.blocksView.blockPixelMap.ticksPerPixel = 0.005;
-  });
-  expect(labels().map(text => text.split(' ')[0])).toEqual(['0', '0.0005', '0.001', '0.0015']);
-});
+it.each([SysTimeMode.kFromStartOfBlock, SysTimeMode.kTimeOfDay])(
+  'neighbours say different times, however near they are: mode %i',
+  timeMode => {
+    draw(timeMode);
+    act(() => {
+      chart.lanes.blocksView.blockPixelMap.ticksPerPixel = 0.005;
+    });
+    const fractions = labels().map(text => text.split(' ')[0]?.split('.')[1]);
+    expect(new Set(fractions).size).toBe(fractions.length);
+    expect(fractions.map(digits => digits?.length)).toEqual(fractions.map(() => 4));
+  },
+);
 
 it('a drag selects time in all lanes, and a double click adds an annotation', () => {
   draw();
