@@ -42,12 +42,14 @@ export class DirectRoad implements Road {
 
   /** As if the service had died. */
   cut(reason: string): void {
-    this.leave();
+    this.isOpen = false;
+    this.sent.length = 0;
     this.onClosed(reason);
   }
 
-  /** As if the page had died. */
+  /** As if the page had died: what it has sent arrives. */
   leave(): void {
+    this.flush();
     this.isOpen = false;
     this.sent.length = 0;
   }
