@@ -38,7 +38,7 @@ test('a program that cannot close because the engine stands still can be closed 
   const notice = await app.window('/notice.html');
   await app.seeText('It was about to close.', notice);
   await app.picture('notice-closing', notice);
-  await app.click('Close', 'button', notice);
+  void app.click('Close', 'button', notice).catch(() => {}); // the window goes before that is answered
   await app.ended();
 });
 

@@ -32,3 +32,25 @@ test('what is pressed gets the click, also when the end of the typing has moved 
   await other?.click();
   await app.seeText('Chart View:\nRecording 1');
 });
+
+test('why a number is refused hides nothing that the user goes on to', async () => {
+  const app = await startApp();
+  await app.click('Show Region Generator', 'button');
+  await app.click('New generator', 'button');
+  await app.click('Start offset');
+  await app.type('2 s 5');
+  await app.press('Tab');
+  await app.seeText('Not a valid number');
+  const duration = await app.find('Region duration');
+  await duration.click({ offset: { x: 30, y: 12 }, count: 3 }); // under the message
+  await app.loseText('Not a valid number');
+  await app.type('7');
+  await app.press('Tab');
+  await app.click('Start offset');
+  await app.seeText('Not a valid number');
+  await app.press('Control+KeyA');
+  await app.type('3');
+  await app.press('Enter');
+  const textOf = (name: string) => app.page.$eval(`[aria-label="${name}"]`, field => (field as HTMLInputElement).value);
+  expect([await textOf('Start offset'), await textOf('Region duration')]).toEqual(['3', '7']);
+});

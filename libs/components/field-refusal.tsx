@@ -1,8 +1,9 @@
 /**
- * Says below a field why its text is refused. It lies over what stands there and lets the pointer through: the message
- * goes as the field is left, and must not move what the user has just pressed.
+ * Says below a field why its text is refused. It lies over what stands there, since it must not move what the user has just
+ * pressed, and lets the pointer through.
  */
 import styled from 'libs/varn-styled-components';
+import { useEffect, useRef } from 'react';
 import { RowValue } from './forms/form-rows';
 import { withPopup } from './hoc/with-popup';
 import { StyledPopupContent } from './popup-content';
@@ -10,7 +11,8 @@ import { StyledPopupContent } from './popup-content';
 interface FieldRefusalProps {
   /** Nothing shows without one. */
   message?: string;
-  onClose?: (isEscape?: boolean) => void;
+  /** For Escape, and when the user goes on to what lies under the message. */
+  onClose?: () => void;
 }
 
 /** In a form: holds a field and its refusal. */
@@ -23,7 +25,8 @@ export const FieldRefusal = ({ message, onClose }: FieldRefusalProps) => (
   <BelowField>
     <RefusalPopup
       show={message !== undefined}
-      close={onClose && { onClose }}
+      close={onClose && { onClose: isEscape => isEscape && onClose() }}
+      onCovers={onClose}
       appearFrom="top left"
       hasSmallArrow
       popupStyle="tooltip"
@@ -32,12 +35,41 @@ export const FieldRefusal = ({ message, onClose }: FieldRefusalProps) => (
       expectedWidth={100}
       expectedHeight={50}
       passthroughMouseEvents
+      style={{ pointerEvents: 'none' }}
       message={message}
     />
   </BelowField>
 );
 
-const RefusalPopup = withPopup()(({ message }: { message?: string }) => <Message role="alert">{message}</Message>);
+interface RefusalProps {
+  message?: string;
+  /** The user types into something that it hides. */
+  onCovers?: () => void;
+}
+
+const RefusalPopup = withPopup()(({ message, onCovers }: RefusalProps) => {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const page = box.current?.ownerDocument;
+    const look = () => {
+      if (box.current && page?.activeElement && isOver(box.current, page.activeElement)) onCovers?.();
+    };
+    look();
+    page?.addEventListener('focusin', look);
+    return () => page?.removeEventListener('focusin', look);
+  });
+  return (
+    <Message ref={box} role="alert">
+      {message}
+    </Message>
+  );
+});
+
+function isOver(box: Element, focused: Element): boolean {
+  if (!focused.matches('input, textarea, select')) return false; // but a panel, in which all of this lies
+  const [one, other] = [box, focused].map(element => element.getBoundingClientRect());
+  return one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom;
+}
 
 const Message = styled(StyledPopupContent)`
   width: max-content;

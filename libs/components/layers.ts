@@ -3,8 +3,9 @@
  * closes the topmost one, once for each press of the key, and no other part of the program gets that key. A press of the
  * mouse closes what it lies outside of, from the top down to the layer that it lies in.
  *
- * What opens for the user to answer gets the keyboard, also from another window of the program, and the press that opened it does not take that away again. When it
- * closes, the element that had the keyboard before gets it back. A layer that never had it, as a hint, moves nothing.
+ * What opens for the user to answer gets the keyboard, also from another window of the program, and the press that opened it
+ * does not take that away again. When it closes, the element that had the keyboard before gets it back. A layer that never
+ * had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { constrainTab } from './focus-in-layers';

@@ -137,7 +137,6 @@ test('a number that is corrected leaves alone what was changed beside it, and is
   expect(settings).toEqual({ offset: 0, unit: 'minutes', period: 8 });
   settings = { ...settings, unit: 'hours' };
   rerender(element());
-  fireEvent.keyDown(field, { key: 'Enter' });
   expect(settings).toEqual({ offset: 2, unit: 'hours', period: 8 });
 });
 

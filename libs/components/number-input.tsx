@@ -4,7 +4,7 @@
  */
 import { kCommonTxtGeneralDecrease, kCommonTxtGeneralIncrease } from 'libs/localisation/common-text-constants';
 import styled from 'libs/varn-styled-components';
-import { type ComponentProps, type KeyboardEvent, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useEffect, useState } from 'react';
 import { FieldRefusal } from './field-refusal';
 import { type FocusInputProps, TypedField } from './focus-input';
 import { FormButton } from './forms/form-button';
@@ -79,8 +79,12 @@ export function NumberInput(props: NumberInputProps) {
     // Also where whole numbers are read: "2.6" is not what an owner with 2 has.
     isSame: (text, other) => readNumber(text, { suffix }).value === readNumber(other, { suffix }).value,
   });
+  // "2 h" is right as soon as hours are chosen beside it.
+  useEffect(() => {
+    if (typed.state === 'refused') typed.handOver();
+  }, [unit]);
   const error = typed.refusal ?? readNumber(ownersText, format).error;
-  /** Why a text was refused is also told when the field has been left, until Escape closes that. */
+  /** Why a text was refused is also told when the field has been left, until Escape or typing under it closes that. */
   const [focus, setFocus] = useState<'away' | 'here' | 'message closed'>('away');
   const message = typed.refusal ?? (focus === 'here' ? error : undefined);
 
@@ -135,7 +139,7 @@ export function NumberInput(props: NumberInputProps) {
       </TypedField>
       <FieldRefusal
         message={focus === 'message closed' ? undefined : message}
-        onClose={isEscape => isEscape && setFocus('message closed')}
+        onClose={() => setFocus('message closed')}
       />
     </Box>
   );

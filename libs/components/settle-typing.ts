@@ -1,7 +1,7 @@
 /**
- * What is typed is taken before anything else happens. A click sees to that, since it takes the focus. Whatever acts without one, such as
- * a command by key, or before the focus moves, as the press that closes a popup, calls this first. It tells the field only what leaving it would, so that each takes, refuses or gives up its text as
- * it always does; the focus stays.
+ * What is typed is taken before anything else happens. A click sees to that, since it takes the focus. Whatever acts without
+ * one, such as a command by key, or before the focus moves, as the press that closes a popup, calls this first. It tells the
+ * field only what leaving it would, so that each takes, refuses or gives up its text as it always does; the focus stays.
  */
 export function settleTyping(page: Document | undefined = globalThis.document): void {
   const field = findField(page);

@@ -7,8 +7,8 @@
  * - It is handed over once: on Enter, when the field is left or goes away, and, where the field asks for it, when typing pauses.
  *   From then on the owner's value counts, whether the owner took the text, made something else of it, kept what it had, or
  *   went back by an undo. Only the spelling, as in "0.50", stays the user's until the field is left.
- * - Text that is refused stays with the reason until the user changes it or the owner has another value. It is nobody's: the next key,
- *   or Enter, begins anew with what the field shows by then, since the user may have changed something beside it first.
+ * - Text that is refused stays with the reason until the user changes it or the owner has another value. It is nobody's: the
+ *   next key, or Enter, begins anew with what the field shows by then, since the user may have changed something beside it.
  */
 import { useEffect, useLayoutEffect, useReducer, useRef } from 'react';
 import { kCommitDelayMs } from './commit-delay';

@@ -28,7 +28,7 @@ export class PluginErrorViewModel implements PropertiesPanel {
   async authorize(): Promise<void> {
     const { manager, error } = this.view;
     trustPlugin(error.descriptor, new PluginIntegrity(await PluginsIO.readAll()));
-    manager.refresh();
+    manager.tryAgain(error.descriptor);
     this.container?.navigateTo(manager.pluginsPopup, kPluginsManagerId);
   }
 }

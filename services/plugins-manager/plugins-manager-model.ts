@@ -61,13 +61,21 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
       const { loaded, pluginsWithErrors } = await registerAll(refuse);
       await this.updateWorkers(loaded);
       this.update(loaded, pluginsWithErrors);
-      this.runDevicePlugins();
+      this.runDevicePlugins(loaded);
     } catch (error) {
       console.warn(`The plug-ins could not be loaded: ${error}`);
     }
   }
   refresh(): void {
     void this.loadPlugins();
+  }
+
+  /** The user has dealt with what is wrong. To compile the plug-in may take seconds. */
+  @action tryAgain(descriptor: PluginDescriptor): void {
+    const loading = makePluginError(descriptor, 'unknown', 'Is being loaded');
+    const isSame = (error: PluginError) => error.descriptor.absolutePath === descriptor.absolutePath;
+    this.errorsOfPass = this.errorsOfPass.map(error => (isSame(error) ? loading : error));
+    this.refresh();
   }
 
   get pluginsWithErrors(): readonly PluginError[] {
@@ -91,14 +99,17 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
 
   /**
    * The engine runs classes of devices itself: those of all plug-ins that there are, whatever the list shows. It leaves alone
-   * what it runs already, and says again what is wrong.
+   * what it runs already, and says again what is wrong. Where a change has failed in this window, the former version goes on.
    */
-  private runDevicePlugins(): void {
-    for (const [entryFile, { descriptor, features }] of getRegisteredPlugins()) {
+  private runDevicePlugins(loaded: readonly VarnPlugin[]): void {
+    const faulty = new Set(this.errorsOfPass.map(({ descriptor }) => descriptor.absolutePath));
+    for (const [entryFile, plugin] of getRegisteredPlugins()) {
+      if (faulty.has(entryFile) && !loaded.includes(plugin)) continue;
+      const { descriptor, features } = plugin;
       const classes = features.filter(feature => feature instanceof VarnDeviceFeature);
       if (classes.every(({ name }) => deviceClassDisabled(name))) continue;
-      const plugin = makePluginDescriptor(entryFile);
-      addOpenDeviceJSFile(descriptor.absolutePath, problems => this.noteEngineErrors(plugin, problems));
+      const listed = makePluginDescriptor(entryFile);
+      addOpenDeviceJSFile(descriptor.absolutePath, problems => this.noteEngineErrors(listed, problems));
     }
   }
 

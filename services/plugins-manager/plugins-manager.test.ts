@@ -107,6 +107,14 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   await next.loadPlugins();
   expect(plugins(next).toSorted()).toEqual(['Waveforms', 'Works']);
 
+  // Broken, and back again: the engine was given the broken one.
+  write('Works.js', 'exports.features = ( => 3;');
+  await next.loadPlugins();
+  write('Works.js', offering(feature('Works')));
+  const offer = vi.spyOn(getHost(), 'offerScript');
+  await next.loadPlugins();
+  expect(offer.mock.calls).toContainEqual([file, expect.any(String)]);
+
   getUserPreferencesStore().setUserPreference('loadplugins', false, false);
   const none = vi.fn();
   await next.loadPlugins(none);

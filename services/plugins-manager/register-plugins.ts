@@ -42,7 +42,10 @@ interface Registered {
   /** Of the files that it was loaded from. */
   readonly digest: string;
   readonly plugin: VarnPlugin;
-  /** Not all that it offers has got its place: the next pass tries again. */
+  /**
+   * Not all that it offers has got its place, or other files of it were offered since, which could not be loaded: the next
+   * pass tries again.
+   */
   readonly isIncomplete: boolean;
 }
 
@@ -150,6 +153,8 @@ async function prepare(
   let digest = '';
   const failed = (...errors: PluginError[]): Preparation => ({ entryFile, digest, errors });
   const offer = async (toLoad: PluginDescriptor, files: PluginsIO): Promise<Preparation> => {
+    const known = registered.get(entryFile);
+    if (known) registered.set(entryFile, { ...known, isIncomplete: true });
     await offerPlugin(toLoad, files);
     return (await comesToAnEnd(toLoad, files))
       ? { entryFile, digest, toLoad, errors: [] }

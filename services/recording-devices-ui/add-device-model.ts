@@ -84,7 +84,8 @@ export class AddDeviceVMState {
     };
   }
   getDeviceInputsMessage({ numAnalogInputs, numDigitalInputs }: DeviceDescriptor): string {
-    return `${numAnalogInputs} ${numDigitalInputs > 0 ? 'analog/digital inputs' : 'analog inputs'}`;
+    const kind = numDigitalInputs > 0 ? 'analog/digital' : 'analog';
+    return `${numAnalogInputs} ${kind} ${numAnalogInputs === 1 ? 'input' : 'inputs'}`;
   }
   getDeviceFeedbackMessage(descriptor: Pick<PhysicalDeviceInfo, 'id' | 'serial'>): HardwareMessageInfo | undefined {
     const device = this.all.find(({ info }) => descriptorsMatch(info, descriptor));

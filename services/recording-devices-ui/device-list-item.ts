@@ -164,7 +164,8 @@ export class DeviceProxyListItemViewModel {
     const { recordedSignalIndices, physicalDevice } = this.proxy;
     const count = recordedSignalIndices.length;
     const enabled = physicalDevice?.info.numAnalogInputs ?? count;
-    return count > enabled ? `${count} signals (${enabled} enabled)` : `${count} signals`;
+    const signals = count === 1 ? '1 signal' : `${count} signals`;
+    return count > enabled ? `${signals} (${enabled} enabled)` : signals;
   }
   get signalsDetail(): string {
     const signals = this.deviceManager.dataset.unwrapOrUndefined()?.signals;

@@ -221,7 +221,8 @@ export class DevicePlugin {
     const { life } = this;
     if (life.state === 'running') return '';
     if (life.state === 'loading') return 'The plug-in of the device is being loaded.';
-    return `The plug-in of the device does not run. ${life.why} Refresh the connection of the device to start it again.`;
+    const why = /[.!?]$/.test(life.why) ? life.why : `${life.why}.`;
+    return `The plug-in of the device does not run. ${why} Refresh the connection of the device to start it again.`;
   }
 
   private ended(why: string): void {

@@ -56,7 +56,10 @@ export function TagsEditor(props: TagsEditorProps) {
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
   const removed = useRef<() => void>(undefined);
-  /** What is typed is a tag for what the field showed at the first key. What stayed as the field was left, since none fits, is nobody's. */
+  /**
+   * What is typed is a tag for what the field showed at the first key. What stayed as the field was left, since none fits, is
+   * nobody's.
+   */
   const give = useRef(props.handleAddition);
   if (!query || !focused) give.current = props.handleAddition;
 
@@ -80,14 +83,15 @@ export function TagsEditor(props: TagsEditorProps) {
     give.current(tag);
   };
 
-  const addCurrentQuery = (event?: KeyboardEvent) => {
-    if (query) event?.preventDefault();
-    if (query.length < minQueryLength) return;
+  /** False when no tag fits. */
+  const addCurrentQuery = (): boolean => {
+    if (query.length < minQueryLength) return false;
     const offered = findOffered();
     const sameName = offered.findIndex(({ name }) => name.toLowerCase() === query.toLowerCase());
     const chosen = offered[selectedIndex === -1 ? sameName : selectedIndex];
     if (chosen) addTag(chosen);
     else if (allowNew) addTag({ name: query });
+    return allowNew || chosen !== undefined;
   };
 
   removed.current = () => {
@@ -97,7 +101,9 @@ export function TagsEditor(props: TagsEditorProps) {
 
   const press = (event: KeyboardEvent) => {
     if (props.delimiters.includes(event.key)) {
-      addCurrentQuery(event);
+      const isAdded = addCurrentQuery();
+      // Tab leaves the field with what fits none.
+      if (isAdded || (query && event.key !== 'Tab')) event.preventDefault();
     } else if (event.key === 'Backspace' && !query && props.allowBackspace && tags.length > 0) {
       // A key that is held clears the text, and then goes on by itself.
       if (!event.repeat) props.handleDelete(tags.length - 1);

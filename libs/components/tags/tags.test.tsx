@@ -120,7 +120,7 @@ test('a tag that fitted none leaves alone, once it is corrected, what was change
   };
   const { rerender } = renderInTheme(element());
   await userEvent.type(screen.getByRole('combobox'), 'drx');
-  await userEvent.click(document.body);
+  await userEvent.tab(); // keeps the text
   settings = { ...settings, end: 7 };
   rerender(element());
   await userEvent.type(screen.getByRole('combobox'), '{Backspace}{Enter}');
