@@ -27,8 +27,8 @@ import { findKind, type RegionGenerator } from './region-generator';
 
 /** From so many on, the regions of a recording that goes on are made anew only now and then. */
 const kManyRegions = 500;
-/** What each of them adds to the time in between, in milliseconds: several times what it costs. */
-const kRestPerRegion = 0.2;
+/** As many times as long as it took to make them and to show them wherever they are shown. */
+const kRestPerWork = 10;
 
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 
@@ -77,9 +77,15 @@ export class DatasetRegionsGenerator implements RegionProvider {
   }
 
   @computed({ equals: haveSameObjects }) get allRegions(): readonly ReadonlyGeneratedRegion[] {
+    const begin = performance.now();
     this.made = new Map(this.generators.map(generator => [generator.name, this.make(generator)]));
     const all = [...this.made.values()].flatMap(({ regions }) => regions);
-    this.restUntil = all.length > kManyRegions ? performance.now() + all.length * kRestPerRegion : 0;
+    if (all.length > kManyRegions) {
+      queueMicrotask(() => {
+        const end = performance.now();
+        this.restUntil = end + (end - begin) * kRestPerWork;
+      });
+    }
     return all;
   }
   /** Of the blocks, for which regions are made. Only the newest block's may lag behind, while it grows. */

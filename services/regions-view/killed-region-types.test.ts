@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import { startEngine } from 'engine/testing/start-engine';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { Region } from 'libs/varn-regions/region';
+import { renameRegionType } from 'libs/varn-regions/region-type-utilities';
 import { kNoType } from 'libs/varn-regions/regions-interfaces';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -84,4 +85,25 @@ test('a recording of a group that has renamed a type comes in with that name, al
     expect(restored.typeNames).toEqual(names);
     await restored.workspace.close();
   }
+});
+
+test('a recording goes elsewhere with the name that an undo gave back to its type', async () => {
+  const folder = `${getHost().facts.documents}/Undone`;
+  const study = await Study.open(mainWindow, folder, true);
+  study.types.create('Rest');
+  const typed = study.types.create('rest');
+  study.regions.addRegion('r', Region.create('r', study.opened[0]!.dataset, typed.id));
+  renameRegionType('Rest', typed);
+  expect(study.typeNames).toEqual(['Rest']);
+  await study.workspace.saveDuringSession();
+  await study.history.undo();
+  const copy = await study.copyAfterSave();
+  const { id } = study.opened[0]!;
+  await study.workspace.close();
+
+  const other = await Study.open(mainWindow, `${folder} elsewhere`, true);
+  fs.copyFileSync(`${copy}/${id}`, `${other.project.getProjectFolderPath()}/Recordings/Other.vtxrec`);
+  await other.project.uaAddRecordingToProject('Recordings/Other.vtxrec', { isCopy: true });
+  expect(other.typeNames).toEqual(['rest']);
+  await other.workspace.close();
 });

@@ -68,8 +68,10 @@ export class PrototypeRegions implements RegionTypes {
   @action change(typeId: string, change: (type: PrototypeRegion) => void): void {
     const type = this.get(typeId);
     if (!type) return;
+    const before = this.getRegionsOfType(typeId);
     change(type);
-    noteChange(this.getRegionsOfType(typeId), this.regionsAccess.recordings);
+    // It may have taken over the regions of another type, or given them back.
+    noteChange([...before, ...this.getRegionsOfType(typeId)], this.regionsAccess.recordings);
   }
   @action remove(type: PrototypeRegion): void {
     this.items = this.items.filter(other => other !== type);

@@ -47,7 +47,25 @@ function makeCondition(target: Target, [key]: readonly MetadataKeyEntry[]): Cond
   if (target === 'name') return { target, test: 'contains', pattern: '' };
   if (target === 'tag') return { target, tags: [] };
   const metadataKey = { name: key?.name ?? '', category: kMetadataCategoryStimulator } as const;
-  return { target, metadataKey, test: 'matches', pattern: '' }; // the first key is a name
+  return { target, metadataKey, test: usualTest(metadataKey), pattern: '' };
+}
+
+/** The stimulus has names and numbers: the first value that was recorded tells which of them this is. */
+function usualTest({ name, category }: MetadataKeyEntry): MetadataTest {
+  for (const annotations of allAnnotations()) {
+    for (const { metadata } of annotations.items.values()) {
+      const value = metadata?.[category]?.[name]?.prefixedValue;
+      if (value !== undefined) return Number.isNaN(Number(value)) ? 'matches' : 'equals';
+    }
+  }
+  return 'matches';
+}
+
+/** Of the recordings of the project. */
+function allAnnotations() {
+  const project = getProject();
+  const recordings = project ? recordingsOf(project).openedRecordings : [];
+  return recordings.flatMap(({ dataset }) => getAnnotations(dataset) ?? []);
 }
 
 interface ConditionListProps {
@@ -183,10 +201,8 @@ const NameConditionRow = ({ condition, update }: FieldsProps<ConditionOn<'name'>
 /** Of all annotations of the project, each once. */
 function suggestTags(): readonly Tag[] {
   const tags: Tag[] = [];
-  const project = getProject();
-  for (const { dataset } of project ? recordingsOf(project).openedRecordings : []) {
-    const annotations = getAnnotations(dataset);
-    for (const tag of getTagsOfType(annotations?.allTags ?? [], 'GENERAL')) {
+  for (const { allTags } of allAnnotations()) {
+    for (const tag of getTagsOfType(allTags, 'GENERAL')) {
       if (!tags.some(other => tagsAreEqual(other, tag))) tags.push(tag);
     }
   }
@@ -240,7 +256,9 @@ function MetadataConditionRow({
         title={localise('annotation-conditions.key', 'Value of the stimulus')}
         onSelected={input => {
           const metadataKey = getMetadataKeyFromInput(input);
-          if (metadataKey) update({ ...condition, metadataKey });
+          if (!metadataKey) return;
+          const test = condition.pattern === '' ? usualTest(metadataKey) : condition.test;
+          update({ ...condition, metadataKey, test });
         }}
       />
       <Picker

@@ -1,5 +1,6 @@
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { PropertiesPanel } from 'libs/varn-properties/models/properties-plugins';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import type { RangeCalcDescriptor } from '../table/range-calc-descriptor';
@@ -63,6 +64,11 @@ export class TableCellPropertiesImpl implements PropertiesPanel {
   }
 
   navigateToRegion(): void {
-    if (this.region) getChartViewAccess(this.project)?.uaNavigateToRegion(this.region);
+    const { region } = this;
+    const chart = getChartViewAccess(this.project);
+    if (!region || !chart) return;
+    chart.uaNavigateToRegion(region);
+    // While regions are hidden, the chart shows the active one alone.
+    if (!chart.displayConfig.showRegions) getDatasetRegions(region.dataset).setActiveRegion(region.id);
   }
 }

@@ -1,5 +1,6 @@
 import { announceName } from 'libs/undohistory/name-keepers';
 import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
+import { renameRegionType } from 'libs/varn-regions/region-type-utilities';
 import type { RegionsProjectModel } from 'services/regions-view/regions-project-model';
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -44,6 +45,24 @@ test('a region type that is renamed is shown as before, and undo leaves nothing 
   await opened.load();
   expect([all('Baseline'), all('Rest')]).toEqual([before, ['', '']]);
   expect(calcDescriptors.getStored('Rest', 'ECG', 'V')).toEqual([]);
+});
+
+test('a type that becomes another one hides nothing of it', async () => {
+  const { dataAccess, history, project } = opened;
+  const { calcDescriptors, regionOptions, regionTypeOptions } = dataAccess;
+  const { prototypes } = project.getProjectModelById(kRegionsViewService) as RegionsProjectModel;
+  const typed = prototypes.create('baseline');
+  opened.addRegion('2', 0, 0, 1);
+  opened.regions.getRegion('2')?.editable?.setType(typed.id);
+  await opened.load();
+  void calcDescriptors.uaAdd('baseline', 'ECG', 'V', 'Maximum');
+  void regionTypeOptions.uaSetVisible('baseline', 'ECG', false);
+  regionOptions.setEnabled('baseline', false);
+  renameRegionType('Baseline', typed);
+  await opened.load();
+  expect([describe('Baseline', 'ECG'), regionOptions.disabledRegionsNames]).toEqual(['Mean 3,Maximum 3', ['baseline']]);
+  await history.undo();
+  expect([describe('Baseline', 'ECG'), describe('baseline', 'ECG')]).toEqual(['Mean 3', 'hidden Mean 3,Maximum 3']);
 });
 
 test('a name that has something of its own keeps it', async () => {

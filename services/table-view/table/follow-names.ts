@@ -8,6 +8,7 @@
 import type { NameChange, NameKeeper, SignalNameChange } from 'libs/undohistory/name-keepers';
 import { getProject } from 'libs/varn-project/project-access';
 import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
+import { getRegionTypes } from 'libs/varn-regions/region-types-access';
 import { z } from 'zod';
 import { renameInExpression } from './calculated-column-expression';
 import { CyclicMeasurementsChoiceSchema, TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
@@ -193,10 +194,13 @@ function moveExclusions(table: TableDataAccess, signals: readonly SignalNameChan
 
 function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], write: Write): void {
   for (const { of, place, stores } of kCopied) {
-    const renamed = changes.filter(change => change.of === of).map(namesOf);
+    const renamed = changes.filter(change => change.of === of);
     for (const store of stores) {
       const entries = [...(kStores[store]?.entries(table) ?? [])];
-      for (const [from, to] of renamed) {
+      const hides = kStores[store]?.schema === kMark;
+      for (const change of renamed) {
+        if (hides && joinsOtherRegions(change)) continue;
+        const [from, to] = namesOf(change);
         for (const [key, value] of entries) {
           const newKey = key.with(place, to);
           if (key[place] === from && kStores[store]?.get(table, newKey) === undefined) write(store, newKey, value);
@@ -205,12 +209,17 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
     }
   }
 }
+/** The regions of the type stand under a name that others had before. What hid them must not hide those. */
+const joinsOtherRegions = ({ of, id, to }: NameChange): boolean =>
+  of === 'region type' && getRegionTypes(getProject())?.items.some(type => type.type === to && type.id !== id) === true;
 const namesOf = ({ from, to }: NameChange): [string, string] =>
   typeof from === 'string' ? [from, to as string] : [from.name, (to as SignalNameChange['to']).name];
 
 function withNewNames(text: string, changes: readonly NameChange[]): string {
   const signals = changes.filter(change => change.of === 'signal');
-  const types = changes.filter(change => change.of === 'region type');
+  // Regions of another type may still have the name.
+  const isGone = (name: string) => getRegionTypes(getProject())?.item(name) === undefined;
+  const types = changes.filter(change => change.of === 'region type' && isGone(change.from));
   const holders = getProject()?.recordings.recordingHolders ?? [];
   return renameInExpression(text, (type, name) => {
     const renamed = signals.find(({ from, to }) => from.name === name && to.name !== name);

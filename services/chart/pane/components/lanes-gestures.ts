@@ -49,6 +49,7 @@ export class LanesGestures {
     autoScrolling: 'none',
   };
   private container: HTMLElement | undefined;
+  private lastMove: MouseEvent | undefined;
   private moveFrame: number | undefined;
   private autoscrollFrame: number | undefined;
 
@@ -179,10 +180,12 @@ export class LanesGestures {
     this.blocksView.mouseIsOver = isOver;
   }
 
+  /** Once for each frame, to where the pointer is by then. */
   readonly move = ({ nativeEvent }: ReactMouseEvent): void => {
+    this.lastMove = nativeEvent;
     this.moveFrame ??= requestAnimationFrame(() => {
       this.moveFrame = undefined;
-      this.onMove(nativeEvent);
+      if (this.lastMove) this.onMove(this.lastMove);
     });
   };
 

@@ -93,6 +93,13 @@ it('a drag held beyond the border scrolls with each frame until it comes back', 
   expect(selected()).toMatch(/^500 to /);
 });
 
+it('of several moves within a frame the last one counts', () => {
+  fireEvent.mouseOver(area());
+  fireEvent.mouseMove(area(), at(50, 150));
+  move(80, 150);
+  expect(chart.lanes.blocksView.cursorPosition).toEqual({ x: 80, y: 150 });
+});
+
 it('an annotation is pointed at only while the pointer is over the lanes', () => {
   const annotation = chart.annotations.add(500);
   const pointedAt = () => chart.lanes.annotations?.hoveredAnnotation;

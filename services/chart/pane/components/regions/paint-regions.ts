@@ -9,6 +9,8 @@ import { computed, type IComputedValue } from 'mobx';
 const kOpacity = 0.3;
 /** In pixels: neighbours of one colour become one rectangle, so that no seam shows between them. */
 const kMergedGap = 1;
+/** In pixels: an overlap that cannot be seen. */
+const kMergedOverlap = 0.5;
 
 export interface PaintRecord {
   color: string;
@@ -18,25 +20,33 @@ export interface PaintRecord {
   height: number;
 }
 
-/** In whole pixels, in the order of the regions. */
-export function makePaintRecords(model: ChannelsRegions): IComputedValue<readonly PaintRecord[]> {
+/** Its left and right are exact, so that regular regions are either all apart or all one, wherever they fall among the pixels. */
+export interface PlacedRecord extends PaintRecord {
+  /** Where the region ends. It is shown at least one pixel wide, or a look at a whole night would show none that is short. */
+  end: number;
+}
+
+/** In the order of the regions. */
+export function makePlacedRecords(model: ChannelsRegions): IComputedValue<readonly PlacedRecord[]> {
   const { blocksView, lanes, regions } = model;
   const shared = computed(() => ({
     visibleIds: model.getVisibleChannelIds(),
     laneSignals: lanes.lanes.map(({ descriptor }) => descriptor?.signalIds ?? []),
     runs: new WeakMap() as ContiguousChannelsCache,
   }));
-  const recordsOf = (region: ReadonlyRegion): PaintRecord[] => {
+  const recordsOf = (region: ReadonlyRegion): PlacedRecord[] => {
     const { visibleIds, laneSignals, runs } = shared.get();
     const places = getPositioningForRegion(region, blocksView, regions, visibleIds, lanes.lanes, laneSignals, runs);
     if (places.length === 0) return [];
     const color = rgbToHex(region.displayColor);
-    return places.map(({ left: exactLeft, width, top, height }) => {
-      const left = Math.trunc(exactLeft + 0.5);
-      // At least one pixel, or a look at a whole night would show none of its short regions.
-      const right = Math.max(left + 1, Math.trunc(exactLeft + width + 0.5));
-      return { color, left, right, top: Math.trunc(top), height: Math.trunc(height) };
-    });
+    return places.map(({ left, width, top, height }) => ({
+      color,
+      left,
+      right: left + Math.max(1, width),
+      end: left + width,
+      top: Math.trunc(top),
+      height: Math.trunc(height),
+    }));
   };
   return inPages(
     () => model.visibleRegions,
@@ -44,8 +54,8 @@ export function makePaintRecords(model: ChannelsRegions): IComputedValue<readonl
   );
 }
 
-export function mergeNeighbours(records: readonly PaintRecord[]): PaintRecord[] {
-  const merged: PaintRecord[] = [];
+export function mergeNeighbours(records: readonly PlacedRecord[]): PlacedRecord[] {
+  const merged: PlacedRecord[] = [];
   for (const record of records) {
     const last = merged.at(-1);
     const continuesLast =
@@ -53,20 +63,29 @@ export function mergeNeighbours(records: readonly PaintRecord[]): PaintRecord[] 
       last.color === record.color &&
       last.top === record.top &&
       last.height === record.height &&
-      (record.left === last.right || record.left === last.right + kMergedGap);
-    if (continuesLast) last.right = record.right;
+      record.left > last.end - kMergedOverlap &&
+      record.left <= last.right + kMergedGap;
+    if (continuesLast) Object.assign(last, { right: record.right, end: record.end });
     else merged.push({ ...record });
   }
   return merged;
 }
 
+export const inWholePixels = ({ color, left, right, top, height }: PlacedRecord): PaintRecord => ({
+  color,
+  left: Math.trunc(left + 0.5),
+  right: Math.trunc(right + 0.5),
+  top,
+  height,
+});
+
 /** The answer paints anew what has changed since the last time, also the size of the canvas. */
 export function makeRegionsPainter(canvas: HTMLCanvasElement, model: ChannelsRegions): () => void {
-  const all = makePaintRecords(model);
+  const all = makePlacedRecords(model);
   let painted: readonly PaintRecord[] = [];
   return () => {
     const context = canvas.getContext('2d');
-    const records = mergeNeighbours(all.get());
+    const records = mergeNeighbours(all.get()).map(inWholePixels);
     // A layer costs time with each frame, also one on which nothing is to be seen.
     canvas.style.visibility = records.length > 0 ? '' : 'hidden';
     if (!context || records.length === 0) return;
