@@ -13,6 +13,7 @@ import { createNodeHost } from 'shell/host/node-host';
 import { startAwakeTime } from './awake-time';
 import { Clock } from './clock';
 import { FilesThread } from './files-thread/files-thread';
+import { FilesThreads } from './files-thread/files-threads';
 import { Lateness } from './files-thread/lateness';
 import { leavePlace } from './files-thread/place';
 import { type LiveParts, registerLiveParts } from './parts';
@@ -22,11 +23,13 @@ import { WorkNotes } from './work-notes';
 
 /** Milliseconds for the next commit at the end of the program. */
 const kPatience = 60_000;
+/** More than anybody opens. */
+const kFilesPerThread = 1e6;
 
 let service: Service | undefined;
 let log: ServiceLog | undefined;
 let live: LiveParts | undefined;
-let files: FilesThread | undefined;
+let files: FilesThreads | undefined;
 
 process.on('message', record => take(record as ToEngineService));
 process.on('disconnect', end);
@@ -36,6 +39,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 function take(record: ToEngineService): void {
   if (record.kind === 'start') start(record);
   else if (record.kind === 'are you there') send({ kind: 'here' });
+  else if (record.kind === 'do files get on') void files?.whenGettingOn().then(() => send({ kind: 'files get on' }));
   else if (record.kind === 'end') void end();
   else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);
   else if (record.kind === 'page') {
@@ -57,11 +61,16 @@ function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind
   service.die = () => process.kill(process.pid, 'SIGKILL');
   service.notes = new WorkNotes(notes, text => send({ kind: 'notes', notes: text }));
   service.take(kNameLog, ({ fileName }) => log?.rename(fileName));
-  const lateness = new Lateness(service.clock, file => send({ kind: 'late', file }));
   const parts = registerLiveParts(service, (message, transferred) => files?.handOver(message, transferred));
   live = parts;
   const script = new URL('./engine-files.js', import.meta.url);
-  files = new FilesThread(script, { facts, replacesSilent }, service, lateness, message => parts.stores.take(message));
+  const own = service;
+  const tellOfLate = (file: string | undefined) => send({ kind: 'late', file });
+  let numStarted = 0;
+  files = new FilesThreads(service, isFirst => {
+    const data = { facts, replacesSilent: replacesSilent || !isFirst, firstNumber: kFilesPerThread * numStarted++ };
+    return new FilesThread(script, data, own, new Lateness(own.clock, tellOfLate), parts.stores);
+  });
   // No reason to end a recording: what fails within a run ends that run with a message.
   for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
     process.on(event, error => write(error instanceof Error ? (error.stack ?? error.message) : String(error)));
@@ -71,7 +80,7 @@ function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind
 /** Ends runs like a user's stop and writes everything. */
 async function end(): Promise<void> {
   live?.devices.close();
-  const isWritten = await files?.end(kPatience, () => send({ kind: 'ending' }));
+  const isWritten = await files?.end(kPatience);
   if (!isWritten) leavePlace();
   await log?.flush();
   // A plug-in that reads an instrument which is silent would keep an orderly end waiting.

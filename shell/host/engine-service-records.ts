@@ -18,6 +18,8 @@ export type ToEngineService =
     }
   /** Answered as soon as the service has time. */
   | { kind: 'are you there' }
+  /** Answered as soon as something was written, or when there is nothing to write. */
+  | { kind: 'do files get on' }
   | { kind: 'page'; state: 'began' | PageEnd }
   /** With `ask` the page stands still until the answer comes. */
   | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
@@ -32,7 +34,6 @@ export type FromEngineService =
   | { kind: 'notes'; notes: string }
   /** The drive with this file is late, and what is to be written waits. Nothing when it is no more. */
   | { kind: 'late'; file: Path | undefined }
-  /** Asked to end, it gets on with what is still to be written. */
-  | { kind: 'ending' }
+  | { kind: 'files get on' }
   | { kind: 'message'; message: unknown; bytes?: Uint8Array }
   | { kind: 'answer'; ask: number; message: unknown; bytes?: Uint8Array };

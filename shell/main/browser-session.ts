@@ -23,7 +23,7 @@ export interface BrowserSessionOptions {
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
   showLog(): Promise<void>;
-  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'isHeldUp'>;
+  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isHeldUp'>;
   /** The page has begun to end the program. */
   isClosing(): boolean;
 }
@@ -104,7 +104,11 @@ export class BrowserSession {
       onCrash: () => void this.restartPage(),
     });
     const watch = new HangWatch({
-      ask: () => Promise.all([page.evaluate('1'), this.options.engine.whenAnswering()]),
+      ask: () => {
+        const { engine, isClosing } = this.options;
+        // Only who wants to leave waits for what is still to be written.
+        return Promise.all([page.evaluate('1'), engine.whenAnswering(), isClosing() && engine.whenFilesGetOn()]);
+      },
       isPaused: () => windows.mainHasDevTools,
       onChange: hangs => void (hangs ? this.askAboutHang() : this.notice?.close()),
     });

@@ -18,7 +18,7 @@ const service = `
     if (record.message === 'note') process.send({ kind: 'notes', notes: 'at work' });
     if (record.kind === 'are you there') process.send({ kind: 'here' });
     if (record.message === 'write for long') steps = 10;
-    if (record.kind === 'end') setInterval(() => (steps-- > 0 ? process.send({ kind: 'ending' }) : process.exit()), 100);
+    if (record.kind === 'end') setInterval(() => steps-- > 0 || process.exit(), 100);
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
     else if (record.kind === 'message') process.send({ kind: 'message', message: 'heard ' + record.message });
   });`;
@@ -102,7 +102,7 @@ test('a late drive is told until its service is gone, whose notes the next one g
   expect(await ask('?')).toEqual(['start:at work began message', undefined]);
 });
 
-test('a service that is still writing is waited for, as long as it gets on', async () => {
+test('a service that still writes is waited for, as long as it answers', async () => {
   const { road, ask } = startService();
   road.connect(() => {});
   await ask('write for long');

@@ -5,6 +5,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { EngineAnswer, EngineRoad } from 'shell/host/engine-road';
 import type { FromEngineService, PageEnd, ToEngineService } from 'shell/host/engine-service-records';
 import type { Facts, Path } from 'shell/host/host';
@@ -25,6 +26,8 @@ export interface EngineServiceOptions {
 
 /** Milliseconds without an answer after which a service that is to end, or has a new page, is given up. */
 const silence = 10_000;
+/** Milliseconds between two looks at a service that is ending. */
+const pause = 1000;
 
 export class EngineServiceRoad implements EngineRoad {
   private service: ChildProcess | undefined;
@@ -40,7 +43,7 @@ export class EngineServiceRoad implements EngineRoad {
   private notes: string | undefined;
   /** The file whose drive is late. */
   private lateFile: Path | undefined;
-  private onProgress: () => void = () => {};
+  private filesGetOn: () => void = () => {};
 
   constructor(private readonly options: EngineServiceOptions) {}
 
@@ -82,6 +85,15 @@ export class EngineServiceRoad implements EngineRoad {
     return this.open.answered;
   }
 
+  /** Resolves when something was written, or when there is nothing to write. At once while there is no service. */
+  whenFilesGetOn(): Promise<void> {
+    return new Promise(resolve => {
+      this.filesGetOn = resolve;
+      if (this.service?.connected) this.post({ kind: 'do files get on' });
+      else resolve();
+    });
+  }
+
   get isSilent(): boolean {
     return this.open !== undefined && performance.now() - this.open.askedAt > silence;
   }
@@ -99,6 +111,7 @@ export class EngineServiceRoad implements EngineRoad {
 
   private answerAll(): void {
     this.noteLate(undefined);
+    this.filesGetOn();
     this.open?.answer();
     this.open = undefined;
     for (const answer of this.asking.values()) answer(undefined);
@@ -154,25 +167,18 @@ export class EngineServiceRoad implements EngineRoad {
     this.post({ kind: 'plug-in', file, text });
   }
 
-  /** Resolves when everything is on the disk, or when nothing more has got there for `patience` milliseconds. */
-  async end(patience: number): Promise<void> {
+  /** Resolves when everything is on the disk. The service itself gives up a drive that does not answer. */
+  async end(patience = silence): Promise<void> {
     this.ending = true;
     const { service } = this;
     if (!service || service.exitCode !== null || service.signalCode !== null) return;
-    const hasExited = await new Promise<boolean>(resolve => {
-      let timer: NodeJS.Timeout | undefined;
-      this.onProgress = () => {
-        clearTimeout(timer);
-        timer = setTimeout(() => resolve(false), this.isSilent ? 0 : patience);
-      };
-      service.once('exit', () => {
-        clearTimeout(timer);
-        resolve(true);
-      });
-      this.onProgress();
-      this.post({ kind: 'end' });
-    });
-    if (!hasExited) this.giveUp(service);
+    const exited = new Promise<'exited'>(done => service.once('exit', () => done('exited')));
+    this.post({ kind: 'end' });
+    for (;;) {
+      const answer = await Promise.race([exited, this.whenAnswering(), wait(this.isSilent ? 0 : patience, 'silent')]);
+      if (answer === 'silent') this.giveUp(service);
+      if (answer || (await Promise.race([exited, wait(pause)]))) return;
+    }
   }
 
   private deliver(record: FromEngineService): void {
@@ -183,8 +189,8 @@ export class EngineServiceRoad implements EngineRoad {
       this.noteLate(record.file);
     } else if (record.kind === 'notes') {
       this.notes = record.notes;
-    } else if (record.kind === 'ending') {
-      this.onProgress();
+    } else if (record.kind === 'files get on') {
+      this.filesGetOn();
     } else if (record.kind === 'message') {
       this.toPage(record.message, record.bytes);
     } else {

@@ -39,9 +39,6 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
-/** For each step of the engine towards its end: samples are lost when it cannot write them, and some drives take their time. */
-const enginePatience = 65_000;
-
 export class Program {
   readonly host: NodeHost;
   readonly bridge: BridgeServer;
@@ -118,7 +115,7 @@ export class Program {
     this.bridge.close();
     this.engine.pageEnded('closed');
     // The browser has its own files to write.
-    await Promise.all([this.engine.end(enginePatience), this.session?.ended]);
+    await Promise.all([this.engine.end(), this.session?.ended]);
     server.close();
     drops.clear();
     if (failure) throw failure;

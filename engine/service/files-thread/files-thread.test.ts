@@ -16,7 +16,9 @@ import { FileBlocks } from '../samples/file-blocks';
 import { Service } from '../service';
 import { DatabaseFile } from '../storage/database-file';
 import { FilesThread } from './files-thread';
+import { FilesThreads } from './files-threads';
 import { Lateness } from './lateness';
+import type { ToFiles } from './messages';
 
 let slow: Awaited<ReturnType<typeof buildThread>>;
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'files-thread-'));
@@ -48,13 +50,12 @@ const kSetup = {
 
 test('while a slow drive takes one commit after the other, nobody waits for it, and in the end it has everything', async () => {
   const clock = new Clock();
-  const late: unknown[] = [];
   const service = new Service(clock, line => console.error(line));
   const live = registerLiveParts(service, (...message) => files.handOver(...message));
-  const data = { facts: getHost().facts, replacesSilent: false };
-  const lateness = new Lateness(clock, file => late.push(file && path.basename(file)));
-  const files: FilesThread = new FilesThread(slow.script, data, service, lateness, message =>
-    live.stores.take(message),
+  const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
+  const files: FilesThreads = new FilesThreads(
+    service,
+    () => new FilesThread(slow.script, data, service, new Lateness(clock, () => {}), live.stores),
   );
 
   const told: (ToPage & { at: number })[] = [];
@@ -98,13 +99,38 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   append(200_100, 200_200);
   writer.end();
   letGo();
-  let steps = 0;
-  expect(await files.end(10_000, () => steps++)).toBe(true);
-  expect(steps).toBeGreaterThan(2);
+  expect(await files.end(10_000)).toBe(true);
   clock.stop();
 
   const found = DatabaseFile.open(file);
   expect(new FileBlocks(found, new ChunkCache(new MemoryBudget(1e6))).list()).toMatchObject([{ ticks: 200_200 }]);
   expect(found.prepare('select bytes from stream_part').pluck().get()).toEqual(Buffer.of(7));
   found.close();
+});
+
+test('a page that comes while the drive may never answer gets another thread, and the first one goes on', async () => {
+  const service = new Service(new Clock(0));
+  const made: { isStuck: boolean; handed: string[] }[] = [];
+  const files = new FilesThreads(service, () => {
+    const thread = {
+      isStuck: false,
+      handed: [] as string[],
+      turnTo: (page: unknown) => thread.handed.push(page ? 'page came' : 'page went'),
+      handOver: ({ kind }: ToFiles) => thread.handed.push(kind),
+      end: () => Promise.resolve(!thread.isStuck),
+    };
+    made.push(thread);
+    return thread as unknown as FilesThread;
+  });
+  service.connect({ send: () => {} });
+  service.connect({ send: () => {} });
+  const [first] = made;
+  if (first) first.isStuck = true;
+  service.connect({ send: () => {} });
+  files.handOver({ kind: 'hold', store: 1 });
+  expect(made.map(({ handed }) => handed)).toEqual([
+    ['page came', 'page went', 'page came', 'page went'],
+    ['page came', 'hold'],
+  ]);
+  expect(await files.end(0)).toBe(false);
 });

@@ -1,7 +1,9 @@
 import os from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import { decodeFrame, encodeFrame, type ToService, titleOf } from 'engine/protocol/frames';
 import { kReadAround, kValuesRead, type SamplesAround } from 'engine/protocol/sample-messages';
+import type { LiveStores } from '../samples/live-stores';
 import type { Arrived, Client, Service } from '../service';
 import type { Lateness } from './lateness';
 import type { FilesThreadData, FromFiles, ToFiles } from './messages';
@@ -10,9 +12,11 @@ import type { FilesThreadData, FromFiles, ToFiles } from './messages';
 const kPatienceOfPointer = 30;
 /** Of samples that are on their way: those of hours, as a rule. */
 const kMostBytesWaiting = os.totalmem() / 8;
+/** Milliseconds without any news after which a drive counts as silent. */
+const kPatienceWithDrives = 10_000;
 
 /**
- * The road to the thread that has the files. Whatever is handed over is taken there in the same order, so a question sees
+ * The road to a thread that has files. Whatever is handed over is taken there in the same order, so a question sees
  * everything that came before it. Nobody at this end waits.
  */
 export class FilesThread {
@@ -21,7 +25,8 @@ export class FilesThread {
   private lastQuestion = 0;
   private lastPage = 0;
   private page: Client | undefined;
-  private onProgress: () => void = () => {};
+  private lastNews = performance.now();
+  private readonly whenNews = new Set<() => void>();
   private readonly hasEnded: Promise<void>;
 
   constructor(
@@ -29,15 +34,17 @@ export class FilesThread {
     data: FilesThreadData,
     private readonly service: Service,
     private readonly lateness: Lateness,
-    private readonly tell: (message: FromFiles) => void,
+    private readonly stores: Pick<LiveStores, 'take'>,
   ) {
     this.worker = new Worker(script, { workerData: data });
     this.worker.on('message', (message: FromFiles) => this.take(message));
     this.worker.on('error', error => service.log(`The thread that has the files has failed: ${error.stack}`));
     this.hasEnded = new Promise(resolve => this.worker.once('exit', () => resolve()));
-    service.passOthersTo(message => this.pass(message));
-    service.onPageCome(page => this.turnTo(page));
-    service.onPageGone(() => this.turnTo(undefined));
+  }
+
+  /** Nothing has come from it for a while, although it has work: its drive may never answer. */
+  get isStuck(): boolean {
+    return this.lateness.isBehind && performance.now() - this.lastNews > kPatienceWithDrives;
   }
 
   readonly handOver = (message: ToFiles, transferred: ArrayBuffer[] = []): void => {
@@ -45,32 +52,39 @@ export class FilesThread {
     this.worker.postMessage(message, transferred);
     if (message.kind === 'samples' && this.lateness.bytesWaiting > kMostBytesWaiting) {
       const reason = 'The drive is too slow for what is recorded, and the memory of the computer is full.';
-      this.tell({ kind: 'not written', store: message.store, message: reason });
+      this.stores.take({ kind: 'not written', store: message.store, message: reason }, this.handOver);
     }
   };
 
-  /** Resolves when everything is written, or when nothing has been for `patience` milliseconds: false then. */
-  end(patience: number, tellProgress: () => void): Promise<boolean> {
-    return new Promise(resolve => {
-      let timer: NodeJS.Timeout | undefined;
-      this.onProgress = () => {
-        clearTimeout(timer);
-        timer = setTimeout(() => resolve(false), patience);
-        tellProgress();
-      };
-      void this.hasEnded.then(() => resolve(true));
-      this.handOver({ kind: 'end' });
-      this.onProgress();
-    });
+  /** Resolves when it has got on with its work, or has none. */
+  whenGettingOn(): Promise<void> {
+    return this.lateness.isBehind ? this.nextNews() : Promise.resolve();
   }
 
-  private turnTo(page: Client | undefined): void {
+  /** Resolves when everything is written, or when nothing has been for `patience` milliseconds: false then. */
+  async end(patience: number): Promise<boolean> {
+    this.handOver({ kind: 'end' });
+    let hasEnded = false;
+    void this.hasEnded.then(() => {
+      hasEnded = true;
+    });
+    while (!hasEnded) {
+      if (await Promise.race([this.hasEnded, this.nextNews(), wait(patience, true, { ref: false })])) return false;
+    }
+    return true;
+  }
+
+  private nextNews(): Promise<void> {
+    return new Promise(resolve => this.whenNews.add(resolve));
+  }
+
+  turnTo(page: Client | undefined): void {
     this.page = page;
     this.replies.clear();
     this.handOver({ kind: 'page', page: ++this.lastPage, isThere: page !== undefined });
   }
 
-  private pass({ frame, id, reply }: Arrived): void {
+  pass({ frame, id, reply }: Arrived): void {
     const { kind, name } = titleOf(frame);
     const question = ++this.lastQuestion;
     if (kind === 'ask') this.replies.set(question, name === kReadAround.name ? this.orLater(frame, reply) : reply);
@@ -97,7 +111,9 @@ export class FilesThread {
   }
 
   private take(message: FromFiles): void {
-    this.onProgress();
+    this.lastNews = performance.now();
+    for (const tell of this.whenNews) tell();
+    this.whenNews.clear();
     switch (message.kind) {
       case 'reply':
         this.replies.get(message.question)?.(message.bytes);
@@ -116,7 +132,7 @@ export class FilesThread {
         this.service.log(message.line);
         return;
       default:
-        this.tell(message);
+        this.stores.take(message, this.handOver);
     }
   }
 }

@@ -26,6 +26,10 @@ export class Lateness {
     clock.every(1000, () => this.look());
   }
 
+  get isBehind(): boolean {
+    return this.waiting.length > 0;
+  }
+
   get bytesWaiting(): number {
     return this.waiting.reduce((sum, { bytes }) => sum + bytes, 0);
   }

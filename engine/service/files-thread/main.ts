@@ -18,7 +18,7 @@ const kPatience = 600_000;
 
 const port = parentPort;
 if (!port) throw new Error('This program is a thread of the engine service.');
-const { facts, replacesSilent } = workerData as FilesThreadData;
+const { facts, replacesSilent, firstNumber } = workerData as FilesThreadData;
 const tell = (message: FromFiles) =>
   port.postMessage(message, 'bytes' in message ? [message.bytes.buffer as ArrayBuffer] : []);
 const log = (line: string) => tell({ kind: 'log', line });
@@ -29,6 +29,7 @@ const service = new Service(new Clock(), log);
 service.workerScript = new URL('./engine-worker.js', import.meta.url);
 service.notes = WorkNotes.inFile(path.join(getAppDataPath(), 'engine-work'), process.ppid);
 const half = new FilesHalf(service, tell);
+half.files.keepNumber(firstNumber);
 const waiting = new WaitingMessages(port);
 let taken = 0;
 

@@ -48,4 +48,6 @@ export interface FilesThreadData {
   facts: Facts;
   /** The former service does not answer: there is no use in waiting for its end. */
   replacesSilent: boolean;
+  /** Files are numbered from here on. */
+  firstNumber: number;
 }

@@ -20,7 +20,7 @@ export class LiveStores implements SamplingStores {
     private readonly handOver: (message: Sampled, transferred?: ArrayBuffer[]) => void,
   ) {
     service.take(kOpenMemory, ({ store }) => {
-      this.add(store, undefined, undefined);
+      this.add(store);
       return kOnward;
     });
     service.take(kCloseMemory, ({ store }) => {
@@ -63,11 +63,11 @@ export class LiveStores implements SamplingStores {
     return this.stores.get(number);
   }
 
-  /** News of the half that has the files. */
-  take(message: FromFiles): void {
+  /** News of the half that has the files. What is sampled into a store that it opens is handed over there. */
+  take(message: FromFiles, handOver = this.handOver): void {
     switch (message.kind) {
       case 'opened':
-        this.add(message.store, message.path, message.last);
+        this.add(message.store, handOver, message.path, message.last);
         return;
       case 'closed':
         this.remove(message.store);
@@ -89,9 +89,9 @@ export class LiveStores implements SamplingStores {
   }
 
   /** Without a path nothing of it is ever in a file. */
-  private add(number: number, path: string | undefined, last: StoredNumbers | undefined): void {
+  private add(number: number, handOver = this.handOver, path?: string, last?: StoredNumbers): void {
     if (this.stores.has(number)) return;
-    const { service, handOver } = this;
+    const { service } = this;
     const whyNotToBegin = () =>
       new Promise<string | undefined>(resolve => {
         const question = ++this.lastQuestion;
