@@ -15,6 +15,9 @@ export class ZorbelError extends Error {
   }
 }
 
+/** Of an export or copy that would have no row. */
+export const kNoSamples = 'NO_SAMPLES';
+
 /** Something in the file cannot be as the program wrote it. */
 export const damaged = (file: string, cause?: unknown): ZorbelError =>
   new ZorbelError(`${file} is damaged.`, 'DAMAGED', { cause });

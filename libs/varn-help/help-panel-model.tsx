@@ -1,7 +1,7 @@
 /** What the help panel shows: the help for the control under the pointer, or a hint while there is none. */
 import { action, observableRef } from 'mobx';
 import type { ReactElement } from 'react';
-import { DefaultContent } from './help-components';
+import { DefaultContent, HelpContent } from './help-components';
 
 const kTemporaryHelpContentTimeoutMs = 3000;
 
@@ -34,6 +34,9 @@ export const getHelpPanelModel = (): HelpPanelModel => helpPanelModel;
 export const setHelpContent = (content: ReactElement, control?: Element): void =>
   helpPanelModel.setContent(content, control);
 export const setTemporaryHelpContent = (content: ReactElement): void => helpPanelModel.setTemporaryContent(content);
+/** What has become of a command, for as long as it takes to read. */
+export const tellInHelpPanel = (title: string, text: string): void =>
+  setTemporaryHelpContent(<HelpContent title={title} content={[{ content: text }]} />);
 export const clearHelpContent = (): void => helpPanelModel.setContent(<DefaultContent />);
 
 /** Also over a popup that the control has opened, which for React lies inside the control. */

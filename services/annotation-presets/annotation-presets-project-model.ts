@@ -13,6 +13,7 @@ import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
 import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
+import { tellInHelpPanel } from 'libs/varn-help/help-panel-model';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
@@ -54,7 +55,8 @@ const kNoKeys: KeyState = { keyCode: '', modifierKeyCode: 0, isShortcutKey: fals
 
 /**
  * The preset annotations of a project, in the order in which they were made. While the recording in the chart is sampling, a
- * preset's keys or button add its annotation at the live end; otherwise at the selection, unless the same stands there.
+ * preset's keys or button add its annotation at the live end; otherwise at the selection, unless the same stands there. While
+ * only another recording samples they add none.
  */
 export class AnnotationPresetsProjectModel implements ProjectModel {
   readonly _typeId_ = kTypeId;
@@ -132,6 +134,17 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     const recording = getShownRecording(this.project);
     const annotations = getAnnotations(recording?.dataset);
     if (!recording || !annotations) return;
+    if (getProjectAnnotationsModel(this.project)?.isAnotherRecordingSampling) {
+      // A mark of what happens now must not get among former data.
+      tellInHelpPanel(
+        localise('annotation-presets.nothing-marked.title', 'Nothing was marked'),
+        localise(
+          'annotation-presets.nothing-marked.text',
+          'Another recording is being made. To mark what happens in it, show it in the chart first.',
+        ),
+      );
+      return;
+    }
     const position = recording.isSampling ? getLiveEnd(recording.dataset) : this.getPlaceInSelection(recording, data);
     if (!position) return;
     const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, data.signalName);

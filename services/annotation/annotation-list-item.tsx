@@ -70,7 +70,11 @@ export const AnnotationListItem = observer(function AnnotationListItem(props: An
                 icon="vki-trash"
                 intent="destructive"
                 title={kRemoveItemText}
-                onClick={() => annotations.uaDelete(annotation)}
+                onClick={() => {
+                  // The keyboard would go with the row, and not to the one that becomes active.
+                  getList(row.current)?.focus();
+                  annotations.uaDelete(annotation);
+                }}
               />
             }
           />
@@ -85,10 +89,12 @@ export const AnnotationListItem = observer(function AnnotationListItem(props: An
   );
 });
 
+const getList = (row: HTMLElement | null) => row?.closest<HTMLElement>('[role="list"]');
+
 /** Else its keys and buttons would go on meaning the annotation that was active before. */
 function takeKeyboardFromOtherRow(row: HTMLElement | null): void {
-  const focused = document.activeElement?.closest('[role="listitem"]');
-  if (focused && focused !== row && row?.closest('[role="list"]')?.contains(focused)) row.focus();
+  const { activeElement } = document;
+  if (getList(row)?.contains(activeElement) && !row?.contains(activeElement)) row?.focus();
 }
 
 function formatPlace(annotation: Annotation, timeMode = SysTimeMode.kTimeOfDay): string {

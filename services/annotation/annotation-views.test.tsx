@@ -13,7 +13,6 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getProject, setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { cast } from 'libs/varn-testing/partial-impl';
-import { observable } from 'mobx';
 import { QuickAnnotationsWidget } from 'modules/sampling/sampling-control/quick-annotations-widget';
 import { AnnotationPresetsModal } from 'services/annotation-presets/annotation-presets-modal';
 import { AnnotationPresetsProjectModel } from 'services/annotation-presets/annotation-presets-project-model';
@@ -22,7 +21,6 @@ import { AnnotationProperties } from './annotation-properties';
 import { ViewStateWithPreview } from './annotation-properties-state';
 import { AnnotationsList } from './annotations-list';
 import { AnnotationsListModel } from './annotations-list-model';
-import type { LastAddedAnnotation } from './annotations-project-model';
 
 let engine: TestEngine;
 let chart: AnnotatedChart;
@@ -118,14 +116,14 @@ it('what a stimulus made cannot be removed, and the button says why', () => {
 });
 
 it('the list shows each recording with its annotations, chooses one, and steps with the arrow keys', () => {
-  const [grip] = [add('Grip', 500), add('', 900)];
+  const [grip] = [add('Grip', 500), add('', 900), add('Rest', 950)];
   const recordings = { allRecordings: [chart.recording] };
   const model = new AnnotationsListModel();
   cast<{ project: unknown }>(model).project = { recordings, timeDisplayMode: 2 };
   const navigated = vi.fn();
   model.onNavigateToAnnotation = navigated;
   renderInTheme(<AnnotationsList model={model} />);
-  expect(screen.getByTitle('Rat 1 (2 annotations)').textContent).toBe('Rat 1 (2)');
+  expect(screen.getByTitle('Rat 1 (3 annotations)').textContent).toBe('Rat 1 (3)');
   fireEvent.click(screen.getByLabelText('Grip'));
   expect([navigated.mock.calls, chart.annotations.active]).toEqual([[[grip]], grip]);
   fireEvent.keyDown(screen.getByLabelText('Grip'), { key: 'ArrowDown' });
@@ -139,7 +137,8 @@ it('the list shows each recording with its annotations, chooses one, and steps w
   fireEvent.keyDown(row('Grip'), { key: 'ArrowDown' });
   expect(document.activeElement).toBe(row('Untitled annotation'));
   fireEvent.click(within(screen.getByLabelText('Untitled annotation')).getByTitle('Remove annotation'));
-  expect(screen.getByTitle('Rat 1 (1 annotation)')).toBeDefined();
+  expect(screen.getByTitle('Rat 1 (2 annotations)')).toBeDefined();
+  expect(document.activeElement, 'the one that is active now').toBe(row('Grip'));
 });
 
 it('presets are made, named and given keys in their dialog', async () => {
@@ -168,27 +167,13 @@ it('presets are made, named and given keys in their dialog', async () => {
 it('the widget of the sampling window adds what is typed, and sends what a preset has', async () => {
   const next = { nextAnnotationName: '', nextAnnotationSignal: 'All Signals', nextAnnotationColorIndex: 4 };
   const updateNextAnnotation = vi.fn(change => Object.assign(next, change));
-  const lastAdded: Partial<LastAddedAnnotation> = observable({
-    lastAddedAnnotationId: undefined,
-    lastAddedAnnotationName: undefined,
-  });
-  // One after the other, as the sampling window hears of them.
-  const tellOfLastAdded = (lastAddedAnnotationName: string) => {
-    Object.assign(lastAdded, { lastAddedAnnotationId: `${lastAdded.lastAddedAnnotationId ?? ''}1` });
-    Object.assign(lastAdded, { lastAddedAnnotationName });
-  };
   const annotationsModel = {
     ...next,
-    get lastAddedAnnotationId() {
-      return lastAdded.lastAddedAnnotationId;
-    },
-    get lastAddedAnnotationName() {
-      return lastAdded.lastAddedAnnotationName;
-    },
     canAddNextAnnotation: () => true,
     canChooseSignal: () => true,
     updateNextAnnotation,
-    addNextAnnotation: vi.fn(() => tellOfLastAdded(next.nextAnnotationName)),
+    addNextAnnotation: vi.fn(),
+    addNextTimeLimitedAnnotation: vi.fn(),
   };
   const presets = new AnnotationPresetsProjectModel();
   const onEvent = vi.fn();
@@ -212,11 +197,11 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Grip', 1]);
   await userEvent.keyboard('Rest{Enter}');
   expect([next.nextAnnotationName, annotationsModel.addNextAnnotation.mock.calls.length]).toEqual(['Rest', 2]);
-  act(() => tellOfLastAdded('Rest')); // F4 is the menu's
-  await userEvent.keyboard('Cou');
-  act(() => tellOfLastAdded('Release')); // the keys of a preset
-  await userEvent.keyboard('gh');
-  expect(next.nextAnnotationName).toBe('Cough');
+  await userEvent.keyboard('{F4}Cough');
+  expect([next.nextAnnotationName, annotationsModel.addNextTimeLimitedAnnotation.mock.calls.length]).toEqual([
+    'Cough',
+    1,
+  ]);
   fireEvent.click(screen.getByTitle('Click to create annotation'));
   expect(onEvent).toHaveBeenCalledWith({
     type: 'ShortcutKeyEventButtonAction',

@@ -69,7 +69,7 @@ const Rows = observer(function Rows({ model }: { model: AnnotationsListModel }) 
   // Each group before the active annotation, and its own, has a header.
   const activeRow = active < 0 ? -1 : offsets.reduce((row, offset) => (offset <= row ? row + 1 : row), active);
   return (
-    <Well ref={setScroller} aria-label={kAnnotationsListTitle}>
+    <Well ref={setScroller} tabIndex={-1} aria-label={kAnnotationsListTitle}>
       {groups.length === 0 && (
         <StyledText styleName="Paragraph" overrides={{ leftIndent: 8, intent: 'muted' }}>
           {model.search.search
@@ -151,4 +151,5 @@ const Panel = styled.section`
 const Well = styled(ListContainer)`
   flex: 1;
   min-height: 0;
+  outline: none;
 `;

@@ -159,10 +159,10 @@ export class AnnotationsProjectModel
     return signals.some(signal => !signal.isCalculated && signal.hasDataInRange(liveBlock, liveBlock));
   }
 
-  /** Then the chart must show it first. */
+  /** And not the one in the chart. What happens now can be marked when the chart shows it. */
   get isAnotherRecordingSampling(): boolean {
     const { project, recording } = this;
-    return !!project && recordingsOf(project).allRecordings.some(other => other !== recording && other.isSampling);
+    return !!project && !recording?.isSampling && recordingsOf(project).allRecordings.some(other => other.isSampling);
   }
 
   /** At the end of what has been sampled. Answers its id. */

@@ -121,6 +121,9 @@ test('a key marks the live end while there is data, and once when it is struck t
   });
   expect([model().canAddNextAnnotation(), model().canChooseSignal()], 'a signal without data').toEqual([false, true]);
   look.mockRestore();
+  expect(model().isAnotherRecordingSampling).toBe(false);
+  await project().createSessionAsync();
+  expect([model().canAddNextAnnotation(), model().isAnotherRecordingSampling]).toEqual([false, true]);
   await recording().setSampling(false);
   expect([model().canAddNextAnnotation(), model().canChooseSignal()]).toEqual([false, false]);
 });
@@ -157,6 +160,15 @@ test('the keys of a preset mark the live end each time, and a selection once', a
       .map(({ tickPos }) => `${tickPos.offsetInBlock} left`),
   ]);
   expect(listed()).toHaveLength(3);
+
+  // What happens now is none of the former data that the chart shows.
+  presets().updateAnnotationName('Rest', 0);
+  const isAnotherSampling = vi.spyOn(model(), 'isAnotherRecordingSampling', 'get').mockReturnValue(true);
+  press();
+  expect(listed()).toHaveLength(3);
+  isAnotherSampling.mockRestore();
+  press();
+  expect(listed()).toHaveLength(4);
 });
 
 test('presets and the next annotation stay with their signal or subject when that is renamed, and go back with undo', async () => {

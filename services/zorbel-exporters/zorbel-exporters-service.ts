@@ -4,7 +4,9 @@ import { kCommonTxtMenuFile, kCommonTxtMenuFileExport } from 'libs/localisation/
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
+import { computed } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { showExportAllRegionsDialog, showExportSelectionDialog } from 'services/files/export-dialogs';
 import { AllRegionExporters, getAllRegions, SelectionExporters } from './engine-exporters';
@@ -19,7 +21,11 @@ export class ServiceImpl extends ServiceBase {
     const project = queryFullProject(openProject);
     const exporters = getEngineExporters();
     if (!project || exporters.length === 0) return [];
-    const selection = getChartViewAccess(project)?.chartView?.main.selection;
+    // Menus are built again with what they read, which must not be each step of a drag.
+    const hasSelection = computed(() => {
+      const selection = getShownSelection(getChartViewAccess(project)?.chartView?.main ?? {});
+      return selection !== undefined && !selection.isSinglePoint;
+    }).get();
     exporters.sort((a, b) => Number(b.ext === 'HDF5') - Number(a.ext === 'HDF5'));
     const filters = exporters.map(({ ext, extDescription }) => ({ name: extDescription, extensions: [ext] }));
     return [
@@ -34,7 +40,7 @@ export class ServiceImpl extends ServiceBase {
               {
                 label: localise('export-service.export-selection', 'Export Selection...'),
                 priority: kExportMenuPriorities.kExportSelection,
-                enabled: selection !== undefined && !selection.isSinglePoint,
+                enabled: hasSelection,
                 click: () => void showExportSelectionDialog(project, filters),
               },
               {

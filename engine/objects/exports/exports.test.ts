@@ -182,11 +182,12 @@ test('what cannot be exported is a finished task with the reason, and leaves no 
     exportTo('out', 99),
     exportTo('out', typeOf('txt'), []),
     exportTo('out', typeOf('txt'), ['0'], at(0, 5), at(0, 5)),
+    exportTo('out', typeOf('HDF5'), ['1'], at(0, 1), at(0, 2)), // between two samples
     exportTo('no folder/out', typeOf('txt')),
   ];
   for (const { task, error } of await Promise.all(cases)) {
     expect(task).toMatchObject({ isFinished: true, error: error?.message });
-    expect(error?.message).toMatch(/There is no|cannot be written/);
+    expect(error?.message).toMatch(/There (is|are) no|cannot be written/);
   }
   const running = exportTo('out', typeOf('txt'));
   await Promise.resolve();

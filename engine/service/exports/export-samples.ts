@@ -1,3 +1,4 @@
+import { kNoSamples, ZorbelError } from 'engine/protocol/error';
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
 
@@ -33,6 +34,19 @@ export function samplesOf({ from, to, secsPerTick }: ExportedBlock, { samplesPer
   const sampleFrom = (tick: number) => Math.ceil((tick * secsPerTick - startsAt) * samplesPerSec - 1e-6);
   const first = Math.max(0, sampleFrom(from));
   return { first, end: Math.max(first, sampleFrom(to)) };
+}
+
+export const countSamples = (block: ExportedBlock): number =>
+  block.channels.reduce((sum, { signal }) => {
+    const { first, end } = samplesOf(block, signal);
+    return sum + end - first;
+  }, 0);
+
+/** A range may be empty, or lie between two samples: what is made of it would have headings alone. */
+export function refuseWithoutRows(sections: readonly ExportedSection[]): void {
+  const hasRow = (block: ExportedBlock) => block.comments.length > 0 || countSamples(block) > 0;
+  if (sections.some(({ blocks }) => blocks.some(hasRow))) return;
+  throw new ZorbelError('There are no samples in this range. Choose a longer one.', kNoSamples);
 }
 
 /** Reads samples in the unit in which they are exported. Those up to `end` will be read next. */

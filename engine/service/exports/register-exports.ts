@@ -15,6 +15,7 @@ import type { Service } from '../service';
 import { describe } from '../storage/database-file';
 import type { Files } from '../storage/files';
 import { CancelledError } from '../workers/work';
+import { refuseWithoutRows } from './export-samples';
 import type { ExportJob } from './run-export';
 
 /** Exports and imports. Each export has a thread of its own, since it may take minutes. */
@@ -39,13 +40,15 @@ export function registerExports(
       running.delete(id);
     }
   };
-  const exportSamples = (job: ExportJob, signal?: AbortSignal, tellProgress = (_progress: number) => {}) =>
-    withThread(async calculator => {
+  const exportSamples = async (job: ExportJob, signal?: AbortSignal, tellProgress = (_progress: number) => {}) => {
+    refuseWithoutRows(job.sections);
+    return withThread(async calculator => {
       throwIfCancelled(signal);
       calculator.onProgress = tellProgress;
       signal?.addEventListener('abort', () => calculator.cancel());
       return (await calculator.do({ kind: 'export', job })) as string;
     });
+  };
 
   service.answer(kExport, ({ id, ...job }) =>
     cancellable(id, signal => exportSamples(job, signal, progress => service.send(kExportProgress, { id, progress }))),

@@ -10,31 +10,6 @@ import { runExport } from './run-export';
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'exports-'));
 afterAll(() => fs.rmSync(folder, { recursive: true }));
 
-/** One second of a signal with a sample each second, from `from` on. */
-const oneSecond = (from = 0): ExportedBlock => {
-  const signal = { samplesPerSec: 1, startsAt: 0, factor: 1, offset: 0 } as ExportedBlock['channels'][0]['signal'];
-  const channels = [{ name: 'ECG', subject: '', unit: 'mV', signal }];
-  return { index: 0, startUtc: 0, zoneMinutes: 0, secsPerTick: 0.1, from, to: from + 10, comments: [], channels };
-};
-
-test.each([
-  ['text', ExportFormat.kText, 'out.txt'],
-  ['HDF5', ExportFormat.kHdf5, 'out.HDF5'],
-  ['a copy', ExportFormat.kText, undefined],
-])('%s without a sample is refused', async (_, format, name) => {
-  const between = { ...oneSecond(1), to: 4 };
-  const target = name && path.join(folder, name);
-  const run = async (...blocks: ExportedBlock[]) => {
-    const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks }];
-    await runExport({ ...(target && { path: target }), format, sections }, {} as SampleAccess, () => {});
-  };
-  await expect(run()).rejects.toThrow('no samples');
-  await expect(run(between)).rejects.toThrow('no samples');
-  expect(fs.readdirSync(folder)).toEqual([]);
-  await run({ ...between, comments: [{ tick: 2, text: 'Cough' }] });
-  if (target) fs.rmSync(target);
-});
-
 test('positions late in a long recording are right in HDF5', async () => {
   const target = path.join(folder, 'long.HDF5');
   const signal = { samplesPerSec: 1e5, startsAt: 0, factor: 1, offset: 0 } as ExportedBlock['channels'][0]['signal'];
@@ -60,7 +35,7 @@ test('positions late in a long recording are right in HDF5', async () => {
 });
 
 test('regions of several recordings are called after these as well', async () => {
-  const region = (recording: string, name: string) => ({ recording, name, blocks: [oneSecond()] });
+  const region = (recording: string, name: string) => ({ recording, name, blocks: [] });
   const names = async (sections: ReturnType<typeof region>[]) => {
     const target = path.join(folder, 'regions.HDF5');
     await runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
@@ -136,7 +111,7 @@ test('a drive that fills up while HDF5 is written is no success, and leaves the 
     close.call(this);
     return -1;
   });
-  const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks: [oneSecond()] }];
+  const sections = [{ recording: 'Rat 1', name: 'Rat 1', blocks: [] }];
   const run = runExport({ path: target, format: ExportFormat.kHdf5, sections }, {} as SampleAccess, () => {});
   await expect(run).rejects.toThrow('Not all data could be written.');
   expect([fs.readdirSync(folder), fs.readFileSync(target, 'utf8')]).toEqual([['out.HDF5'], 'earlier']);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
 import type { SampleAccess } from '../workers/work';
 import { CopiedResults } from './copied-results';
-import { labelSignals, samplesOf } from './export-samples';
+import { countSamples, labelSignals } from './export-samples';
 import { type Wrote, writeHdf5 } from './write-hdf5';
 import { type WritePiece, writeText } from './write-text';
 
@@ -30,7 +30,7 @@ const kWriters: Readonly<Record<ExportFormat, Writer>> = {
 
 /**
  * Writes samples into a file that others can read. It stands under its name only when it is whole; whatever ends the export
- * early leaves nothing behind, and neither does one that has nothing to write.
+ * early leaves nothing behind.
  */
 export async function runExport(
   { path: target, format, sections }: ExportJob,
@@ -38,14 +38,7 @@ export async function runExport(
   tellProgress: (progress: number) => void,
 ): Promise<string> {
   const all = sections.flatMap(({ blocks }) => blocks);
-  const samples = all.reduce(
-    (sum, block) => sum + block.channels.reduce((own, { signal }) => own + lengthOf(samplesOf(block, signal)), 0),
-    0,
-  );
-  // A range may lie between two samples.
-  if (samples === 0 && all.every(({ comments }) => comments.length === 0)) {
-    throw new Error('There are no samples in this range. Choose a longer one.');
-  }
+  const samples = all.reduce((sum, block) => sum + countSamples(block), 0);
   const rows = all.reduce((sum, { from, to }) => sum + to - from, 0);
   const writer = kWriters[format];
   const total = Math.max(1, writer.counts === 'samples' ? samples : rows);
@@ -126,8 +119,4 @@ function needRoom(file: string, bytes: number): void {
   if (bavail * bsize < bytes) {
     throw new Error(`There is not enough room on the drive of ${file}: ${Math.ceil(bytes / 1e6)} MB are needed.`);
   }
-}
-
-function lengthOf({ first, end }: { first: number; end: number }): number {
-  return end - first;
 }

@@ -7,13 +7,15 @@ export interface SelectedLanes {
 }
 
 /**
- * The time selection of the lanes as the user sees it, for all that is made, copied or read from it. A selection over all channels
- * stands for the whole recording; while the chart shows a part of that, as one subject, it covers the lanes that are shown.
+ * The time selection of the lanes as the user sees it, for all that is made, copied or read from it. A selection stays when the
+ * chart goes on to a part of the recording, as one subject: it then covers those of its lanes that are shown, if any.
  */
 export function getShownSelection({ selection, lanes }: SelectedLanes): Selection | undefined {
-  const { dataset, channelDescriptors, startTickPos, endTickPos } = selection ?? {};
-  if (!selection?.isAllChannels || !lanes || !channelDescriptors) return selection;
-  if (lanes.length >= channelDescriptors.all.length) return selection;
-  const shown = lanes.flatMap(({ descriptor }) => descriptor ?? []);
+  if (!selection?.channelDescriptors || !lanes) return selection;
+  const selected = selection.channelsInSelection;
+  const shown = selected.filter(({ id }) => lanes.some(({ descriptor }) => descriptor?.id === id));
+  if (shown.length === selected.length) return selection;
+  if (shown.length === 0) return undefined;
+  const { dataset, channelDescriptors, startTickPos, endTickPos } = selection;
   return new Selection(dataset, channelDescriptors, startTickPos, endTickPos, shown);
 }

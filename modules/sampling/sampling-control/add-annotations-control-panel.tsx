@@ -17,13 +17,18 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel, NextAnnotation } from 'services/annotation/annotations-project-model';
 import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
 import { Line, Panel } from './annotation-panel-layout';
 
 const kAddText = localise('add-annotation-control.add', 'Add');
+/** Why nothing can be marked. */
+export const kOtherIsMadeText = localise(
+  'add-annotation-control.not-shown',
+  'the chart must show the recording that is being made',
+);
 const kAnnotationActionButtonWidth = '64px';
 
 export function getSignalDropDownList(): AnnotationSignalOption[] {
@@ -58,16 +63,20 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
     const { activeElement, body } = document;
     if (!disabled && !hasPresets && activeElement === body) field.current?.focus();
   }, [disabled, hasPresets]);
-  const { lastAddedAnnotationId, lastAddedAnnotationName } = model;
-  // Whatever has added it: typing replaces the name, and Enter repeats it. What is being typed while a preset is added stays.
-  useEffect(() => {
-    const { current } = field;
-    if (lastAddedAnnotationId === undefined || current !== document.activeElement) return;
-    if (current?.value === lastAddedAnnotationName) current?.select();
-  }, [lastAddedAnnotationId, lastAddedAnnotationName]);
   const add = () => {
     model.addNextAnnotation();
     backToName();
+    field.current?.select(); // typing replaces the name, and Enter repeats it
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
+    if (key === 'Enter' && !repeat) add();
+    if (key !== 'F4' || altKey || ctrlKey || metaKey || shiftKey) return;
+    // The menu would do so a little later, when the next name may have been begun.
+    event.preventDefault();
+    if (repeat) return;
+    model.addNextTimeLimitedAnnotation();
+    field.current?.select();
   };
   const chooseColor = localise('add-annotation-control.choosecolor.title', 'Choose a color');
   return (
@@ -105,7 +114,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
             setName(target.value);
             store({ nextAnnotationName: target.value });
           }}
-          onKeyDown={({ key, repeat }) => key === 'Enter' && !repeat && add()}
+          onKeyDown={onKeyDown}
         />
       </Line>
       <Line>
@@ -127,7 +136,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           disabled={disabled}
           disabledReason={
             model.isAnotherRecordingSampling
-              ? localise('add-annotation-control.not-shown', 'the chart must show the recording that is being made')
+              ? kOtherIsMadeText
               : localise('add-annotation-control.disabled', 'no samples are being recorded')
           }
           onClick={add}

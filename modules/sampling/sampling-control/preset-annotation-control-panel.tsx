@@ -1,5 +1,6 @@
 import { getColorSelectorColorFromIndex } from 'libs/color/colors';
 import { rgbToCss } from 'libs/color/utility';
+import { getButtonTitleWithDisabledReason } from 'libs/components/base-button';
 import { KeyCombo } from 'libs/components/keycombo';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
@@ -7,8 +8,10 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
 import { convertModifierKeyCodeToString, type KeyCombination } from 'services/annotation-presets/key-combinations';
+import { kOtherIsMadeText } from './add-annotations-control-panel';
 
 const noPresetsMessage = localise(
   'preset-annotation-control-panel.none',
@@ -16,7 +19,9 @@ const noPresetsMessage = localise(
 );
 
 export const PresetAnnotationControlPanel = observer(function PresetAnnotationControlPanel() {
-  const presets = getAnnotationPresetsModel(getProject() as FullProject | undefined)?.presetAnnotationsData;
+  const project = getProject() as FullProject | undefined;
+  const presets = getAnnotationPresetsModel(project)?.presetAnnotationsData;
+  const disabled = getProjectAnnotationsModel(project)?.isAnotherRecordingSampling ?? false;
   return (
     <Panel>
       <Text relativeSize={-2} intent="muted">
@@ -36,6 +41,7 @@ export const PresetAnnotationControlPanel = observer(function PresetAnnotationCo
           presetKey={presetKey}
           tags={tags.map(({ name }) => name)}
           signalName={signalName}
+          disabled={disabled}
         />
       ))}
     </Panel>
@@ -48,10 +54,13 @@ interface PresetAnnotationButtonProps {
   presetKey: KeyCombination;
   tags: readonly string[];
   signalName: string;
+  /** While another recording is made than the chart shows. */
+  disabled?: boolean;
 }
 
-export function PresetAnnotationButton({ presetKey, ...preset }: PresetAnnotationButtonProps) {
+export function PresetAnnotationButton({ presetKey, disabled, ...preset }: PresetAnnotationButtonProps) {
   const keys = convertModifierKeyCodeToString(presetKey.modifierKey) + presetKey.keyCode;
+  const title = localise('sampling-control.preset-annotation.title', 'Click to create annotation');
   const add = () => {
     const data = { ...preset, ...presetKey };
     (getProject() as FullProject | undefined)?.onEvent({ type: 'ShortcutKeyEventButtonAction', data });
@@ -59,11 +68,19 @@ export function PresetAnnotationButton({ presetKey, ...preset }: PresetAnnotatio
   return (
     <Preset
       type="button"
-      title={localise('sampling-control.preset-annotation.title', 'Click to create annotation')}
+      title={getButtonTitleWithDisabledReason({ title, disabled, disabledReason: kOtherIsMadeText })}
+      disabled={disabled}
       style={{ background: rgbToCss(getColorSelectorColorFromIndex(preset.color), 0.1) }}
       onClick={add}
     >
-      <Name title={localise('annotation-preset-table-entry.rendertext.text', 'Preset annotation name')} forceSingleLine>
+      <Name
+        title={
+          disabled
+            ? undefined // The button says why.
+            : localise('annotation-preset-table-entry.rendertext.text', 'Preset annotation name')
+        }
+        forceSingleLine
+      >
         {preset.annotationName}
       </Name>
       {keys && (
@@ -99,8 +116,12 @@ const Preset = styled.button`
   color: inherit;
   cursor: pointer;
 
-  &:hover {
+  &:hover:enabled {
     border-color: ${({ theme }) => theme.uiColor(4)};
+  }
+  &:disabled {
+    opacity: 0.5;
+    cursor: default;
   }
   &:focus-visible {
     ${({ theme }) => theme.focusCSSStyle('button')}

@@ -38,7 +38,8 @@ const kSecondaryButton = 2;
 
 /**
  * Tells apart what the pointer does over lanes, or over a bar that shares their time scale. Moving and zooming the view is done
- * here, and everything else is handed on. Moves are handled once a frame. Released in the middle of a drag, it ends the drag.
+ * here, and everything else is handed on. Moves wait for the next frame, press or release. Released in the middle of a drag, it
+ * ends the drag.
  */
 export class LanesGestures {
   state: LanesGestureState = {
@@ -49,8 +50,7 @@ export class LanesGestures {
     autoScrolling: 'none',
   };
   private container: HTMLElement | undefined;
-  private lastMove: MouseEvent | undefined;
-  private moveFrame: number | undefined;
+  private waitingMove: { event: MouseEvent; frame: number } | undefined;
   private autoscrollFrame: number | undefined;
 
   constructor(
@@ -74,9 +74,8 @@ export class LanesGestures {
   };
 
   release(): void {
-    if (this.moveFrame !== undefined) cancelAnimationFrame(this.moveFrame);
+    this.dropMove();
     if (this.autoscrollFrame !== undefined) cancelAnimationFrame(this.autoscrollFrame);
-    this.moveFrame = undefined;
     this.autoscrollFrame = undefined;
     if (this.state.isDragging) this.props.onDragFinish?.();
     if (this.state.isScrollingOrZooming) this.scrollable?.userDragStartedOrStopped(false);
@@ -109,7 +108,8 @@ export class LanesGestures {
   readonly capturePointer = ({ pointerId }: PointerEvent): void => this.container?.setPointerCapture?.(pointerId);
 
   readonly press = (event: ReactMouseEvent): void => {
-    // The move to here may still wait for its frame, and a menu asks at once what lies under the pointer.
+    // The move to here is no part of a drag, and a menu asks at once what lies under the pointer.
+    this.takeMove();
     this.followPointer(this.placeOf(event));
     if (event.button === kSecondaryButton) return;
     const { props } = this;
@@ -130,6 +130,7 @@ export class LanesGestures {
   };
 
   readonly letGo = (event: ReactMouseEvent): void => {
+    this.takeMove(); // or a quick drag would lose its end
     const { isDragging, didDrag, isScrollingOrZooming } = this.state;
     const { x, y } = this.placeOf(event);
     this.setState({
@@ -167,10 +168,7 @@ export class LanesGestures {
   };
   readonly leave = (): void => {
     // A move from before would tell of a place where the pointer no longer is.
-    if (this.moveFrame !== undefined && !this.state.isDragging) {
-      cancelAnimationFrame(this.moveFrame);
-      this.moveFrame = undefined;
-    }
+    if (!this.state.isDragging) this.dropMove();
     this.setMouseOver(false);
     this.props.onMouseLeave?.();
   };
@@ -180,14 +178,19 @@ export class LanesGestures {
     this.blocksView.mouseIsOver = isOver;
   }
 
-  /** Once for each frame, to where the pointer is by then. */
   readonly move = ({ nativeEvent }: ReactMouseEvent): void => {
-    this.lastMove = nativeEvent;
-    this.moveFrame ??= requestAnimationFrame(() => {
-      this.moveFrame = undefined;
-      if (this.lastMove) this.onMove(this.lastMove);
-    });
+    this.takeMove(); // Two in one frame are rare, and a drag adds up how far each of them went.
+    this.waitingMove = { event: nativeEvent, frame: requestAnimationFrame(this.takeMove) };
   };
+  private readonly takeMove = (): void => {
+    const { event } = this.waitingMove ?? {};
+    this.dropMove();
+    if (event) this.onMove(event);
+  };
+  private dropMove(): void {
+    if (this.waitingMove) cancelAnimationFrame(this.waitingMove.frame);
+    this.waitingMove = undefined;
+  }
 
   private onMove(event: MouseEvent): void {
     if (!this.blocksView.mouseIsOver) return;

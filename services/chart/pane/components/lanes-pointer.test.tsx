@@ -77,6 +77,22 @@ it('a drag selects time, Shift extends the selection, and the click that ends a 
   expect(click).toHaveBeenCalledOnce();
 });
 
+it('a drag that is over within a frame selects as well, and a click right after a move still counts', () => {
+  const show = vi.spyOn(frames, 'show').mockImplementation(() => {});
+  press(50, 150);
+  move(60, 150);
+  move(80, 150);
+  release(80, 150);
+  expect(selected()).toBe('500 to 800 in 1');
+  const click = vi.spyOn(chart.lanes, 'mouseClick');
+  move(100, 150);
+  press(100, 150);
+  show.mockRestore();
+  frames.show();
+  release(100, 150);
+  expect(click).toHaveBeenCalledOnce();
+});
+
 it('a drag held beyond the border scrolls with each frame until it comes back', () => {
   press(50, 150);
   move(310, 150);

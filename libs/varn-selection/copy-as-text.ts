@@ -1,15 +1,8 @@
+import { kNoSamples, ZorbelError } from 'engine/protocol/error';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { localise } from 'libs/localisation/localise';
 import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import { HelpContent } from 'libs/varn-help';
-import { setTemporaryHelpContent } from 'libs/varn-help/help-panel-model';
-
-const kCopyNotice = (
-  <HelpContent
-    title={localise('chart-pane.copied.title', 'Data Copied')}
-    content={[{ content: localise('chart-pane.copied.text', 'The data are on the clipboard as text.') }]}
-  />
-);
+import { tellInHelpPanel } from 'libs/varn-help/help-panel-model';
 
 /** Copies the data of a selection or region, and then says that they are on the clipboard, or why not. */
 export async function copyAsText(
@@ -19,9 +12,23 @@ export async function copyAsText(
   try {
     await dataset.copySelectionIntoClipboardAsText(selection);
   } catch (thrown) {
+    // As after a mere click in the chart.
+    if (thrown instanceof ZorbelError && thrown.code === kNoSamples) {
+      tellInHelpPanel(
+        localise('chart-pane.nothing-copied.title', 'Nothing was copied'),
+        localise(
+          'chart-pane.nothing-copied.text',
+          'There are no samples in the selection. Drag over a longer stretch of data.',
+        ),
+      );
+      return;
+    }
     const title = localise('chart-pane.not-copied.title', 'The data were not copied');
     doHandleError(getErrorObject(thrown), { type: 'notify and log', id: kProjectErrorNotificationId, title });
     return;
   }
-  setTemporaryHelpContent(kCopyNotice);
+  tellInHelpPanel(
+    localise('chart-pane.copied.title', 'Data Copied'),
+    localise('chart-pane.copied.text', 'The data are on the clipboard as text.'),
+  );
 }

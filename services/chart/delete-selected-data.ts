@@ -1,7 +1,6 @@
 import { localise } from 'libs/localisation/localise';
 import { getSelectionPlace } from 'libs/varn-channels/selections/selection-place';
-import { HelpContent } from 'libs/varn-help';
-import { setTemporaryHelpContent } from 'libs/varn-help/help-panel-model';
+import { tellInHelpPanel } from 'libs/varn-help/help-panel-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { Selection } from 'libs/varn-selection/selection';
 import { kSelectionPropertiesId } from 'libs/varn-selection/selection-interfaces';
@@ -24,15 +23,15 @@ const kPropertiesOfChart: readonly (string | undefined)[] = [
 export function deleteDataInUse({ recording, main }: Pick<ChartViewImpl, 'recording' | 'main'>): void {
   const { selection } = main;
   if (!recording) return;
-  if (!selection) tellNothingDeleted(kNothingSelected);
-  else if (isSomethingElseSelected()) {
+  if (isSomethingElseSelected()) {
     tellNothingDeleted(
       localise(
         'chart.delete.something-else',
-        'Something else was selected since. To delete data, select them in the chart again.',
+        'This command deletes data that are selected in the chart. Something else was selected since.',
       ),
     );
-  } else if (!getSelectionPlace(main)) {
+  } else if (!selection) tellNothingDeleted(kNothingSelected);
+  else if (!getSelectionPlace(main)) {
     tellNothingDeleted(
       localise('chart.delete.out-of-sight', 'The selected data are out of sight. Scroll to them, or select others.'),
     );
@@ -56,6 +55,4 @@ const kNothingSelected = localise(
 );
 
 const tellNothingDeleted = (reason: string): void =>
-  setTemporaryHelpContent(
-    <HelpContent title={localise('chart.delete.nothing', 'Nothing was deleted')} content={[{ content: reason }]} />,
-  );
+  tellInHelpPanel(localise('chart.delete.nothing', 'Nothing was deleted'), reason);
