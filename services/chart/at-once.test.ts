@@ -73,6 +73,7 @@ test.each<[string, (study: Study) => unknown[], after?: (study: Study) => unknow
   await study.settle();
   study.history.commitAnyUnfinishedAction(true); // as it is a moment later
   const before = study.look();
+  await engine.settle();
   fs.cpSync(folder, `${folder} killed`, { recursive: true });
   await study.workspace.close();
   resetNotificationsStore();
@@ -97,6 +98,7 @@ test('a recording whose making is undone stays with its data, also after a kill'
   while (study.history.canUndo) await study.history.undo();
   const look = ({ opened }: Study) => opened.map(({ name, dataset }) => `${name}: ${dataset.blockLengths.length}`);
   expect(look(study)).toEqual(['Recording 1: 0', 'Recording 2: 1']);
+  await engine.settle();
   fs.cpSync(folder, `${folder} killed`, { recursive: true });
   await study.workspace.close();
   const again = await Study.open(mainWindow, `${folder} killed`);

@@ -219,6 +219,7 @@ test('what was recorded after a step is there when that was undone, others follo
   }
   expect(mainWindow.getReports()).toEqual([]);
   const copy = `${folder} killed`;
+  await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
   await study.project.uaSetTimeMode(SysTimeMode.kTimeOfDay);
   await study.workspace.save();
@@ -241,6 +242,7 @@ test('a recording that was brought in with its data leaves when that is undone l
   await steps['recording taken in']?.(study, first);
   await study.workspace.saveDuringSession();
   const copy = `${folder} again`;
+  await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
   const undoAll = async () => {
     await study.history.undo();
@@ -250,6 +252,7 @@ test('a recording that was brought in with its data leaves when that is undone l
   };
   await undoAll();
   const killed = `${folder} killed`;
+  await engine.settle();
   fs.cpSync(folder, killed, { recursive: true });
   await study.workspace.close();
   study = await Study.open(mainWindow, killed);
@@ -272,6 +275,7 @@ test('a recording that a schedule makes leaves what the user has undone, also af
   await study.history.undo();
   await study.project.createSessionFromRecordingAsync(first, { name: 'Block 2', leavesUndone: true });
   const copy = `${folder} killed`;
+  await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
   for (const isKilled of [false, true]) {
     if (isKilled) study = await Study.open(mainWindow, copy);
@@ -299,6 +303,7 @@ test('a rename whose old name a recording has that stayed for its data can be un
   await study.history.undo();
   expect(titles()).toEqual([`${name} (1) rat`, `${name} `]);
   const copy = `${folder} killed`;
+  await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
   for (const isKilled of [false, true]) {
     if (isKilled) study = await Study.open(mainWindow, copy);
@@ -347,8 +352,10 @@ test('a removal that was undone before a kill is done again, unless the recordin
   await study.record(first);
   await study.project.uaDeleteSession(first.id);
   await study.history.undo();
+  await engine.settle();
   fs.cpSync(folder, `${folder} undone`, { recursive: true });
   await study.record(first);
+  await engine.settle();
   fs.cpSync(folder, `${folder} recorded`, { recursive: true });
   await study.workspace.close();
   for (const [last, isLeft] of [

@@ -61,6 +61,7 @@ test('killed twice before the chart is seen again, a lane keeps the scale that w
   let last = { workspace, folder };
   for (const kill of [1, 2]) {
     const copy = `${folder} after kill ${kill}`;
+    await engine.settle();
     fs.cpSync(last.folder, copy, { recursive: true });
     await last.workspace.close();
     const again = await open(copy);

@@ -103,11 +103,13 @@ test('a project that was killed opens with all that was done, wherever the engin
   for (const { dataset, name } of session.opened) await dataset.signals.all[0]!.uaSetSignalName(`Heart of ${name}`);
   session.history.commitAnyUnfinishedAction(true);
   const done = describe(session);
+  await engine.settle();
   fs.cpSync(folder, `${folder} 0`, { recursive: true });
   await session.workspace.close();
 
   for (let numMessages = 0, hasDied = true; hasDied; numMessages++) {
     const image = `${folder} ${numMessages}`;
+    await engine.settle();
     fs.cpSync(image, `${folder} ${numMessages + 1}`, { recursive: true });
     const endDying = dieAfter(numMessages, engine);
     const again = await finish(OpenedProject.open(mainWindow, image), engine);

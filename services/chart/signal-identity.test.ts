@@ -315,6 +315,7 @@ test.each(Object.entries(cases))(
       expect(study.look(), `done again ${when}`).toEqual(last);
     };
     await goThrough(first, 'at once');
+    await engine.settle();
     fs.cpSync(folder, `${folder} killed`, { recursive: true });
     await first.workspace.save();
     await first.workspace.close({ isSaved: true });

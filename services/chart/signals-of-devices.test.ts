@@ -179,6 +179,7 @@ async function open(folder: string): Promise<void> {
 async function kill(): Promise<void> {
   study.history.commitAnyUnfinishedAction(true); // as it is a moment later
   const folder = study.project.getProjectFolderPath();
+  await engine.settle();
   fs.cpSync(folder, `${folder} x`, { recursive: true });
   await study.workspace.close();
   await open(`${folder} x`);

@@ -61,6 +61,7 @@ test('readouts are there after a kill, as they were opened and set up', async ()
   await wait(kUndoHistoryCollapsibleActionTimeoutms + 300);
 
   const copy = `${folder} after a kill`;
+  await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
   await workspace.close();
   const again = await open(copy);

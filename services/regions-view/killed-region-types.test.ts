@@ -32,6 +32,7 @@ class Study extends OpenedProject {
   async copyAfterSave(): Promise<string> {
     await this.workspace.saveDuringSession({ onlyChanged: true });
     const copy = fs.mkdtempSync(`${getHost().facts.documents}/copy`);
+    await engine.settle();
     fs.cpSync(this.project.getProjectFolderPath(), copy, { recursive: true });
     return copy;
   }
@@ -64,6 +65,7 @@ test('a recording of a group that has renamed a type comes in with that name, al
   teacher.regions.addRegion('r', Region.create('r', teacher.opened[0]!.dataset, teacher.types.create('Exercise').id));
   await teacher.workspace.saveDuringSession();
   await teacher.workspace.close();
+  await engine.settle();
   fs.cpSync(folder, group, { recursive: true });
   const students = await Study.open(mainWindow, group);
   const { id } = students.opened[0]!;
@@ -77,6 +79,7 @@ test('a recording of a group that has renamed a type comes in with that name, al
   const names = ['Exercise', 'Cold water'];
   expect(again.typeNames).toEqual(names);
   const copies = [fs.mkdtempSync(`${folder} copy`)];
+  await engine.settle();
   fs.cpSync(folder, copies[0]!, { recursive: true });
   copies.push(await again.copyAfterSave());
   await again.workspace.close();

@@ -65,7 +65,7 @@ export class FilesHalf {
     } else if (message.kind === 'hold') store.hold();
     else if (message.kind === 'let go') store.letGo();
     else if (message.kind === 'samples') store.append(message.counts, message.samples);
-    else if (message.kind === 'comment') store.blocks?.takeComment(message.comment);
+    else if (message.kind === 'comment') this.files.takeComment(store.number, message.comment);
     else if (message.kind === 'end block') store.end();
     else if (message.kind === 'begin block') {
       store.begin(message.block, message.isRecorded);

@@ -10,6 +10,7 @@ import {
   type OpenedFile,
   type OpenedRecording,
 } from 'engine/protocol/file-messages';
+import type { StoredAnnotation } from 'engine/protocol/records';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
 import type { FromFiles } from '../files-thread/messages';
 import type { MemoryBudget } from '../memory-budget';
@@ -33,6 +34,8 @@ const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
 const kTidyWhileSaving = 50;
 const kTidyWhileClosing = 5000;
 
+/** Milliseconds that a commit takes on a drive that is not slow. */
+const kQuickCommit = 100;
 /** Seconds for which a file may be held up, as by a backup, before the user hears of it. */
 const kSecondsUntilTold = 3;
 /** The more waits, the longer takes a try. */
@@ -55,6 +58,8 @@ interface Entry {
   /** Seconds for which its samples have been waiting by now, and those until the next try. */
   waitsFor: number;
   untilNextTry: number;
+  /** Since the last commit took long. */
+  restsUntil: number;
   /** What the user heard last about writing it. */
   told: string | undefined;
 }
@@ -175,12 +180,19 @@ export class Files {
     for (const entry of this.entries.values()) {
       // What is open without need could not be closed. What has waited may have been written by a save since.
       const isDue = entry.blocks.isChanged || entry.waitsFor > 0 || !(entry.isWanted || entry.store.isHeld);
-      if (!isDue || --entry.untilNextTry >= 0) continue;
-      this.writeSamplesOf(entry);
+      if (isDue && --entry.untilNextTry < 0) this.writeSamplesOf(entry);
     }
   }
 
+  /** It is in the file at once, with the samples up to it, unless that takes long. */
+  takeComment(number: number, comment: StoredAnnotation): void {
+    const entry = this.entries.get(number);
+    entry?.blocks.takeComment(comment);
+    if (entry && entry.untilNextTry <= 0) this.writeSamplesOf(entry);
+  }
+
   private writeSamplesOf(entry: Entry): void {
+    if (performance.now() < entry.restsUntil) return;
     const { file, blocks } = entry;
     const { path: name } = file.database;
     const begun = performance.now();
@@ -196,8 +208,10 @@ export class Files {
       this.warn(entry, `${name} can be written again. Everything that was recorded meanwhile is in it.`);
     }
     entry.waitsFor = 0;
+    entry.untilNextTry = 0;
     // A slow drive has as much time for those who read as for what is recorded.
-    entry.untilNextTry = Math.floor((performance.now() - begun) / 1000);
+    const now = performance.now();
+    entry.restsUntil = now - begun > kQuickCommit ? now + now - begun : 0;
     entry.store.lastingWarning = undefined;
     this.tryToClose(entry);
   }
@@ -433,7 +447,17 @@ export class Files {
         if (entry) this.tryToClose(entry);
       });
       const identity = identityOf(database.path);
-      const entry = { file, identity, blocks, store, isWanted: true, waitsFor: 0, untilNextTry: 0, told: undefined };
+      const entry = {
+        file,
+        identity,
+        blocks,
+        store,
+        isWanted: true,
+        waitsFor: 0,
+        untilNextTry: 0,
+        restsUntil: 0,
+        told: undefined,
+      };
       database.onCommit = isUnderWay => this.tell({ kind: 'at', file: isUnderWay ? database.path : undefined });
       this.entries.set(number, entry);
       this.stores.add(store);
