@@ -50,6 +50,7 @@ export class LanesGestures {
   };
   private container: HTMLElement | undefined;
   private moveFrame: number | undefined;
+  private lastMove: MouseEvent | undefined;
   private autoscrollFrame: number | undefined;
 
   constructor(
@@ -129,6 +130,14 @@ export class LanesGestures {
   };
 
   readonly letGo = (event: ReactMouseEvent): void => {
+    // Let go while it moves, it ends where the pointer is, not where it was a frame ago.
+    if (this.state.didDrag) {
+      if (this.moveFrame !== undefined) {
+        cancelAnimationFrame(this.moveFrame);
+        this.followMove();
+      }
+      this.autoscroll();
+    }
     const { isDragging, didDrag, isScrollingOrZooming } = this.state;
     const { x, y } = this.placeOf(event);
     this.setState({
@@ -180,20 +189,20 @@ export class LanesGestures {
   }
 
   readonly move = ({ nativeEvent }: ReactMouseEvent): void => {
-    this.moveFrame ??= requestAnimationFrame(() => {
-      this.moveFrame = undefined;
-      this.onMove(nativeEvent);
-    });
+    this.lastMove = nativeEvent;
+    this.moveFrame ??= requestAnimationFrame(this.followMove);
   };
 
-  private onMove(event: MouseEvent): void {
-    if (!this.blocksView.mouseIsOver) return;
+  private readonly followMove = (): void => {
+    this.moveFrame = undefined;
+    const event = this.lastMove;
+    if (!event || !this.blocksView.mouseIsOver) return;
     const place = this.placeOf(event);
     this.followPointer(place);
     if (this.state.isScrollingOrZooming) this.scrollable?.uaAdjustLeftEdge(event.movementX);
     else if (this.state.isDragging) this.drag(place, event);
     else this.props.onMouseMove?.(place.x, place.y);
-  }
+  };
 
   private followPointer(place: { x: number; y: number }): void {
     const { width, height } = boundingClientRectOrEmpty(this.container);
