@@ -4,7 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { findCycles } from '../cycles/find-cycles';
 import { RecordedSignal } from '../testing/recorded-signals';
 import { CalculatedRange, calculateRange, findRangeClass, type RangeOptions } from './calculate-range';
-import { commentsInRange } from './comments-in-range';
+import { annotationsOn, commentsInRange } from './comments-in-range';
 import type { RangePart } from './range-samples';
 
 const A = new RecordedSignal([1, 2, 4, 8, 16], 10);
@@ -136,17 +136,23 @@ it('lists the comments that concern the signal', () => {
     comment(12, 30, 'ALL', 'Rat 2'),
     comment(14, 9, 'ALL'),
     comment(16, 40, 'ALL'),
+    // Of a signal and a subject that have gone.
+    comment(18, 35, '7'),
+    comment(20, 36, 'ALL', 'Rat 3'),
+  ];
+  const signals = [
+    { id: '0', subject: 'Rat 1' },
+    { id: '1', subject: 'Rat 2' },
   ];
   const texts = (right: number) =>
     commentsInRange(
-      annotations,
-      { id: '0', subject: 'Rat 1' },
+      annotations.filter(annotationsOn(['0'], signals)),
       { blockIndex: 0, offsetInBlock: 10 },
       { blockIndex: 0, offsetInBlock: right },
       () => 50,
     );
-  expect(calculate('Full Comment Text', [], { comments: texts(40) }).value).toBe('n4; n10');
-  expect(calculate('Comment Count', [], { comments: texts(50) }).value).toBe(5);
+  expect(calculate('Full Comment Text', [], { comments: texts(40) }).value).toBe('n4; n10; n18; n20');
+  expect(calculate('Comment Count', [], { comments: texts(50) }).value).toBe(7);
 });
 
 it('knows its classes by name', () => {

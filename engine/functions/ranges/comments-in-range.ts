@@ -4,31 +4,38 @@ import type { AnnotationRecord, TickPosition } from 'engine/protocol/types';
 export const isBeforeEnd = (offset: number, end: number, ticksInBlock: number): boolean =>
   offset < end || (offset === ticksInBlock && end >= ticksInBlock);
 
-/** Those on all signals, on the signal itself, and on all of its subject. */
-export const concernsSignal = (
-  { channelId, properties: { subject } }: AnnotationRecord,
-  signal: { id: string; subject: string },
-): boolean => channelId === signal.id || (channelId === 'ALL' && (!subject || subject === signal.subject));
-
 /**
- * Texts of the comments in `left … right)` that concern a signal. Where the range reaches the end of a block, a comment exactly there belongs to it.
+ * Tells whether an annotation is on one of the signals `ids`: itself, with all of its subject, or with all there are. One whose
+ * signal or subject has gone from the recording is on all, until that comes back.
  */
+export function annotationsOn(
+  ids: readonly string[],
+  all: readonly { id: string; subject: string }[],
+): (annotation: AnnotationRecord) => boolean {
+  const known = new Set(all.map(({ id }) => id));
+  const subjects = new Set(all.map(({ subject }) => subject));
+  const own = new Set(all.flatMap(({ id, subject }) => (ids.includes(id) ? subject : [])));
+  return ({ channelId, properties: { subject } }) =>
+    channelId === 'ALL'
+      ? !subject || own.has(subject) || !subjects.has(subject)
+      : ids.includes(channelId) || !known.has(channelId);
+}
+
+/** Texts of the comments in `left … right)`. Where the range reaches the end of a block, a comment exactly there belongs to it. */
 export function commentsInRange(
   annotations: readonly AnnotationRecord[],
-  signal: { id: string; subject: string },
   left: TickPosition,
   right: TickPosition,
   ticksInBlock: (block: number) => number,
 ): string[] {
   return annotations
-    .filter(annotation => {
-      const { blockIndex, offsetInBlock } = annotation;
+    .filter(({ blockIndex, offsetInBlock }) => {
       const isBehindLeft =
         blockIndex > left.blockIndex || (blockIndex === left.blockIndex && offsetInBlock >= left.offsetInBlock);
       const isBeforeRight =
         blockIndex < right.blockIndex ||
         (blockIndex === right.blockIndex && isBeforeEnd(offsetInBlock, right.offsetInBlock, ticksInBlock(blockIndex)));
-      return isBehindLeft && isBeforeRight && concernsSignal(annotation, signal);
+      return isBehindLeft && isBeforeRight;
     })
     .toSorted((a, b) => a.blockIndex - b.blockIndex || a.offsetInBlock - b.offsetInBlock || a.id - b.id)
     .map(({ name }) => name);

@@ -1,3 +1,4 @@
+import { annotationsOn } from 'engine/functions/ranges/comments-in-range';
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
 import type { CommentInfo, RecordStart, SysEventAnnotationInfo, SysEventData } from 'engine/protocol/event-data';
@@ -236,6 +237,15 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.values.forget();
     this.calculations.followBlocks();
     this.rangeCalculations.changed(RangeCalcCallbackFlags.kRangeCalcChangedData);
+  }
+
+  /** Tells whether an annotation is on one of these signals. */
+  annotationsOn(ids: readonly string[]): (annotation: AnnotationRecord) => boolean {
+    const { channels } = this;
+    return annotationsOn(
+      ids,
+      channels.named.map(channel => ({ id: channel.id, subject: channels.subjectOf(channel) })),
+    );
   }
 
   /** The first change to a device's comment completes it; the service stores it with the comment. */

@@ -1,4 +1,4 @@
-import { concernsSignal, isBeforeEnd } from 'engine/functions/ranges/comments-in-range';
+import { isBeforeEnd } from 'engine/functions/ranges/comments-in-range';
 import type { ExportedBlock, ExportedSection } from 'engine/protocol/export-messages';
 import type { TickPosition } from 'engine/protocol/types';
 import { describeSignal } from '../calculations/describe-signal';
@@ -71,13 +71,10 @@ function commentsIn(
   from: number,
   to: number,
 ): ExportedBlock['comments'] {
-  const signals = ids.flatMap(id => {
-    const channel = dataset.channels.find(id);
-    return channel ? [{ id, subject: dataset.channels.subjectOf(channel) }] : [];
-  });
+  const isOnThem = dataset.annotationsOn(ids);
   return dataset.annotations
     .inRange(blockIndex, from, blockIndex, to)
     .filter(({ offsetInBlock }) => isBeforeEnd(offsetInBlock, to, block.ticks))
-    .filter(({ anchored }) => signals.some(signal => concernsSignal(anchored.record, signal)))
+    .filter(({ anchored }) => isOnThem(anchored.record))
     .map(({ anchored, offsetInBlock }) => ({ tick: offsetInBlock, text: anchored.record.name || kUntitled }));
 }

@@ -266,6 +266,9 @@ test('each export has the comments on its own signals and their subjects', async
   expect(await commentsWith(['1'])).toEqual(['for all', 'for dora']);
   expect(await commentsWith(['0'])).toEqual(['for all', 'on the signal of carl', 'for carl']);
   expect(await commentsWith(['0', '1'])).toHaveLength(4);
+  // Without their subjects they are shown on all signals.
+  for (const id of ['0', '1']) dataset.setSubjectOnChannelSys(id, '');
+  expect(await commentsWith(['1'])).toEqual(['for all', 'for carl', 'for dora']);
 });
 
 const importFile = (file: string) =>

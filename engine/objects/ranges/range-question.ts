@@ -92,10 +92,11 @@ export function makeRangeQuestion(
       right: right * block.secsPerTick,
     }));
   };
+  const needsComments = kinds.some(({ groupName }) => groupName === 'Comments');
+  const annotations = needsComments ? dataset.annotations.all().filter(dataset.annotationsOn([channel.id])) : [];
   const commentsOf = (range: TickRange): string[] =>
     commentsInRange(
-      dataset.annotations.all(),
-      { id: channel.id, subject: dataset.channels.subjectOf(channel) },
+      annotations,
       positionIn(blocks, range.startBlock, range.startOffset),
       positionIn(blocks, lastOf(range), range.endOffset),
       block => blocks[block]?.ticks ?? 0,
@@ -104,7 +105,7 @@ export function makeRangeQuestion(
   return {
     classNames: kinds.map(({ className }) => className),
     ranges: packRanges(ranges.map(partsOf)),
-    comments: kinds.some(({ groupName }) => groupName === 'Comments') ? ranges.map(commentsOf) : undefined,
+    comments: needsComments ? ranges.map(commentsOf) : undefined,
     delta: delta && { signal: placeIn(delta.block), at: delta.offset * delta.block.secsPerTick },
     preset: cycles?.preset ?? '',
     detectionValue: cycles?.value,

@@ -21,7 +21,8 @@ export const RecordedSignalSettings = observer(function RecordedSignalSettings({
   const signals = getSignals(deviceManager, numberOfSignals).flatMap(signal => signal ?? []);
   const streams = getAllDevicesSettings(signals).filter(({ rateNumberOptions }) => rateNumberOptions.length > 0);
   const conflictedRatesDetected = checkConflictedRateDetected(streams);
-  const allSignalRate = deviceManager.allSignalSamplingRate.unwrapOrUndefined();
+  // Where each has its own, none is preferred.
+  const allSignalRate = deviceManager.multiRate ? undefined : deviceManager.allSignalSamplingRate.unwrapOrUndefined();
   const conflictRateWarning = showConflictRateWarning(streams, allSignalRate, conflictedRatesDetected);
   const showIndividualRate = conflictRateWarning || deviceManager.multiRate;
   return (

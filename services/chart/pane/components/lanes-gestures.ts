@@ -131,6 +131,7 @@ export class LanesGestures {
 
   readonly letGo = (event: ReactMouseEvent): void => {
     this.takeMove(); // or a quick drag would lose its end
+    if (this.state.didDrag) this.autoscroll();
     const { isDragging, didDrag, isScrollingOrZooming } = this.state;
     const { x, y } = this.placeOf(event);
     this.setState({

@@ -39,9 +39,12 @@ const press = (x: number, y: number, more = {}) => {
   fireEvent.mouseOver(area());
   fireEvent.mouseDown(area(), at(x, y, more));
 };
-function move(x: number, y: number, movementX = 1): void {
+function moveWithinFrame(x: number, y: number, movementX = 1): void {
   const event = createEvent.mouseMove(area(), at(x, y));
   fireEvent(area(), Object.defineProperties(event, { movementX: { value: movementX }, movementY: { value: 0 } }));
+}
+function move(x: number, y: number, movementX = 1): void {
+  moveWithinFrame(x, y, movementX);
   frames.show();
 }
 function release(x: number, y: number, more = {}): void {
@@ -91,6 +94,19 @@ it('a drag that is over within a frame selects as well, and a click right after 
   frames.show();
   release(100, 150);
   expect(click).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['within a frame', moveWithinFrame, 70, '700 to 1200 in 1'],
+  ['beyond the border', moveWithinFrame, -20, '0 to 1200 in 1'],
+  ['beyond the border, a frame later', move, -20, '0 to 1200 in 1'],
+])('a drag that is let go while it moves ends where the pointer is: %s', (_where, lastMove, x, expected) => {
+  press(120, 150);
+  move(90, 150);
+  moveWithinFrame(80, 150);
+  lastMove(x, 150);
+  release(x, 150);
+  expect(selected()).toBe(expected);
 });
 
 it('a drag held beyond the border scrolls with each frame until it comes back', () => {
