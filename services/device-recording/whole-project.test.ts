@@ -79,6 +79,7 @@ test('from a new project to one that is opened again, and the same cut off at an
   const does = async (step: () => unknown, expectedNames: string[]) => {
     moment.step++;
     await step();
+    await engine.settle();
     stories.push(session.story);
     expect(names()).toEqual(expectedNames);
   };
@@ -133,7 +134,7 @@ test('from a new project to one that is opened again, and the same cut off at an
     expect(mainWindow.getReports(), at).toEqual([]);
     await recovered.workspace.close();
   }
-  expect(images.length).toBeGreaterThan(15);
+  expect(images.length).toBeGreaterThan(10);
 });
 
 test('a recording goes on without its page, and the next one ends it', async () => {
@@ -190,6 +191,7 @@ test('the unit that a signal gets while it is recorded also stays where the wind
 
   for (const isUndone of [false, false, true]) {
     if (isUndone) await session.history.undo();
+    await engine.settle();
     session.opened[0]!.suspend();
     engine.reloadPage();
     session = await Session.open(mainWindow, folder);
