@@ -17,13 +17,13 @@ interface OpenedFile {
   isTarvixStartingUp: boolean;
 }
 
-let firstOpened: Path | undefined;
+let firstProject: Path | undefined;
 
 export function handleOpenedFiles(): void {
   getShell().messages.on('open-file', message => {
     const file = message as OpenedFile;
     const { filePath } = file;
-    firstOpened ??= filePath;
+    if (isProjectFilePath(filePath)) firstProject ??= filePath;
     return handleErrorAsync(() => openInTurn(filePath, () => openFile(file)), {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
@@ -35,12 +35,12 @@ export function handleOpenedFiles(): void {
 }
 
 /**
- * What comes up in place of the last project: the program was started with it, or it was opened meanwhile. After a crash the last one
- * comes back in any case, since it may still be recording.
+ * What comes up in place of the last project: the program was started with it, or it is a project that was opened meanwhile. After a
+ * crash the last one comes back in any case, since it may still be recording.
  */
 export function getFirstFile(): Path | undefined {
   const { launchFile, restartedAfter } = getHost().facts;
-  return launchFile ?? (restartedAfter ? undefined : firstOpened);
+  return launchFile ?? (restartedAfter ? undefined : firstProject);
 }
 
 /**

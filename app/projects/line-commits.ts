@@ -15,7 +15,7 @@ export const kHandleUnwrittenChange: HowToHandle = {
   type: 'notify and log',
   id: kProjectErrorNotificationId,
   title: 'Your changes are not saved at the moment',
-  errorMessage: message => `${message} The program tries again until they are.`,
+  errorMessage: message => `${message} The program saves them as soon as it can.`,
   onceOnly: kNotWritten,
 };
 
@@ -46,7 +46,7 @@ export class LineCommits {
     handleError(() => {
       throw error;
     }, kHandleUnwrittenChange);
-    this.lacking = [...new Set([...this.lacking, ...files])];
+    this.lacking = [...new Set([...files, ...this.lacking])]; // the project stays the first
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.commit(this.lacking), kPause);
   }

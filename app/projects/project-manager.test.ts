@@ -293,26 +293,34 @@ test('on a full disk the project stays open with a message, and nothing is lost'
   expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['written']);
 });
 
-test('a project that cannot be saved gives way to another one only when the user goes on without its changes', async () => {
-  const { fullPath } = manager.openProjectInfo!;
-  recordingsOf(manager).openedRecordings[0]?.uaAdd('only in memory');
-  const storage = manager.workspaceProject!.projectStorage!;
-  const full = vi.spyOn(storage, 'commit').mockRejectedValue(new Error('The disk is full. Free some space.'));
-  const createAnother = async () => {
-    await manager.createProject();
-    return [nameOf(manager), uiStore.appStatus, messageBox.mock.calls.length];
-  };
-  expect(await createAnother()).toEqual(['Untitled project 1', AppStatus.Error, 0]);
-  expect(await createAnother()).toEqual(['Untitled project 1', AppStatus.Error, 1]);
-  expect(messageBox.mock.lastCall?.[0]).toMatchObject({
-    message: 'Changes in “Untitled project 1” could not be saved. Go on without them?',
-    buttons: ['Do not close the project', 'Go on without them'],
-  });
-  messageBox.mockResolvedValue(1);
-  expect(await createAnother()).toEqual(['Untitled project 2', AppStatus.Ready, 2]);
-  full.mockRestore();
-  expect(await manager.loadProject(fullPath)).toBeDefined();
-});
+test.each([
+  ['be saved', () => vi.spyOn(manager.workspaceProject!.projectStorage!, 'commit')],
+  [
+    'stop its recordings',
+    () => vi.spyOn(Object.assign(recordingsOf(manager), { stop: () => Promise.resolve() }), 'stop'),
+  ],
+])(
+  'a project that cannot %s gives way to another one only when the user goes on without its changes',
+  async (_, find) => {
+    const { fullPath } = manager.openProjectInfo!;
+    recordingsOf(manager).openedRecordings[0]?.uaAdd('only in memory');
+    const full = find().mockRejectedValue(new Error('The disk is full. Free some space.'));
+    const createAnother = async () => {
+      await manager.createProject();
+      return [nameOf(manager), uiStore.appStatus, messageBox.mock.calls.length];
+    };
+    expect(await createAnother()).toEqual(['Untitled project 1', AppStatus.Error, 0]);
+    expect(await createAnother()).toEqual(['Untitled project 1', AppStatus.Error, 1]);
+    expect(messageBox.mock.lastCall?.[0]).toMatchObject({
+      message: 'Changes in “Untitled project 1” could not be saved. Go on without them?',
+      buttons: ['Do not close the project', 'Go on without them'],
+    });
+    messageBox.mockResolvedValue(1);
+    expect(await createAnother()).toEqual(['Untitled project 2', AppStatus.Ready, 2]);
+    full.mockRestore();
+    expect(await manager.loadProject(fullPath)).toBeDefined();
+  },
+);
 
 test('a project that cannot be saved when the program ends stays open however often that is tried, and is saved in the end', async () => {
   recordingsOf(manager).openedRecordings[0]?.uaAdd('kept');

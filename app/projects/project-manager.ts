@@ -372,8 +372,9 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const hasFailed = () => getAppError() !== undefined && getAppError() !== errorBefore;
     const closing = localise('project-manager.close-failed', 'Failed to close currently open project.');
 
-    await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
     const wasUnsaved = workspaceProject.isUnsaved; // and the user was told
+    await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
+    if (hasFailed()) workspaceProject.isUnsaved = true; // the last samples may be missing
     const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
     const name = getProjectNameFromPath(workspaceProject.path);
     const isGivenUp = hasFailed() && wasUnsaved && !mustSave && (await this.ask(() => confirmLoss(name)));

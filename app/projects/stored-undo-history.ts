@@ -57,8 +57,13 @@ const kNoBlocks: RecordedSoFar = { begun: 0, ended: 0 };
 
 const isSameState = (a: RecordedSoFar, b: RecordedSoFar): boolean => a.begun === b.begun && a.ended === b.ended;
 
+/** Whichever recording it is. */
+const describePart = ({ subject, channels, regions }: Partial<SubjectSet> = {}): string =>
+  JSON.stringify([subject?.name, channels, regions]);
+const kWholeRecording = describePart();
+
 /**
- * The undo history of an open project. Each action, undo and redo is on the disk when the call that did it returns: one
+ * The undo history of an open project. Each action, undo and redo is on its way to the disk when the call that did it returns: one
  * line in the project file and, for a change to a recording, the same line in the recording's file. A run of actions that
  * merge is written when it has come to rest or something else follows. When it goes on after that, it is written anew, after
  * a line that undoes what was written before.
@@ -74,6 +79,8 @@ export class StoredUndoHistory extends UndoHistory {
   private readonly lineCommits = new LineCommits();
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
+  /** The parts of recordings that the chart showed when a step was done: steps do not say which signals they change. */
+  private readonly shownThen = new WeakMap<AnyUserAction, Set<string>>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
@@ -179,6 +186,7 @@ export class StoredUndoHistory extends UndoHistory {
   /** Before anything is changed. */
   override preDoNotify(action: AnyUserAction): void {
     this.requireChangeable(action);
+    this.noteShown(action);
     this.notifyCAF(EventIds.kActionPreDo, action);
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
@@ -189,11 +197,12 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postExecute(action: AnyUserAction, mergedInto?: AnyUserAction): void {
     this.noteRecorded(action);
+    const step = mergedInto ?? action;
+    this.noteShown(step);
     if (!action.collapseRepeatedActions) {
       this.tellAndStore(EventIds.kActionPostDo, action, action);
       return;
     }
-    const step = mergedInto ?? action;
     if (step !== this.unwritten) {
       // Others were done while the engine was busy with it, and have had it written as it was then.
       if (mergedInto) this.written.set(step, copyOf(step));
@@ -251,17 +260,25 @@ export class StoredUndoHistory extends UndoHistory {
     if (now !== before && last) this.showChanged(last);
   }
 
+  /** Before and after it, since the chart follows when what it shows gets another name. */
+  private noteShown(step: AnyUserAction): void {
+    const shown = this.shownThen.get(step) ?? new Set();
+    this.shownThen.set(step, shown.add(describePart(this.project.activeSubjectSet)));
+  }
+
   /**
-   * Nobody sees a change in a recording that is not shown, so the chart goes there; in a walk, when that has ended. Steps that bring a
-   * recording or take it away do this themselves, and others of the project name what they change.
+   * Nobody sees a change in a recording that is not shown, or in a part of it, so the chart goes there; in a walk, when that has ended.
+   * Steps that bring a recording or take it away do this themselves, and others of the project name what they change.
    */
   private showChanged(action: AnyUserAction): void {
     if (this.performingDoTo || !isRecordingUserAction(action)) return;
-    const { project } = this;
+    const { activeSubjectSet: shown, anyActiveChartView, recordings } = this.project;
     const { id: recordingId } = action.recording ?? {};
-    const { recording: shown } = project.anyActiveChartView ?? {};
-    if (!shown || shown.id === recordingId || !recordingId || !project.recordings.get(recordingId)) return;
-    project.getProjectModelById(kChartViewId)?.navigateToSubjectSet(new SubjectSet({ recordingId }), false);
+    if (!anyActiveChartView || !recordingId || !recordings.get(recordingId)) return;
+    const part = describePart(shown);
+    const isInSight = part === kWholeRecording || this.shownThen.get(action)?.has(part);
+    if (shown?.recordingId === recordingId && isInSight) return;
+    this.project.getProjectModelById(kChartViewId)?.navigateToSubjectSet(new SubjectSet({ recordingId }));
   }
 
   notifyCAF(eventId: EventIds, data?: unknown): void {

@@ -12,8 +12,7 @@ export interface ChartAccess extends ProjectModel {
   readonly chartView?: ProjectChartView;
   /** What the chart shows, or would show. */
   readonly activeSubjectSet?: SubjectSet;
-  /** Without `makeActive`, the properties beside the chart stay those that the user has chosen. */
-  navigateToSubjectSet(subjectSet?: SubjectSet, makeActive?: boolean): void;
+  navigateToSubjectSet(subjectSet?: SubjectSet): void;
   setViewVisible(isVisible: boolean): void;
   uaNavigateToSubjectSet(subjectSet: SubjectSet): unknown;
 }

@@ -8,11 +8,9 @@ import { createSerialize } from 'libs/persistence/save';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
 import { blockUndoRedoText } from 'libs/varn-project/actions/recording-blocks';
-import { getProject } from 'libs/varn-project/project-access';
 import type { Selection } from 'libs/varn-selection/selection';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
-import { getActiveRecording } from './active-recording';
 import type { Recording } from './recording';
 
 /** Takes a stretch of time out of all signals, with the annotations and regions in it. */
@@ -50,14 +48,7 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
     return { short: localise('recording.delete-data.action', 'Delete data in selection'), long: '' };
   }
   override get blockUndoRedo() {
-    const { recording } = this;
-    if (!recording) return undefined;
-    if (recording.isSampling) return blockUndoRedoText;
-    const project = getProject();
-    const shown = project && getActiveRecording(project);
-    if (!shown || shown === recording) return undefined;
-    const text = 'It changes the data of "${0}". Select that recording first, to see what changes';
-    return localise('recording.delete-data.unseen', text, recording.name);
+    return this.recording?.isSampling ? blockUndoRedoText : undefined;
   }
 
   do(): void {

@@ -72,6 +72,7 @@ test.each<[string, (study: Study) => unknown[], after?: (study: Study) => unknow
   await after?.(study);
   await study.settle();
   study.history.commitAnyUnfinishedAction(true); // as it is a moment later
+  await engine.settle();
   const before = study.look();
   await engine.settle();
   fs.cpSync(folder, `${folder} killed`, { recursive: true });

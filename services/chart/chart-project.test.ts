@@ -160,14 +160,16 @@ test('the chart goes where something is undone or done again, also while another
   await nameSignal(second, 1, 'B');
 
   show(first);
-  mainWindow.uiStore.showRecordingPropertiesInSidebar(second);
-  const { idOfActiveProperties } = mainWindow.uiStore;
+  mainWindow.uiStore.showRecordingPropertiesInSidebar(first);
   const started = first.setSampling(true);
   await engine.clock.advance(0);
   await started;
   await engine.clock.advance(1);
   await history.undo();
-  expect([session.shown, mainWindow.uiStore.idOfActiveProperties]).toEqual(['Rat 2', idOfActiveProperties]);
+  expect([session.shown, mainWindow.uiStore.idOfActiveProperties], 'nothing of the other recording').toEqual([
+    'Rat 2',
+    'Default',
+  ]);
   await engine.clock.advance(1);
   await first.setSampling(false);
   expect(first.dataset.blockLengths).toEqual([2000]);
@@ -191,6 +193,32 @@ test('the chart goes where something is undone or done again, also while another
   chart.setViewVisible(false);
   await history.undo();
   expect(chart.viewVisible).toBe(false);
+});
+
+test('a chart that shows one subject stays there for steps that were done there, else it shows the whole recording', async () => {
+  const { history, chart, opened } = session;
+  const [{ id: recordingId, dataset }] = opened as [Recording];
+  const [first, second] = dataset.signals.recorded as [Signal, Signal];
+  const show = (name?: string) =>
+    chart.uaNavigateToSubjectSet(
+      new SubjectSet({ recordingId, subject: name ? new SubjectDescriptor(name) : undefined }),
+    );
+  const shown = () => chart.activeSubjectSet?.subject?.name;
+  await dataset.subjects.uaSetMultiSubject(true);
+  await first.uaSetSubject('Anna');
+  await second.uaSetSubject('Bert');
+  show('Anna');
+  await first.uaSetSignalName('ECG of Anna');
+  await first.uaSetSubject('Anne');
+  const subjects = [shown()];
+  for (const step of [history.undo, history.undo, history.redo, history.redo]) {
+    await step();
+    subjects.push(shown());
+  }
+  expect(subjects).toEqual(['anne', 'anna', 'anna', 'anna', 'anne']);
+  show('Bert');
+  await history.undo();
+  expect(shown()).toBeUndefined();
 });
 
 test('a recording whose chart view cannot be read gets a new one', async () => {

@@ -316,7 +316,7 @@ test('a rename whose old name a recording has that stayed for its data can be un
   }
 });
 
-test('what takes data or a recording away is not done again unseen, or on new data', async () => {
+test('data are taken away again in sight, and no recording with new data', async () => {
   const study = await Study.open(mainWindow, `${getHost().facts.documents}/Again`, true);
   const { history, project } = study;
   const [first] = study.opened as [Recording];
@@ -325,12 +325,9 @@ test('what takes data or a recording away is not done again unseen, or on new da
   await steps['deleted data']?.(study, first);
   await history.undo();
   await project.createSessionFromRecordingAsync(first, { leavesUndone: true });
-  expect([history.canRedo, history.nextRedoCandidate?.blockUndoRedo]).toEqual([
-    false,
-    `It changes the data of "${first.name}". Select that recording first, to see what changes`,
-  ]);
-  await study.show(first);
-  expect(history.canRedo).toBe(true);
+  expect(study.shown).not.toBe(first);
+  await history.redo();
+  expect(study.shown).toBe(first);
 
   await project.uaDeleteSession(first.id);
   await history.undo();

@@ -102,6 +102,7 @@ test('a project that was killed opens with all that was done, wherever the engin
   await session.project.createSessionAsync();
   for (const { dataset, name } of session.opened) await dataset.signals.all[0]!.uaSetSignalName(`Heart of ${name}`);
   session.history.commitAnyUnfinishedAction(true);
+  await engine.settle();
   const done = describe(session);
   await engine.settle();
   fs.cpSync(folder, `${folder} 0`, { recursive: true });

@@ -689,6 +689,7 @@ test.each(walks)(
       reopen: async () => {
         const copy = `${folder} ${done.length}`;
         study.history.commitAnyUnfinishedAction(true); // as it is a moment later
+        await engine.settle();
         fs.cpSync(study.project.getProjectFolderPath(), copy, { recursive: true });
         await study.workspace.close();
         study = await KeepingStudy.open(mainWindow, copy);

@@ -178,6 +178,7 @@ async function open(folder: string): Promise<void> {
 /** As if the program had been killed. Goes on in a copy. */
 async function kill(): Promise<void> {
   study.history.commitAnyUnfinishedAction(true); // as it is a moment later
+  await engine.settle();
   const folder = study.project.getProjectFolderPath();
   await engine.settle();
   fs.cpSync(folder, `${folder} x`, { recursive: true });

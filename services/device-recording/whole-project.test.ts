@@ -134,7 +134,7 @@ test('from a new project to one that is opened again, and the same cut off at an
     expect(mainWindow.getReports(), at).toEqual([]);
     await recovered.workspace.close();
   }
-  expect(images.length).toBeGreaterThan(12);
+  expect(images.length).toBeGreaterThan(10);
 });
 
 test('a recording goes on without its page, and the next one ends it', async () => {

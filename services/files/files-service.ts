@@ -8,6 +8,7 @@ import {
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { showFilesOfDifferentTypes } from './cannot-drop-multiple-filetypes-modal';
 import { filePathsAreAllSameType, pathsOfDrop } from './file-types';
@@ -18,11 +19,14 @@ const isForOthers = (path: Path): boolean =>
 /** Whether nobody else needs to see the drop. */
 function handleDroppedFiles(paths: readonly Path[]): boolean {
   if (paths.length === 0) return false;
+  const project = getProjectManager()?.workspaceProject?.projectModel as FullProject | undefined;
   if (!filePathsAreAllSameType(paths)) {
-    if (!getAppModalAccess().isBusy) showFilesOfDifferentTypes();
+    const folder = paths.find(path => getHost().status(path)?.kind === 'folder');
+    if (project && folder)
+      project.importFile(folder); // which says that folders cannot be imported
+    else if (!getAppModalAccess().isBusy) showFilesOfDifferentTypes();
     return true;
   }
-  const project = getProjectManager()?.workspaceProject?.projectModel as FullProject | undefined;
   const imported = project ? paths.filter(path => !isForOthers(path)) : [];
   for (const path of imported) project?.importFile(path);
   return imported.length > 0;

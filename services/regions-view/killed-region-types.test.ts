@@ -78,6 +78,7 @@ test('a recording of a group that has renamed a type comes in with that name, al
   await again.project.uaAddRecordingToProject('Recordings/Group.vtxrec', { isCopy: true });
   const names = ['Exercise', 'Cold water'];
   expect(again.typeNames).toEqual(names);
+  await engine.settle();
   const copies = [fs.mkdtempSync(`${folder} copy`)];
   await engine.settle();
   fs.cpSync(folder, copies[0]!, { recursive: true });

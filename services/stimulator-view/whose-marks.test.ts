@@ -102,6 +102,7 @@ class Study extends OpenedProject {
   async losePage(): Promise<void> {
     for (const recording of this.opened) recording.suspend();
     this.history.commitAnyUnfinishedAction(true);
+    await engine.settle();
     this.die();
     engine.reloadPage();
     await engine.clock.advance(0.15);
