@@ -8,11 +8,15 @@ import type { ToFiles } from './messages';
 const kIndifferent = new Set([kWriteStream, kResizeStream, kReadItems].map(({ name }) => name));
 
 /**
- * What has been handed over, in its order. Only a commit that would be followed by another one of the same files waits for that, which
- * takes what both would have written: what has piled up behind a slow drive is written once.
+ * What has been handed over, in its order. Only a commit that is followed by another one of the same files waits for that, which
+ * writes what both would have written: what has piled up behind a slow drive is written once.
  */
 export class WaitingMessages {
   private readonly waiting: ToFiles[] = [];
+  /** Commits that the next one stands for. */
+  private covered: ToFiles[] = [];
+  /** Those whose turn has come, since that one was given out. */
+  private written: ToFiles[] = [];
 
   constructor(private readonly port: MessagePort) {}
 
@@ -21,26 +25,32 @@ export class WaitingMessages {
   }
 
   next(): ToFiles | undefined {
-    for (;;) {
-      const next = this.waiting.shift();
-      const files = next && committedBy(next);
-      const later = files ? this.findLater(files) : -1;
-      if (!next || later < 0) return next;
-      this.waiting.splice(later + 1, 0, next);
+    const written = this.written.shift();
+    if (written) return written;
+    for (let next = this.waiting.shift(); next; next = this.waiting.shift()) {
+      const files = committedBy(next);
+      if (!files) return next;
+      if (!this.isCommittedAgain(files)) {
+        this.written = this.covered;
+        this.covered = [];
+        return next;
+      }
+      this.covered.push(next);
     }
+    return undefined;
   }
 
-  private findLater(files: readonly number[]): number {
+  private isCommittedAgain(files: readonly number[]): boolean {
     for (let more = receiveMessageOnPort(this.port); more; more = receiveMessageOnPort(this.port))
       this.add(more.message);
-    for (const [place, message] of this.waiting.entries()) {
+    for (const message of this.waiting) {
       const others = committedBy(message);
-      if (others && files.every(file => others.includes(file))) return place;
+      if (others) return files.every(file => others.includes(file));
       const isIndifferent =
         message.kind === 'frame' ? kIndifferent.has(titleOf(message.frame).name) : message.kind === 'samples';
-      if (!isIndifferent) return -1;
+      if (!isIndifferent) return false;
     }
-    return -1;
+    return false;
   }
 }
 
