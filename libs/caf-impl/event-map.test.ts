@@ -72,7 +72,7 @@ describe('two-key maps', () => {
     map.clear();
     stop();
     expect(map.isEmpty).toBe(true);
-    expect(sizes).toEqual([undefined, 1, undefined]);
+    expect(sizes).toEqual([undefined, 1, 2, undefined]);
   });
 
   it('keep an empty inner map where the first key is held weakly', () => {

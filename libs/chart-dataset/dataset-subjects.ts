@@ -95,9 +95,11 @@ export class DatasetSubjects {
 
   // Subjects and their signals
 
-  /** Each once, in the order of the signals. */
+  /** Each once, in the order of the signals. An unused input that nobody was named for belongs to nobody. */
   getSubjects(includeUnassigned: boolean): SubjectDescriptor[] {
-    const candidates = this.multiSubject ? this.signals.all.map(signal => signal.subject) : [this.allChannelsSubject];
+    const candidates = this.multiSubject
+      ? this.signals.all.filter(signal => signal.subject.hasSubject || !signal.isUnused).map(({ subject }) => subject)
+      : [this.allChannelsSubject];
     const firstByName = new Map<string, SubjectDescriptor>();
     for (const subject of candidates) {
       if ((includeUnassigned || subject.hasSubject) && !firstByName.has(subject.name)) {

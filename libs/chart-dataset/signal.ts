@@ -414,6 +414,11 @@ export class Signal {
     return this.streamSettings !== undefined && (isSearching || this.streamSettings.samplingEnabled);
   }
 
+  /** An input that is switched off, and was so whenever something was recorded. */
+  get isUnused(): boolean {
+    return this.streamSettings?.samplingEnabled === false && !this.hasData();
+  }
+
   // Undoable changes
 
   /** `isRename`: the subject is called so from now on, and all its signals are told in turn. */

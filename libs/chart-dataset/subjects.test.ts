@@ -9,6 +9,7 @@ import { afterEach, beforeEach, describe, expect, it, test } from 'vitest';
 import type { Dataset } from './dataset';
 import { DatasetSubjects, DatasetSubjectsSchema } from './dataset-subjects';
 import type { RecordingDeviceManager } from './recording-device-manager';
+import type { SignalDeviceSettings } from './signal-device-settings';
 import { kMixedSubjectsText, SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
 import { SubjectsCollection, SubjectsCollectionSchema } from './subjects-collection';
 import { makeSmallDataset, recordInto } from './testing/small-dataset';
@@ -74,6 +75,9 @@ describe('the subjects of a recording', () => {
     await history.undo();
     expect(subjectNames()).toEqual(['', 'cow', '']);
     expect([names(subjects.items), names(subjects.userDefinedSubjects)]).toEqual([['', 'cow'], ['cow']]);
+    const isOff = partialImpl<SignalDeviceSettings>({ samplingEnabled: false, dispose() {} });
+    for (const signal of dataset.signals.all) signal.streamSettings = isOff;
+    expect(names(subjects.items)).toEqual(['cow']);
     expect(subjects.getSubjectChannels('cow')).toEqual([dataset.signals.all[1]]);
     expect([...subjects.signalsBySubject()].map(([name, signals]) => [name, signals.length])).toEqual([
       ['', 2],

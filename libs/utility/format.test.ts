@@ -70,5 +70,6 @@ test.each([
   ['-1.5', '−1.5'],
   ['Δ -1.5e-4 V', 'Δ −1.5e−4 V'],
   ['3.196e-4', '3.196e−4'],
+  ['x e-4', 'x e−4'],
   ['pre-test 2e-4', 'pre-test 2e-4'],
 ])('the minus signs of %j', (text, shown) => expect(withMinusSign(text)).toBe(shown));

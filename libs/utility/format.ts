@@ -74,6 +74,6 @@ export function numberToNiceString(value: number, precision = MAX_PRECISION_READ
 export const numberOrIntegerToNiceString = (value: number, precision = MAX_PRECISION_READOUTS): string =>
   Number.isInteger(value) ? String(value) : numberToNiceString(value, precision);
 
-/** For the eye; files keep the hyphen, which other programs can read. */
+/** Of a number, or of the power of ten beside a scale. For the eye; files keep the hyphen, which other programs can read. */
 export const withMinusSign = (text: string): string =>
-  text.replace(/^(Δ\s)?-/, '$1−').replace(/^((?:Δ\s)?−?[\d.]+e)-/, '$1−');
+  text.replace(/^(Δ\s)?-/, '$1−').replace(/^((?:Δ\s)?−?[\d.]+e|x e)-/, '$1−');

@@ -16,15 +16,19 @@ export abstract class Map2DBase<K1, K2, V> {
   set(key1: K1, key2: K2, value: V): void {
     const inner = this.map.get(key1);
     if (inner) inner.set(key2, value);
-    else this.map.set(key1, new Map([[key2, value]]));
+    else this.map.set(key1, this.makeInner(key2, value));
+  }
+  protected makeInner(key2: K2, value: V): Map<K2, V> {
+    return new Map([[key2, value]]);
   }
 
   /** Whether there was a value to remove. */
   delete(key1: K1, key2: K2): boolean {
     const inner = this.map.get(key1);
-    if (!inner?.delete(key2)) return false;
-    if (inner.size === 0) this.map.delete(key1);
-    return true;
+    if (!inner?.has(key2)) return false;
+    // Observers never find one that is empty.
+    if (inner.size === 1) this.map.delete(key1);
+    return inner.delete(key2);
   }
 
   getMap1(): Map<K1, Map<K2, V>> {
@@ -56,8 +60,9 @@ export abstract class Map2DBase<K1, K2, V> {
   }
 
   clear(): void {
-    for (const inner of this.map.values()) inner.clear();
+    const all = [...this.map.values()];
     this.map.clear();
+    for (const inner of all) inner.clear();
   }
 
   *[Symbol.iterator](): Generator<[K1, K2, V]> {

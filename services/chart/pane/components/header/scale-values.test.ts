@@ -13,7 +13,7 @@ const scaleOf = (factor: number, unit = 'V', height = 201) => ({
 it.each<[what: string, ...scale: Parameters<typeof scaleOf>, isShort: boolean, text: string]>([
   ['alone as long as numbers are written out', 100, 'V', 201, false, 'V'],
   ['with the power of ten of large ones', 1e6, 'V', 201, false, 'x e5 V'],
-  ['and of small ones', 1e-6, 'V', 201, false, 'x e-6 V'],
+  ['and of small ones', 1e-6, 'V', 201, false, 'x e−6 V'],
   ['of those that stand closer in a low lane', 1e5, 'V', 40, true, 'x e4 V'],
   ['but without one where units are mixed', 1e6, 'mixed units', 201, false, 'mixed units'],
 ])('the unit stands beside the scale %s', (_what, factor, unit, height, isShort, text) => {

@@ -1,6 +1,7 @@
 /** What the scale of a lane shows in a block. */
 import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
 import { getNumberDistance, getScaleExponent } from 'libs/graph-scale/beautiful-indicators';
+import { withMinusSign } from 'libs/utility/format';
 import type { ChannelScale } from 'libs/varn-channels/channel-scale';
 import { kLaneBorderSizePix } from 'libs/varn-channels/channels-constants';
 import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
@@ -18,11 +19,11 @@ export function getShownRange(scale: Scale, blockIndex: number): ValueRange | un
   return rangeFromDefaultRange(scale.transform, defaultRange);
 }
 
-/** With the power of ten that the numbers leave out, as "x e4 mV". */
+/** With the power of ten that the numbers leave out, as "x e−4 V". */
 export function getUnitOfNumbers(scale: Scale, blockIndex: number, closerIndicators = false): string {
   const shown = getShownRange(scale, blockIndex);
   const length = getScaleLength(scale);
   const room = shown && getNumberDistance(shown.max, shown.min, length, closerIndicators);
   const factor = shown && getScaleExponent(shown.max, shown.min, length, room);
-  return [factor, scale.getUnitName(blockIndex)].filter(Boolean).join(' ');
+  return [factor && withMinusSign(factor), scale.getUnitName(blockIndex)].filter(Boolean).join(' ');
 }
