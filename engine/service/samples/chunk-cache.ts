@@ -129,6 +129,9 @@ export function toFloats(bytes: Uint8Array): Float32Array {
   return new Float32Array(aligned.buffer as ArrayBuffer, aligned.byteOffset, aligned.byteLength / 4);
 }
 
+/** No sample takes fewer in a file: what claims to be longer than its file cannot be. */
+export const kLeastBytesOfSample = Float32Array.BYTES_PER_ELEMENT;
+
 export function toBytes(floats: Float32Array): Uint8Array {
   return new Uint8Array(floats.buffer, floats.byteOffset, floats.byteLength);
 }

@@ -8,6 +8,7 @@ import {
   type StoredAnnotation,
 } from 'engine/protocol/records';
 import type { DatabaseFile } from '../storage/database-file';
+import { kLeastBytesOfSample } from './chunk-cache';
 
 /**
  * What a file tells of its blocks. One wrong number here would have the engine and the window busy with samples that were
@@ -98,7 +99,7 @@ function checkLengths(file: DatabaseFile, blocks: readonly RecordedBlock[]): voi
 
 /** Whether the file is long enough for so many samples. */
 export const hasRoomFor = (file: DatabaseFile, samples: number): boolean =>
-  samples * Float32Array.BYTES_PER_ELEMENT <= fs.statSync(file.path).size;
+  samples * kLeastBytesOfSample <= fs.statSync(file.path).size;
 
 interface SeriesRow {
   id: number;
