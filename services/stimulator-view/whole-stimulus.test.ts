@@ -116,6 +116,7 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   await protocol.uaSelectActiveStage(1);
   await protocol.uaDeleteSelectedStage();
   parameter(protocol, 'amplitude').uaLinkVariable('');
+  await engine.settle();
   fs.cpSync(folder, `${folder} 2`, { recursive: true });
   for (let i = 0; i < 3; i++) await history.undo();
   await workspace.save();

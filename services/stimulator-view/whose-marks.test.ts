@@ -102,6 +102,7 @@ class Study extends OpenedProject {
   async losePage(): Promise<void> {
     for (const recording of this.opened) recording.suspend();
     this.history.commitAnyUnfinishedAction(true);
+    await engine.settle();
     this.die();
     engine.reloadPage();
     await engine.clock.advance(0.15);
@@ -168,6 +169,7 @@ const events: Record<string, (study: Study, steps: number) => Promise<Study | un
   },
   'a crash of the program': async study => {
     await study.losePage();
+    await engine.clock.advance(1); // samples are written every second
     simulation.killService();
     await engine.settle();
     engine.connection.hurry();
