@@ -145,6 +145,12 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   await app.click('Start and stop recording', 'button');
   await samples(app, 1, 600);
   expect((await readBack(app, 1, 100, 500)).most).toBeCloseTo(4, 1);
+  // Where the stimulator is hidden, nothing else stops it.
+  const { x, y } = await (await app.find('Start and stop recording', 'button')).clickablePoint();
+  await app.page.locator('[aria-label="New stage"]').click();
+  await sees(app, `document.querySelector('[data-floating-ui-portal] *')`);
+  await app.page.mouse.click(x, y);
+  await sees(app, `!${kRecording}.isSampling`);
 }, 240_000);
 
 test('developers can change the functions of which a waveform is made', async () => {

@@ -15,7 +15,7 @@ export function awakeTime(beats: () => number, steady = () => performance.now())
   return () => {
     const next = { time: steady(), beats: beats() };
     const passed = next.time - last.time;
-    const awake = (next.beats - last.beats + 1) * kBeat;
+    const awake = (next.beats - last.beats) * kBeat;
     if (passed > awake + kLongestDelay) slept += passed - awake;
     last = next;
     return next.time - slept;

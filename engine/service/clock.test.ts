@@ -35,8 +35,8 @@ test('a sleep that the steady clock has counted is left out, and a thread that w
   };
   expect(passing(0.05, 0)).toBeCloseTo(0.05);
   expect(passing(120, 119)).toBeCloseTo(120); // busy
-  expect(passing(600, 0)).toBeLessThanOrEqual(1);
+  expect(passing(600, 0)).toBe(0);
   expect(passing(0.05, 1)).toBeCloseTo(0.05); // the other thread wakes later
-  expect(passing(3620, 20)).toBeCloseTo(21);
+  expect(passing(3620, 20)).toBeCloseTo(20);
   clock.stop();
 });

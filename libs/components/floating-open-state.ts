@@ -13,7 +13,7 @@ import {
   type UseFloatingReturn,
   useFloating,
 } from '@floating-ui/react';
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { layersOf, useLayer } from './layers';
 import { getMenuBarHeight } from './menu-bar-height';
 
@@ -37,10 +37,12 @@ export function useOpenState(control: OpenControl): OpenState {
 
 interface PlacementOptions {
   placement: Placement;
-  /** Which side comes next when neither the wanted one nor its opposite has room, or which placements, in place of the opposite. */
-  fallback: 'start' | 'end' | readonly Placement[];
+  /** Which side comes next when neither the wanted one nor its opposite has room. */
+  fallbackSide: 'start' | 'end';
   /** Pixels to the window's edges that the content keeps while it slides along its side. */
   padding: number;
+  /** Beside which the content stands; the trigger when absent. */
+  anchor?: Element | null | undefined;
 }
 
 const kGapPixels = 5;
@@ -54,7 +56,10 @@ const keepingClear =
     return { ...options, padding: { top, right: padding, bottom: padding, left: padding } };
   };
 
-export function useAnchored({ open, setOpen }: OpenState, { placement, fallback, padding }: PlacementOptions) {
+export function useAnchored(
+  { open, setOpen }: OpenState,
+  { placement, fallbackSide, padding, anchor }: PlacementOptions,
+) {
   const arrowRef = useRef<SVGSVGElement>(null);
   const isAligned = placement.includes('-');
   const floating: UseFloatingReturn = useFloating({
@@ -72,9 +77,7 @@ export function useAnchored({ open, setOpen }: OpenState, { placement, fallback,
         keepingClear(kEdgePixels, {
           crossAxis: isAligned,
           flipAlignment: isAligned,
-          ...(typeof fallback === 'string'
-            ? { fallbackAxisSideDirection: fallback }
-            : { fallbackPlacements: [...fallback] }),
+          fallbackAxisSideDirection: fallbackSide,
         }),
       ),
       shift(keepingClear(padding)),
@@ -83,6 +86,10 @@ export function useAnchored({ open, setOpen }: OpenState, { placement, fallback,
     ],
     whileElementsMounted: autoUpdate,
   });
+  const { setPositionReference } = floating.refs;
+  useLayoutEffect(() => {
+    if (anchor) setPositionReference(anchor);
+  }, [anchor, setPositionReference]);
   return { floating, arrowRef };
 }
 

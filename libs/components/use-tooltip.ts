@@ -4,8 +4,8 @@ import { type OpenControl, useAnchored, useOpenState } from './floating-open-sta
 
 export interface TooltipOptions {
   placement?: Placement;
-  /** Where it stands when it has no room there; on the opposite side when absent. */
-  otherPlacements?: readonly Placement[];
+  /** What it must not cover; its trigger when absent. */
+  anchor?: Element | null;
   control?: OpenControl;
   /** Milliseconds before it opens over its trigger, and before it closes. */
   delay?: number;
@@ -16,7 +16,7 @@ export interface TooltipOptions {
 /** All that the parts of a tooltip share. */
 export function useTooltip({
   placement = 'top',
-  otherPlacements,
+  anchor,
   control = { controlled: false },
   delay = 0,
   keepContentOpenOnMouseOver = false,
@@ -24,7 +24,7 @@ export function useTooltip({
   const { open, setOpen } = useOpenState(control);
   const { floating, arrowRef } = useAnchored(
     { open, setOpen },
-    { placement, fallback: otherPlacements ?? 'start', padding: 5 },
+    { placement, fallbackSide: 'start', padding: 5, anchor },
   );
   const { context } = floating;
   const interactions = useInteractions([

@@ -33,7 +33,7 @@ import { getHost } from 'shell/host/current-host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DeviceOutputConflictResolutionStrategy as Strategy } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
-import { loadShippedWaveformsHere } from './testing/load-waveforms';
+import { loadShippedWaveformsAnew, loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
 import { getStimulatorModel, getStimulatorViewAccess } from './util/stimulator-model-access';
 
@@ -350,6 +350,7 @@ async function walk(seed: number, length: number): Promise<void> {
     'hide the stimulator': () => {
       isStimulatorShown = false;
     },
+    'another version of the waveforms': loadShippedWaveformsAnew,
     undo: () => step('undo'),
     'undo again': () => step('undo'),
     redo: () => step('redo'),

@@ -24,7 +24,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAlerts } from './components/stimulator-alerts';
 import { AddAnnotationsType } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
-import { loadShippedWaveformsHere } from './testing/load-waveforms';
+import { loadShippedWaveformsAnew, loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
 import { getStimulatorModel, getStimulatorViewAccess } from './util/stimulator-model-access';
 
@@ -159,6 +159,7 @@ const kTemptations: Record<string, () => unknown> = {
     hand().uaSetCurrentLimit({ type: LimitType.kOverCurrentLimit, amperes: 0.5 });
     hand().uaAddAnnotations(AddAnnotationsType.OnlyFirstStimulus);
   },
+  'a change of the plug-in that has its waveform': loadShippedWaveformsAnew,
   'a search for devices': () => untilDone(getDevices().searchForDevices()),
   'another unit that is unplugged': async () => {
     simulation.unplug(kOtherUnit);

@@ -32,6 +32,10 @@ test('shows what a protocol plays, for as long as it was looked at', async () =>
   await engine.settle();
   expect([preview.blockLengths, value(0), value(1), preview.hasBadCalculation]).toEqual([[3000], 1, 0, false]);
 
+  const changes: string[] = [];
+  preview.register(async ({ type }) => {
+    changes.push(type);
+  });
   // More than the output can give.
   calculation.setInputDefaultValues([
     ['amplitude', 5],
@@ -44,6 +48,8 @@ test('shows what a protocol plays, for as long as it was looked at', async () =>
   expect(preview.blockLengths).toEqual([2 * kInitialStimPreviewTicks]);
   await preview.setProtocol(protocol, true);
   expect(preview.blockLengths).toEqual([kInitialStimPreviewTicks]);
+  // Lanes would lose their signal.
+  expect(changes).not.toContain('recorded signals changed');
   expect(preview.signals.all.map(({ id }) => preview.signals.get(id)?.isCalculated)).toEqual([true]);
   await preview.dispose();
 });

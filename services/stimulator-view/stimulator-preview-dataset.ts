@@ -69,8 +69,11 @@ export class StimulatorPreviewDataset extends Dataset {
     );
     this.setChannelCalculation(protocol).catch(error => console.error('The preview has no units', error));
     this.signals.addSignal(this.signalId, undefined, true);
-    this.updateSignalsFromSys(false);
+    super.updateSignalsFromSys();
   }
+
+  /** Its one signal stays while it has no data, and no inputs come or go. */
+  override updateSignalsFromSys(): void {}
 
   /** Of the calculation that was shown last. */
   get hasBadCalculation(): boolean {

@@ -101,7 +101,7 @@ export class StimulatorProtocol implements Stimulator {
     this.stageIdCounter = inputs.stageIdCounter;
     this.currentLimit = inputs.currentLimit;
     this.waveform = new StimulatorProtocolWaveform(this, protocolOutputs, outputManager, () => this.metadata);
-    // A subject goes on with what it gets until that ends.
+    // A subject goes on with what it gets until that ends, or begins anew.
     this.endListeningForWaveforms = reaction(
       () => {
         const { [this.selectedStageIndex]: stage } = this.stages;
@@ -506,6 +506,7 @@ export class StimulatorProtocol implements Stimulator {
   /** Tells why, when the outputs would give nothing. */
   canStart(): boolean {
     this.protocolOutputs.catchUp();
+    void this.waveform.update(); // what plays with the former one begins anew: the start waits for it
     const { startRefusal, waveform, name } = this;
     if (startRefusal) this.actionFirer.reportError(startRefusal);
     else if (waveform.isMissing) {

@@ -642,7 +642,7 @@ test('undo changes no stimulus that is not shown', async () => {
   expect(amplitude.displayValue).toBe(3);
 });
 
-test('a waveform whose plug-in was changed has its new shape and inputs once its outputs are silent', async () => {
+test('a waveform whose plug-in was changed has its new shape and inputs once its outputs are silent, or begin anew', async () => {
   const load = (height: number, ...more: string[]) => {
     const former = getFeaturesStore().get('Level', 'Stimulator Waveform');
     if (former) getFeaturesStore().remove(former);
@@ -661,10 +661,15 @@ test('a waveform whose plug-in was changed has its new shape and inputs once its
   load(1, 'rest');
   await here.engine.clock.advance(0.1);
   expect([given(), stage.activeWaveformSettings!.size]).toEqual([expect.closeTo(2, 2), 1]);
+  protocol.restartStimulus();
+  await here.engine.settle();
+  await here.engine.clock.advance(0.1);
+  const values = [...stage.activeWaveformSettings!.values()].map(({ displayValue }) => displayValue);
+  expect([given(), values]).toEqual([expect.closeTo(1, 2), [500, 600]]);
+  load(3);
   protocol.stopStimulus();
   await here.engine.settle();
   protocol.startStimulus();
   await here.engine.clock.advance(0.1);
-  const values = [...stage.activeWaveformSettings!.values()].map(({ displayValue }) => displayValue);
-  expect([given(), values]).toEqual([expect.closeTo(1, 2), [500, 600]]);
+  expect(given()).toBeCloseTo(3, 2);
 });

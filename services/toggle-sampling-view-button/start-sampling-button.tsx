@@ -5,6 +5,7 @@ import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { findStimulatorModel } from 'services/stimulator-view/util/stimulator-model-access';
 import { gMeasuringPerformance } from './measuring-performance';
 import { getRecordingButtonInfo } from './recording-button-info';
 import type { SamplingButtonVM } from './sampling-button-vm';
@@ -24,22 +25,18 @@ const kHelpContent = (
 interface StartSamplingButtonProps {
   vm: SamplingButtonVM;
   className?: string;
-  /** Where nothing else may stop a stimulus: it ends the recording at the first press, whatever lies over it. */
-  stopsUnderOverlays?: boolean;
 }
 
 /** Starts and stops the sampling of a recording. */
-export const StartSamplingButton = observer(function StartSamplingButton({
-  vm,
-  className,
-  stopsUnderOverlays,
-}: StartSamplingButtonProps) {
+export const StartSamplingButton = observer(function StartSamplingButton({ vm, className }: StartSamplingButtonProps) {
   const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
+  // Nothing else in the window may stop the stimuli.
+  const isStimulating = findStimulatorModel(vm.recording)?.devices.anyProtocolsAreStimulating;
   const isShownWithIcon = !gMeasuringPerformance.measuringPerformance;
   return (
     <Wrapper className={className} {...hoverHelp(kHelpContent)}>
       <StandardButton
-        {...(stopsUnderOverlays && vm.recording.isRecording && kActsUnderOverlays)}
+        {...(isStimulating && kActsUnderOverlays)}
         aria-controls="recording-toolbar-button"
         aria-pressed={vm.recording.isRecording}
         aria-label="Start and stop recording"

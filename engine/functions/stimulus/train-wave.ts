@@ -118,8 +118,8 @@ export class TrainWave implements Wave {
   private begin(lengthNow: () => number): boolean {
     this.current = kSilence;
     this.start = this.position;
-    this.length = Math.max(0, lengthNow() || 0); // no number for the rest of an endless train without samples
-    this.lengthNow = lengthNow;
+    this.lengthNow = () => Math.max(0, lengthNow() || 0); // no number for an endless train without samples
+    this.length = this.lengthNow();
     return this.length > 0;
   }
 

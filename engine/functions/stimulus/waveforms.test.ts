@@ -119,6 +119,12 @@ describe('while it plays', () => {
     expectClose(expect, [...samples], wanted);
   });
 
+  it('makes nothing of an endless train while its segments have no length', () => {
+    const run = start(Train(-1, 1, 0, 0, 0, Segment(1, variable('width', 0))), { samplesPerSec: 10 });
+    const read = () => run.read(new Float32Array(3));
+    expect([read(), read(), run.setVariable('width', 1), read()]).toEqual([0, 0, true, 3]);
+  });
+
   it('reports segments that ask for a comment, at most 20 in a second', () => {
     const run = start(pulseTrain(), { samplesPerSec: 10 });
     readSome(run, 30);

@@ -55,7 +55,7 @@ export function usePopover({
 
   const { floating, arrowRef } = useAnchored(
     { open, setOpen },
-    { placement: wantedPlacement, fallback: 'end', padding: paddingFromContainerEdge },
+    { placement: wantedPlacement, fallbackSide: 'end', padding: paddingFromContainerEdge },
   );
   const { context, refs, floatingStyles, middlewareData, placement } = floating;
   const interactions = useInteractions([useClick(context, { enabled: !control.controlled }), useRole(context)]);

@@ -68,7 +68,7 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
           <RecordingName relativeSize={4} forceSingleLine>
             {recording?.dataset.metadata.name}
           </RecordingName>
-          {recording && <StyledSamplingButton vm={new SamplingButtonVM(recording as Recording)} stopsUnderOverlays />}
+          {recording && <StyledSamplingButton vm={new SamplingButtonVM(recording as Recording)} />}
         </RecordingLine>
         {shownNames.length === 0 && <NoWidgets setIsOpen={setSettingsAreOpen} />}
         {shownNames.map(name => {

@@ -5,7 +5,7 @@ import { BorderlessInputWithErrorTooltip } from 'libs/components/text-input/inpu
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { kDefaultIncrementAmount } from '../parameter-values';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
 import type { EditedNumber } from './edited-number';
@@ -18,8 +18,7 @@ interface WaveformInputProps extends Omit<ComponentProps<typeof BorderlessInputW
   infinityButton?: boolean;
 }
 
-/** On its other side the reason would cover the field. */
-const kBesideField = { placement: 'right', otherPlacements: ['bottom', 'top'], showIcon: false } as const;
+const kOnTheRight = { placement: 'right', showIcon: false } as const;
 /** Nobody is to take what is refused for what plays. */
 const kStaysOpen = { control: { controlled: true, open: true } } as const;
 const kRefused = localise('increment-button.refused', 'Correct the entry first');
@@ -90,11 +89,12 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
     value => source.uaSetValue(value),
     kRepeatInfiniteValue,
   );
+  const [line, setLine] = useState<HTMLElement | null>(null);
   const isEndless = infinityButton === true && isInfinity;
   const hasSteps = showIncrement && !isEndless;
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
-    <Line className={className}>
+    <Line ref={setLine} className={className}>
       {hasSteps && <StepButton source={source} direction="down" disabled={disabled} isRefused={isRefused} />}
       {isEndless ? (
         <InfinityLayer
@@ -114,7 +114,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           disabled={disabled}
           value={inputValue}
           errorMessageContent={userErrorMessage}
-          tooltipOptions={{ ...kBesideField, ...(isRefused && kStaysOpen) }}
+          tooltipOptions={{ ...kOnTheRight, anchor: line, ...(isRefused && kStaysOpen) }}
         />
       )}
       {hasSteps && <StepButton source={source} direction="up" disabled={disabled} isRefused={isRefused} />}

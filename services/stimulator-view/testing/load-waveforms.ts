@@ -15,6 +15,13 @@ export function loadShippedWaveformsHere(): void {
   addWaveforms(module.exports);
 }
 
+/** As after a change of their plug-in. */
+export function loadShippedWaveformsAnew(): void {
+  const store = getFeaturesStore();
+  for (const waveform of store.allOfType('Stimulator Waveform')) store.remove(waveform);
+  loadShippedWaveformsHere();
+}
+
 export function addWaveforms(exports: object): void {
   const result = readPlugin(makePluginDescriptor(kFile), { ...exports });
   if (result.type === 'error') throw new Error(result.error.message);

@@ -1,0 +1,56 @@
+import fs from 'node:fs';
+import { makeRandom } from 'libs/varn-testing/make-random';
+import { expect, test } from 'vitest';
+import { CalcVariableSysImpl } from '../calls/calculation-variable';
+import { calculations, start } from '../testing/recorded-signals';
+
+interface ShippedWaveform {
+  name: string;
+  inputs: { name: string }[];
+  apply(parameters: unknown[], play: typeof calculations): { Waveform: unknown };
+}
+
+function readShippedWaveforms(): ShippedWaveform[] {
+  const script = fs.readFileSync('plugins/Stimulator Waveforms/Waveforms/Waveforms.js', 'utf8');
+  const loaded = { exports: {} as { features(libraries: object): ShippedWaveform[] } };
+  new Function('module', script)(loaded);
+  return loaded.exports.features({ 'zorbel-enums': { LegacyIsoStimulators: {}, UnitPrefix: {} } });
+}
+
+const kRates = [0.5, 2, 10, 25];
+const kCounts = [1, 3, 10];
+const kSeconds = [0.02, 0.1, 1];
+const kChoices: Record<string, readonly number[]> = { frequency: kRates, pulses: kCounts, commonRepeats: kCounts };
+const isLevel = (name: string) => /amplitude|level|current/i.test(name);
+const choicesOf = (name: string) => kChoices[name] ?? (isLevel(name) ? [1] : kSeconds);
+
+test('whatever is changed while a stimulus plays, it goes on for no longer than one that begins with these numbers', () => {
+  const all = readShippedWaveforms();
+  const samplesPerSec = 100;
+  const begin = ({ inputs, apply }: ShippedWaveform, numbers: ReadonlyMap<string, number>) => {
+    const variables = inputs.map(({ name }) => new CalcVariableSysImpl({ name, default: numbers.get(name) }));
+    return start(apply(variables, calculations).Waveform, { samplesPerSec });
+  };
+  const countGiven = (run: ReturnType<typeof begin>) => {
+    const samples = new Float32Array(25_000);
+    for (let at = 0; at < samples.length; at += 50) run.read(samples.subarray(at, at + 50));
+    return samples.filter(sample => sample !== 0).length;
+  };
+  for (let seed = 0; seed < 200; seed++) {
+    const { below, pick } = makeRandom(seed);
+    const waveform = pick(all);
+    const numbers = new Map(waveform.inputs.map(({ name }) => [name, pick(choicesOf(name))]));
+    const run = begin(waveform, numbers);
+    const story = [waveform.name, JSON.stringify([...numbers])];
+    for (let changes = below(3); changes >= 0; changes--) {
+      const samples = 1 + below(400);
+      run.read(new Float32Array(samples));
+      const { name } = pick(waveform.inputs);
+      const number = pick(choicesOf(name));
+      numbers.set(name, number);
+      run.setVariable(name, number);
+      story.push(`after ${samples} samples ${name} ${number}`);
+    }
+    expect(countGiven(run), story.join(', ')).toBeLessThanOrEqual(countGiven(begin(waveform, numbers)));
+  }
+});
