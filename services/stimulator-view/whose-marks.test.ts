@@ -169,7 +169,6 @@ const events: Record<string, (study: Study, steps: number) => Promise<Study | un
   },
   'a crash of the program': async study => {
     await study.losePage();
-    await engine.clock.advance(1); // samples are written every second
     simulation.killService();
     await engine.settle();
     engine.connection.hurry();
