@@ -20,11 +20,8 @@ export interface Client {
   send(frame: Uint8Array): void;
 }
 
-/**
- * What a handler answers that leaves a message to whoever registered after it, and in the end to the thread that has the files.
- */
+/** What `answerFirst` leaves to others. */
 export const kOnward = Symbol('onward');
-export type Onward = typeof kOnward;
 
 type Handler = (body: unknown) => unknown;
 /** `reply` takes the answer to a message that the page waits for. */
@@ -37,7 +34,8 @@ export type Arrived = { frame: Uint8Array; id: number; reply: (answer: Uint8Arra
  * There is one page at a time. Without one, events are dropped and everything else goes on.
  */
 export class Service {
-  private readonly handlers = new Map<string, Handler[]>();
+  private readonly handlers = new Map<string, Handler>();
+  private readonly firstHandlers = new Map<string, Handler>();
   private readonly early = new Map<number, Arrived>();
   private readonly goneHandlers: (() => void)[] = [];
   private readonly comeHandlers: ((page: Client) => void)[] = [];
@@ -64,26 +62,39 @@ export class Service {
   ) {}
 
   /** For a call the handler must answer before it returns; for a request a promise will do. */
-  answer<Question, Answer>(message: Call<Question, Answer>, handler: (question: Question) => Answer | Onward): void;
+  answer<Question, Answer>(message: Call<Question, Answer>, handler: (question: Question) => Answer): void;
   answer<Question, Answer>(
     message: Request<Question, Answer>,
-    handler: (question: Question) => Answer | Promise<Answer> | Onward,
+    handler: (question: Question) => Answer | Promise<Answer>,
   ): void;
   answer<Question, Answer>(
     message: Call<Question, Answer> | Request<Question, Answer>,
     handler: (question: Question) => unknown,
   ): void {
-    this.register(message.name, body => handler(message.schema.parse(body)));
+    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
   }
 
-  take<Content>(message: Post<Content>, handler: (content: Content) => unknown): void {
-    this.register(message.name, body => handler(message.schema.parse(body)));
+  take<Content>(message: Post<Content>, handler: (content: Content) => void): void {
+    this.handlers.set(message.name, body => handler(message.schema.parse(body)));
   }
 
-  private register(name: string, handler: Handler): void {
-    const handlers = this.handlers.get(name);
-    if (handlers) handlers.push(handler);
-    else this.handlers.set(name, [handler]);
+  /**
+   * For who has what somebody needs soonest, but not all that may be asked for: what it answers with `kOnward` goes to whoever
+   * answers such messages.
+   */
+  answerFirst<Question, Answer>(
+    message: Call<Question, Answer> | Request<Question, Answer>,
+    handler: (question: Question) => Answer | typeof kOnward,
+  ): void {
+    this.firstHandlers.set(message.name, body => handler(message.schema.parse(body)));
+  }
+
+  /** Hears of a message that others take. */
+  hear<Content>(message: Post<Content>, handler: (content: Content) => void): void {
+    this.firstHandlers.set(message.name, body => {
+      handler(message.schema.parse(body));
+      return kOnward;
+    });
   }
 
   /** What nobody here answers goes there as it came. */
@@ -143,7 +154,8 @@ export class Service {
 
   /** For a message whose turn it is. */
   handle({ frame, id, reply }: Arrived): void {
-    if (this.passOn && !this.handlers.has(titleOf(frame).name)) {
+    const { name } = titleOf(frame);
+    if (this.passOn && !this.handlers.has(name) && !this.firstHandlers.has(name)) {
       this.passOn({ frame, id, reply });
       return;
     }
@@ -181,11 +193,11 @@ export class Service {
 
   private answerNow({ name, body }: ToService): AskAnswer {
     try {
-      const handlers = this.handlers.get(name);
-      if (!handlers) throw new ZorbelError(`The engine does not know "${name}".`, 'UNKNOWN');
-      let answer: unknown = kOnward;
-      for (const handler of handlers) if (answer === kOnward) answer = handler(body);
-      return { body: answer };
+      const first = this.firstHandlers.get(name)?.(body) ?? kOnward;
+      if (first !== kOnward || (this.passOn && !this.handlers.has(name))) return { body: first };
+      const handler = this.handlers.get(name);
+      if (!handler) throw new ZorbelError(`The engine does not know "${name}".`, 'UNKNOWN');
+      return { body: handler(body) };
     } catch (error) {
       return { failure: this.toFailure(error) };
     }

@@ -19,19 +19,13 @@ export class LiveStores implements SamplingStores {
     private readonly service: Service,
     private readonly handOver: (message: Sampled, transferred?: ArrayBuffer[]) => void,
   ) {
-    service.take(kOpenMemory, ({ store }) => {
-      this.add(store);
-      return kOnward;
-    });
-    service.take(kCloseMemory, ({ store }) => {
-      this.remove(store);
-      return kOnward;
-    });
+    service.hear(kOpenMemory, ({ store }) => this.add(store));
+    service.hear(kCloseMemory, ({ store }) => this.remove(store));
     service.take(kSetNextUnits, ({ store, units }) => {
       const live = this.stores.get(store);
       if (live) live.units = units;
     });
-    service.answer(kReadItems, ({ reads }) => {
+    service.answerFirst(kReadItems, ({ reads }) => {
       const found = reads.map(({ piece, level, first, count }) =>
         this.stores.get(piece.store)?.read(piece, level, first, count),
       );
@@ -42,7 +36,7 @@ export class LiveStores implements SamplingStores {
         hitDiscarded: found.map(() => false),
       };
     });
-    service.answer(kReadAround, ({ places, reach }) => {
+    service.answerFirst(kReadAround, ({ places, reach }) => {
       const found = places.map(({ piece, sample }) => this.stores.get(piece.store)?.readAround(piece, sample, reach));
       if (!found.every(part => part !== undefined)) return kOnward;
       return { starts: found.map(({ start }) => start), samples: found.map(({ samples }) => samples) };
