@@ -69,8 +69,11 @@ export class StimulatorPreviewDataset extends Dataset {
     );
     this.setChannelCalculation(protocol).catch(error => console.error('The preview has no units', error));
     this.signals.addSignal(this.signalId, undefined, true);
-    this.updateSignalsFromSys(false);
+    super.updateSignalsFromSys();
   }
+
+  /** Its one signal is no input, whose going and coming with the data would take the lane away. */
+  override updateSignalsFromSys(): void {}
 
   /** Of the calculation that was shown last. */
   get hasBadCalculation(): boolean {
