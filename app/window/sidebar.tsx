@@ -56,6 +56,6 @@ const Place = styled.div`
 const Help = styled(Place)`
   flex-direction: column;
   justify-content: center;
-  padding: 8px 14px 6px 9px;
+  padding: 12px 14px 2px 9px; /* titles stand beside those of the views */
   overflow: hidden;
 `;

@@ -213,12 +213,17 @@ export function getMinorIndicatorPositions(
   return values.filter(value => value > lowValue && value % major !== 0).map(value => Math.round(fromTop(value)));
 }
 
-/** The least distance between the numbers of a scale. They stand closer in a short lane, and where one alone would be left, which tells no scale. */
+/**
+ * The least distance between the numbers of a scale. They stand closer in a short lane, and as much closer as it takes where
+ * one alone would be left, which tells no scale.
+ */
 export function getNumberDistance(topValue: number, bottomValue: number, length: number, isShort = false): number {
-  if (isShort) return kGraphScaleNumberHeightForShortChannels;
   const unitsPerPixel = Math.abs(topValue - bottomValue) / length;
-  const marks = getMajorIndicatorLabelsAndPositions('vertical', length, topValue, bottomValue, unitsPerPixel);
-  return marks.length > 1 ? kGraphScaleNumberHeight : kGraphScaleNumberHeightForShortChannels;
+  const countNumbers = (distance: number) =>
+    getMajorIndicatorLabelsAndPositions('vertical', length, topValue, bottomValue, unitsPerPixel, distance).length;
+  let distance = isShort ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
+  while (distance > kGraphScaleNumberHeightForShortChannels && countNumbers(distance) < 2) distance--;
+  return distance;
 }
 
 /** The power of ten that the numbers of a vertical scale leave out, as "x e3", for showing it beside them. */

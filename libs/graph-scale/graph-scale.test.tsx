@@ -29,13 +29,13 @@ it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: st
   ['a short lane', { topValue: 5, bottomValue: 0, sizeInPixels: 30, closerIndicators: true }, 2, ['5', '0']],
   [
     'more than one number wherever it can',
-    { topValue: 150, bottomValue: -150, sizeInPixels: 70 },
+    { topValue: 150, bottomValue: -150, sizeInPixels: 72 },
     3,
     ['100', '0', '−100'],
   ],
   [
     'every number where the outer marks stand on the borders',
-    { topValue: 150, bottomValue: -150, sizeInPixels: 72 },
+    { topValue: 150, bottomValue: -150, sizeInPixels: 150 },
     7,
     ['150', '100', '50', '0', '−50', '−100', '−150'],
   ],

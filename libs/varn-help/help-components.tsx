@@ -79,6 +79,7 @@ export const DefaultContentDiv = styled.div`
 
 export const HelpContainer = styled.div`
   display: flex;
+  flex: 1; /* titles stand at the same height in the panel, however much is below them */
   flex-direction: column;
   overflow: hidden;
 `;

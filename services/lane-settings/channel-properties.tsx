@@ -135,5 +135,6 @@ const AddSignal = styled.div`
 
 const Unit = styled.span`
   flex: none;
+  min-width: 28px; /* so that names end at one line beside most units */
   color: ${({ theme }) => theme.textColor(2)};
 `;

@@ -41,6 +41,7 @@ test('is made as far as the view shows it, and played from there in steps', asyn
   void viewModel.onWaveformCalculationChange();
   await viewModel.onWaveformCalculationChange();
   expect([viewModel.datasetReady, viewModel.isPlaying]).toEqual([true, true]);
+  expect(viewModel.preview.main?.lanes[0]?.signals).toHaveLength(1);
   viewModel.stop();
   await vi.waitFor(() => expect(viewModel.isPlaying).toBe(false));
   await viewModel.restart();

@@ -100,6 +100,18 @@ test('a calculated column goes by the data, and not by the prefixes of the colum
   expect(summaries()[0]?.[3]).toBe(digits(sum * 1e3));
 });
 
+test('the first values are shown in the prefix that the header will name', async () => {
+  opened = await openTable({ subjects: [''] });
+  const { dataAccess, table } = opened;
+  opened.addRegion('1', 0, 0);
+  await opened.load();
+  const shown = summaries();
+  expect(shown).toEqual([['0.081']]);
+  const [channel] = dataAccess.regionTypeInfos[0]?.allChannelsList ?? [];
+  expect(channel && table.structure.getColumnUnits('No type', channel)).toEqual(['mV']);
+  expect(summaries()).toEqual(shown);
+});
+
 /** A stimulus of the subject. */
 function markStimulus(id: string, seconds: number, subject: number, amplitude: object) {
   const { dataset, signals } = opened;
@@ -214,10 +226,10 @@ test('a value stays with its signal when another one comes to the same subject u
       cells.map(cell => [`${cell.id.subject.name} ${cell.id.channel}`, getTableCellValue(cell)?.displayValue]),
     );
   };
-  const before = { 'rat Flow': '0.000', 'cat Flow': '2.662' };
+  const before = { 'rat Flow': '0.081', 'cat Flow': '2662.213' };
   await eventually(async () => expect(await values()).toEqual(before));
   await cat?.uaSetSubject('Rat');
-  await eventually(async () => expect(await values()).toEqual({ 'rat Flow': '0.000', 'rat Flow (1)': '2.662' }));
+  await eventually(async () => expect(await values()).toEqual({ 'rat Flow': '0.081', 'rat Flow (1)': '2.662' }));
   await history.undo();
   await eventually(async () => expect(await values()).toEqual(before));
 });

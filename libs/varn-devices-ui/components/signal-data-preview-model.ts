@@ -2,6 +2,8 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { localise } from 'libs/localisation/localise';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
 import { DataPreviewBase } from 'libs/varn-data-preview/data-preview-base';
+import { kDefaultPreviewChannelsOptions } from 'libs/varn-data-preview/preview-channels-model';
+import { DataPreviewDependenciesAccessImpl } from 'libs/varn-data-preview/preview-dependencies';
 
 export const kSignalIsOffText = localise('cancellable-device-settings-view-content.', 'This signal is off');
 const kNoSignalText = 'The hardware does not support sampling for this signal';
@@ -12,6 +14,9 @@ const kPixelsPerSecond = 100;
 export const calculateSuitableInitialTicksPerPixel = ({ samplingRate }: { readonly samplingRate: number }): number =>
   samplingRate / kPixelsPerSecond;
 
+/** Generators make regions wherever something is sampled, also where it is only looked at. */
+const kLaneOptions = { ...kDefaultPreviewChannelsOptions, showRegions: false };
+
 /** One signal as a device gives it now. */
 export class SignalDataPreviewModel extends DataPreviewBase {
   /** Why there is nothing to be seen. */
@@ -20,7 +25,7 @@ export class SignalDataPreviewModel extends DataPreviewBase {
   private isDisposed = false;
 
   constructor(dataset: Dataset, deviceManager?: object) {
-    super(dataset, undefined, undefined, deviceManager);
+    super(dataset, new DataPreviewDependenciesAccessImpl(kLaneOptions), undefined, deviceManager);
   }
 
   /** Some inputs have settings and no signal. */

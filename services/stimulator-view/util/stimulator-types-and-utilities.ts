@@ -26,7 +26,7 @@ export const kAddAnnotationsText: Readonly<Record<AddAnnotationsType, string>> =
   [AddAnnotationsType.Off]: localise('stimulator-view.add-annotations.off', 'Off'),
   [AddAnnotationsType.WithEachStimulus]: localise(
     'stimulator-view.add-annotations.with-each-stimulus',
-    'With each stimulus (at most 20 a second)',
+    'With each stimulus (up to 20/s)',
   ),
   [AddAnnotationsType.OnlyFirstStimulus]: localise(
     'stimulator-view.add-annotations.only-first-stimulus',

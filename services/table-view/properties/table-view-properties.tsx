@@ -20,12 +20,19 @@ interface ModelProps {
 }
 
 export const TableViewProperties = observer(function TableViewProperties({ model }: ModelProps) {
+  const { table, dataAccess } = model;
+  // Until the table has looked for regions, nobody can say that there are none.
+  const isKnown = table.initialized || dataAccess.regionTypeInfos.length > 0;
   return (
     <Panel aria-label={kTableViewProperties}>
-      <RegionTypes model={model} />
-      <CalculatedColumns model={model} />
-      <Groups model={model} />
-      <Summaries model={model} />
+      {isKnown && (
+        <>
+          <RegionTypes model={model} />
+          <CalculatedColumns model={model} />
+          <Groups model={model} />
+          <Summaries model={model} />
+        </>
+      )}
       <Spacer />
       <Foot>
         <ExportSelector />

@@ -2,6 +2,7 @@ import { UnitPrefix } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { ObservableMap2D } from 'libs/observable-extensions/observable-map-2d';
 import { type DataCalculation, getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
+import { mostFrequentPrefix } from 'libs/range-calc/units-text';
 import { userAction } from 'libs/undohistory/index';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import { action, computed, observable } from 'mobx';
@@ -26,8 +27,8 @@ export type StoredRangeCalcDescriptor = z.infer<typeof RangeCalcDescriptorSchema
 export class RangeCalcDescriptor {
   @observable accessor className: string;
   @observable accessor decimalPlaces: number = kDefaultCalcTemplate.decimalPlaces;
-  /** Most common among the values of the column, found while its header is made. */
-  @observable accessor unitsPrefix = UnitPrefix.kUndefinedPrefix;
+  /** Most common among the values of the column when its header was last made. */
+  @observable accessor headerPrefix = UnitPrefix.kUndefinedPrefix;
   /** Found with it. The header names no unit then, and each value has to. */
   @observable accessor hasMixedUnits = false;
   readonly calcForEachDataset = new ObservableMap2D<Dataset, string, ColumnRangeCalculation>();
@@ -71,6 +72,12 @@ export class RangeCalcDescriptor {
     return this.entry?.metadataCategory;
   }
 
+  /** What values are shown in. The first ones may be there before a header names it. */
+  @computed get unitsPrefix(): UnitPrefix {
+    if (this.headerPrefix !== UnitPrefix.kUndefinedPrefix) return this.headerPrefix;
+    return mostFrequentPrefix(Array.from(this.calcForEachDataset.values(), ({ unitPrefix }) => unitPrefix));
+  }
+
   hasDataset(dataset: Dataset, subjectName: string): boolean {
     return this.calcForEachDataset.has(dataset, subjectName);
   }
@@ -88,7 +95,7 @@ export class RangeCalcDescriptor {
     this.decimalPlaces = decimalPlaces;
   }
   @action setUnits(prefix: UnitPrefix, areMixed = false): void {
-    this.unitsPrefix = prefix;
+    this.headerPrefix = prefix;
     this.hasMixedUnits = areMixed;
   }
 

@@ -113,6 +113,9 @@ export class RegionMetadataRangeCalc implements ColumnRangeCalculation {
     return units === kMixedUnitsString ? '' : units;
   }
   getUnitPrefixForColumn(): UnitPrefix {
+    return this.unitPrefix;
+  }
+  get unitPrefix(): UnitPrefix {
     return this.unitsForColumn?.unitPrefix ?? UnitPrefix.kUndefinedPrefix;
   }
   get unitsForColumn(): { unprefixedUnitsName: string; unitPrefix: UnitPrefix } | undefined {

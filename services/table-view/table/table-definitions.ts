@@ -75,6 +75,8 @@ export interface ColumnRangeCalculation extends RangeCalculationBase {
   readonly calculationClassName: string;
   /** Absent where no value has a say in them. */
   readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix } | undefined;
+  /** Of `unitsForColumn`, as far as values are known. */
+  readonly unitPrefix: UnitPrefix;
   readonly isError?: boolean;
   /** The table hears when a value becomes void. */
   readonly tellsOfChanges: boolean;

@@ -301,7 +301,7 @@ function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: Iterable
   const isMixed = units === kMixedUnitsString;
   const found = mostFrequentPrefix(prefixes);
   // Until one is found, values are shown in that which the column has.
-  const prefix = found === UnitPrefix.kUndefinedPrefix ? descriptor.unitsPrefix : found;
+  const prefix = found === UnitPrefix.kUndefinedPrefix ? descriptor.headerPrefix : found;
   setUnits(descriptor, prefix, isMixed);
   return isMixed ? units : unprefixedToPrefixedUnitsName(units, prefix);
 }
@@ -310,7 +310,7 @@ const kUndefined = 'undefined';
 
 /** Headers ask while they are drawn, when what others have read must not change. */
 function setUnits(descriptor: RangeCalcDescriptor, prefix: UnitPrefix, areMixed: boolean): void {
-  if (descriptor.unitsPrefix === prefix && descriptor.hasMixedUnits === areMixed) return;
+  if (descriptor.headerPrefix === prefix && descriptor.hasMixedUnits === areMixed) return;
   const set = () => descriptor.setUnits(prefix, areMixed);
   if (_isComputingDerivation()) queueMicrotask(set);
   else set();
