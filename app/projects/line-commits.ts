@@ -1,4 +1,5 @@
 import type { RootStorageSys } from 'engine/protocol/types';
+import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { type HowToHandle, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { withLivingEngine } from 'libs/zorbel/settle';
@@ -14,8 +15,9 @@ export const tellAllIsWritten = (): void => getErrorDisplay().takeBackNotificati
 export const kHandleUnwrittenChange: HowToHandle = {
   type: 'notify and log',
   id: kProjectErrorNotificationId,
-  title: 'Your changes are not saved at the moment',
-  errorMessage: message => `${message} The program saves them as soon as it can.`,
+  title: localise('project-undo-history.not-written', 'Your changes are not saved at the moment'),
+  errorMessage: message =>
+    localise('project-undo-history.saved-later', '${0} The program saves them as soon as it can.', message),
   onceOnly: kNotWritten,
 };
 

@@ -13,7 +13,7 @@ import { DateTime } from 'luxon';
 import { getShell } from 'shell/page/current-shell';
 import type { ProjectManager } from './project-manager';
 
-/** Milliseconds for the engine, which may stand still with a drive that does not answer. */
+/** Milliseconds for the engine, which may have stopped answering. */
 const kPatience = 5000;
 
 export type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;

@@ -8,6 +8,7 @@ import { SignalId } from 'libs/chart-dataset/signal-id';
 import type { CalculatedNames } from 'libs/chart-dataset/signal-names';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
+import { localise } from 'libs/localisation/localise';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
@@ -151,8 +152,15 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     doHandleError(error, {
       type: 'notify and log',
       id: kProjectErrorNotificationId,
-      title: 'A calculation has failed',
-      errorMessage: message => `There are no data of ${names}, calculated with '${method}'. ${message}`,
+      title: localise('signal-calculation.failed', 'A calculation has failed'),
+      errorMessage: message =>
+        localise(
+          'signal-calculation.no-data',
+          "There are no data of ${0}, calculated with '${1}'. ${2}",
+          names,
+          method,
+          message,
+        ),
       onceOnly: `${names} ${error.message}`,
     });
   }

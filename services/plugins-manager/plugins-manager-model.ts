@@ -1,4 +1,5 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
+import { localise } from 'libs/localisation/localise';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { refreshCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { isProductionBuild } from 'libs/varn-config';
@@ -72,7 +73,7 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
 
   /** The user has dealt with what is wrong. To compile the plug-in may take seconds. */
   @action tryAgain(descriptor: PluginDescriptor): void {
-    const loading = makePluginError(descriptor, 'unknown', 'Is being loaded');
+    const loading = makePluginError(descriptor, 'unknown', localise('plugins-manager.loading', 'Is being loaded'));
     const isSame = (error: PluginError) => error.descriptor.absolutePath === descriptor.absolutePath;
     this.errorsOfPass = this.errorsOfPass.map(error => (isSame(error) ? loading : error));
     this.refresh();

@@ -3,6 +3,7 @@
  * places in the order of the folders. One that fails, in whatever way, is answered as an error, and the others go on.
  */
 import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { loadPluginClass, type PluginResult } from 'libs/varn-plugins/load-plugin';
 import { offerPlugin, pluginEndsInTime } from 'libs/varn-plugins/offered-plugins';
@@ -186,9 +187,6 @@ function makeRoomFor(entryFile: Path): void {
   for (const feature of features) getFeaturesStore().remove(feature);
 }
 
-/** What a plug-in offered stays when its files are gone. */
-const kFormerName = 'If that is this plug-in under its former name, start the program again.';
-
 /**
  * Answers what could not get its place, since something else has its name: users would take one for the other. Classes of
  * devices are the engine's, which loads the file itself.
@@ -202,7 +200,13 @@ export function registerPlugin({ descriptor, features }: VarnPlugin): PluginErro
     } catch (error) {
       console.warn(error);
       const [type] = feature.descriptor.types;
-      const message = `There is already a "${feature.name}" (${type}), so this one is left out. Give it another name. ${kFormerName}`;
+      // What a plug-in offered stays when its files are gone.
+      const message = localise(
+        'plugins-manager.name-taken',
+        'There is already a "${0}" (${1}), so this one is left out. Give it another name. If that is this plug-in under its former name, start the program again.',
+        feature.name,
+        type,
+      );
       return makePluginError(descriptor, 'invalid or incomplete feature', message, textOf(error));
     }
   });

@@ -1,3 +1,4 @@
+import { localise } from 'libs/localisation/localise';
 import type { Deserialize } from 'libs/persistence/load';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory/index';
@@ -62,7 +63,15 @@ export class MergeRegionPrototypesAction extends RegionTypesAction<{ typeId: str
     this.merged = PrototypeRegion.read(PrototypeRegionSchema.parse(data.merged));
   }
   getDescriptions() {
-    return { short: 'Rename region type', long: `From ${this.merged.type} to ${this.types.get(this.intoId)?.type}` };
+    return {
+      short: localise('region-types.merge', 'Rename region type'),
+      long: localise(
+        'region-types.merge.names',
+        'From ${0} to ${1}',
+        this.merged.type,
+        this.types.get(this.intoId)?.type,
+      ),
+    };
   }
 
   do(): void {

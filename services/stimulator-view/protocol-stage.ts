@@ -138,10 +138,6 @@ export class ProtocolStage implements WaveformProvider {
   get supportsCapabilities(): SupportsCapabilities {
     return getScriptWaveform(this.selectedWaveformId)?.supportsCapabilities ?? kSupportsAll;
   }
-  /** Its plug-in is not installed, or has yet to be authorised. */
-  get isWaveformMissing(): boolean {
-    return getScriptWaveform(this.selectedWaveformId) === undefined;
-  }
   get unloadedWaveformNames(): string[] {
     return Object.keys(this.unloadedWaveformSettings);
   }

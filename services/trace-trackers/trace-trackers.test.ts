@@ -1,6 +1,7 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
+import { rgbToCss } from 'libs/color/utility';
 import { None } from 'libs/utility/maybe';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
@@ -48,6 +49,17 @@ test('each trace has its value under the pointer, in its lane and at the start o
   expect(allTrackers.map(({ x }) => x)).toEqual([100, 100, 100, 100]);
   expect(allTrackers.map(({ y }) => Math.floor(y / 100))).toEqual([0, 1, 2, 3]);
   expect(allTrackers[0]?.text).toMatch(/^−?\d+\.\d\d V$/);
+});
+
+test('the marks have the colours of their traces, also when these change under a resting pointer', () => {
+  pointAt(103);
+  const seen: (string | undefined)[] = [];
+  const stop = autorun(() => seen.push(trackers.allTrackers[0]?.color));
+  const [signal] = chart.main.lanes[0]?.signals ?? [];
+  signal?.setColorIndex(signal.colorIndex + 1);
+  stop();
+  expect(seen).toEqual([expect.any(String), signal && rgbToCss(signal.color)]);
+  expect(seen[0]).not.toBe(seen[1]);
 });
 
 test('the marks stay on their traces when the scale changes under a resting pointer', () => {

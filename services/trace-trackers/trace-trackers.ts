@@ -110,11 +110,16 @@ export class TraceTrackers {
     return arrivals;
   }
 
-  /** How high each trace is drawn, and which part of its range: the marks move with it. */
-  @computed private get places(): object[] {
+  /** How high and in which colour each trace is drawn, and which part of its range: the marks follow it. */
+  @computed private get traces(): object[] {
     return this.host.lanes.flatMap(lane => {
       const { internalTopPixel: top, internalDataHeight: height } = lane;
-      return lane.signals.map(signal => ({ top, height, ...lane.transformRange({ min: 0, max: 1 }, signal, true) }));
+      return lane.signals.map(signal => ({
+        top,
+        height,
+        color: signal.color,
+        ...lane.transformRange({ min: 0, max: 1 }, signal, true),
+      }));
     });
   }
 
@@ -122,7 +127,7 @@ export class TraceTrackers {
   @computed get allTrackers(): readonly Tracker[] {
     const { isMouseOver, lanes, blocksView } = this.host;
     // Until it has moved, nobody knows where the pointer is.
-    if (!isMouseOver || blocksView.cursorX === 0 || this.places.length === 0) return [];
+    if (!isMouseOver || blocksView.cursorX === 0 || this.traces.length === 0) return [];
     this.arrivals.reportObserved();
     const { scrollable, cursorPosition, width, blockPixelMap } = blocksView;
     const leftEdge = worldX(scrollable?.leftEdgeVirtualPixel ?? 0);

@@ -39,6 +39,7 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
+
 export class Program {
   readonly host: NodeHost;
   readonly bridge: BridgeServer;

@@ -38,7 +38,7 @@ const kPartReason = localise(
   'chart-properties.part-reason',
   'Show the whole recording to add channels. An empty one cannot be seen in a part of it.',
 );
-const kPartHelp = help('Part of a recording', kPartReason);
+const kPartHelp = help(localise('chart-properties.part', 'Part of a recording'), kPartReason);
 const kRemoveHelp = help('Remove channel', 'Removes the last channel from the chart. Its signals keep their data.');
 const kAddHelp = help('Add channel', 'Adds an empty channel at the end of the chart.');
 

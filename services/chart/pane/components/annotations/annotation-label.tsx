@@ -3,10 +3,10 @@ import type { ChannelView } from 'libs/varn-channels/channel-view';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { Box } from 'services/trace-trackers/label-places';
+import { kMaxNameWidth, NameOverData } from '../name-over-data';
 import { getAnnotationColor, type ShownAnnotation, shown } from './shown-annotation';
 
 const kTextHeightApprox = 12;
-const kMaxNameWidth = 200;
 /** From the line. */
 const kGap = 6;
 /** In pixels, rather too many. */
@@ -64,17 +64,7 @@ export const AnnotationLabel = observer(function AnnotationLabel({ model, annota
   );
 });
 
-const Name = styled.span`
+const Name = styled(NameOverData)`
   position: absolute;
-  max-width: ${kMaxNameWidth}px;
   padding: 1px 5px 2px;
-  overflow: hidden;
-  border: 1px solid;
-  border-radius: 2px;
-  background: ${({ theme }) => theme.popupBackground};
-  color: ${({ theme }) => theme.textColor(3)};
-  font-size: 11px;
-  line-height: 14px;
-  text-overflow: ellipsis;
-  white-space: nowrap;
 `;

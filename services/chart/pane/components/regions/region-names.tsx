@@ -4,10 +4,10 @@ import { ChannelsRegions, kRegionHandleWidthPixels } from 'libs/varn-regions/lan
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { NameOverData } from '../name-over-data';
 import { placedBy } from '../placed-by';
 import { useComputed } from '../use-computed';
 
-const kMaxNameWidth = 200;
 /** At the left border, where the numbers of the scales stand over the data. */
 const kScaleNumbersWidth = 32;
 
@@ -63,18 +63,7 @@ const Line = styled.div`
   }
 `;
 
-const Name = styled.div`
+const Name = styled(NameOverData)`
   flex: none;
-  max-width: ${kMaxNameWidth}px;
   margin-left: ${kRegionHandleWidthPixels}px;
-  padding: 0 5px;
-  overflow: hidden;
-  border: 1px solid;
-  border-radius: 2px;
-  background: ${({ theme }) => theme.popupBackground};
-  color: ${({ theme }) => theme.textColor(3)};
-  font-size: 11px;
-  line-height: 14px;
-  text-overflow: ellipsis;
-  white-space: nowrap;
 `;
