@@ -69,8 +69,11 @@ export class StimulatorPreviewDataset extends Dataset {
     );
     this.setChannelCalculation(protocol).catch(error => console.error('The preview has no units', error));
     this.signals.addSignal(this.signalId, undefined, true);
-    this.updateSignalsFromSys(false);
+    super.updateSignalsFromSys();
   }
+
+  /** It has this one signal. The engine also counts it among the inputs of a block, and the lane would lose it with the block. */
+  override updateSignalsFromSys(): void {}
 
   /** Of the calculation that was shown last. */
   get hasBadCalculation(): boolean {
