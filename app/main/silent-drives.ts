@@ -1,13 +1,21 @@
-/** What is recorded or changed waits in memory while a drive is late. The user has to know that. */
+/**
+ * What is recorded or changed waits in memory while a drive is late. The user has to know that, and gets a way out where a project waits.
+ */
 import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { reaction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
 
 const kSilentDrive = 'silent-drive';
 
 export function tellOfSilentDrives(): void {
+  reaction(
+    () => getProjectManager()?.projectBusy ?? false,
+    waits => getShell().messages.send('waits-for-files', waits),
+  );
   getShell().messages.on('engine-held-up', file => {
     if (!file) {
       getErrorDisplay().takeBackNotification(kSilentDrive);

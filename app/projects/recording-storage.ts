@@ -108,6 +108,12 @@ export class RecordingStorage implements RecordingStorageAccess {
     await this.replaceSnapshot(JSON.stringify(recording.write()), session);
   }
 
+  async writeFirstSnapshot(recording: StoredDocument): Promise<void> {
+    await recording.preSerialize();
+    // Nobody waits for the drive. What fails here is told by the commit.
+    this.putSnapshot(JSON.stringify(recording.write())).catch(() => this.noteChange());
+  }
+
   /** For a recording that is still held in the classes of an earlier version. */
   async writeLegacySnapshot(recording: Persistable): Promise<void> {
     await varnPreSerialize(recording);
@@ -141,10 +147,6 @@ export class RecordingStorage implements RecordingStorageAccess {
     this.rootStorage.release();
   }
 
-  /**
-   * All of it is written in one turn, before anything is awaited: an action that is done meanwhile goes into the emptied
-   * stream, and its commit publishes the snapshot that it follows.
-   */
   async replaceSnapshot(text: string | undefined, session?: AuditHistory): Promise<void> {
     if (!text) {
       const message = 'Abandoning writing recording snapshot. Serialized recording model is empty.';
@@ -152,19 +154,27 @@ export class RecordingStorage implements RecordingStorageAccess {
       console.warn(message);
       return;
     }
-    const writes = session ? [this.appendAuditHistory(session)] : [];
-    writes.push(this.writeText(kSnapshotStreamName, text));
-    if (this.lastLine !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastLine));
-    this.incrementalStorage.clearIncrementalStream();
-    this.hasOtherChanges = false;
     try {
-      await Promise.all(writes);
+      await this.putSnapshot(text, session);
       // Awaited, so that the file is whole before the engine stops the thread that writes samples into it.
       await commitPromise(this.rootStorage);
     } catch (error) {
       this.noteChange(); // for the next save
       throw error;
     }
+  }
+
+  /**
+   * All of it is written in one turn, before anything is awaited: an action that is done meanwhile goes into the emptied
+   * stream, and its commit publishes the snapshot that it follows.
+   */
+  private putSnapshot(text: string, session?: AuditHistory): Promise<unknown> {
+    const writes = session ? [this.appendAuditHistory(session)] : [];
+    writes.push(this.writeText(kSnapshotStreamName, text));
+    if (this.lastLine !== undefined) writes.push(this.writeText(kSnapshotPositionStreamName, this.lastLine));
+    this.incrementalStorage.clearIncrementalStream();
+    this.hasOtherChanges = false;
+    return Promise.all(writes);
   }
 
   private readSnapshotText(): string {

@@ -361,8 +361,10 @@ export class StoredUndoHistory extends UndoHistory {
         this.noteLastAction(recording, action);
       }
     }
-    // The project first: recovery completes the recordings' lines from the project's.
-    const files = [...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
+    // The project must not name a recording whose file lacks its snapshot. Otherwise the project comes first: recovery completes the
+    // recordings' lines from the project's.
+    const made = actions.map(action => (isCreateRecordingAction(action) ? action.recordingHolder?.storage : undefined));
+    const files = [...made, ...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
     return [...new Set(files)].flatMap(file => file?.rootStorage ?? []);
   }
 

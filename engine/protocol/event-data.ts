@@ -8,6 +8,8 @@ export interface SignalsData {
   channelIds?: readonly string[];
   /** More was computed; what there was holds. */
   appended?: boolean;
+  /** From this block on some are shorter or gone: a service that died had not written all of them. */
+  lostFrom?: number | undefined;
 }
 
 export interface SysDeviceEvent {

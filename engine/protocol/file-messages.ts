@@ -49,6 +49,8 @@ export const kOpenFile = defineCall(
     inode: z.number().optional(),
     /** Fails when another file is there. */
     mustBeSame: z.boolean().optional(),
+    /** The highest numbers that the page has heard of, some perhaps of what died with that service. None comes twice. */
+    last: z.object({ block: z.number(), comment: z.number() }).optional(),
   }),
   answers<OpenedFile & { content: FirstContent | undefined }>(),
 );

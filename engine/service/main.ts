@@ -18,7 +18,7 @@ import { Lateness } from './files-thread/lateness';
 import { leavePlace } from './files-thread/place';
 import { type LiveParts, registerLiveParts } from './parts';
 import { Service } from './service';
-import { ServiceLog } from './service-log';
+import { ServiceLog, surviveFailures } from './service-log';
 import { WorkNotes } from './work-notes';
 
 /** Milliseconds for the next commit at the end of the program. */
@@ -71,10 +71,7 @@ function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind
     const data = { facts, replacesSilent: replacesSilent || !isFirst, firstNumber: kFilesPerThread * numStarted++ };
     return new FilesThread(script, data, own, new Lateness(own.clock, tellOfLate), parts.stores);
   });
-  // No reason to end a recording: what fails within a run ends that run with a message.
-  for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
-    process.on(event, error => write(error instanceof Error ? (error.stack ?? error.message) : String(error)));
-  }
+  surviveFailures(write);
 }
 
 /** Ends runs like a user's stop and writes everything. */

@@ -4,6 +4,13 @@ import path from 'node:path';
 /** Lines that are kept to give a later name its beginning. */
 const kMostLinesKept = 500;
 
+/** No reason to end a recording: what fails within a run ends that run with a message. Each thread calls it for itself. */
+export function surviveFailures(log: (line: string) => void): void {
+  for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
+    process.on(event, error => log(error instanceof Error ? (error.stack ?? error.message) : String(error)));
+  }
+}
+
 /** The service's own log. Each line goes to its file at once, but nobody waits for that. */
 export class ServiceLog {
   private fileName = 'engine.log';

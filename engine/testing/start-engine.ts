@@ -28,7 +28,14 @@ export interface TestEngine {
 
 /** Starts both halves of the engine in this process, on a temporary folder and a clock that tests advance. */
 export function startEngine(
-  options: { speed?: number; folder?: string; workerScript?: URL; pluginScript?: URL; notes?: string } = {},
+  options: {
+    speed?: number;
+    folder?: string;
+    workerScript?: URL;
+    pluginScript?: URL;
+    notes?: string;
+    register?: (service: Service) => Parts;
+  } = {},
 ): TestEngine {
   const folder = options.folder ?? fs.mkdtempSync(path.join(os.tmpdir(), 'engine-'));
   const clock = new Clock(options.speed ?? 0);
@@ -38,7 +45,7 @@ export function startEngine(
     service.workerScript = options.workerScript;
     service.pluginScript = options.pluginScript;
     service.notes = options.notes ? WorkNotes.inFile(options.notes) : new WorkNotes();
-    parts = registerParts(service);
+    parts = (options.register ?? registerParts)(service);
     service.die = () => {
       clock.stop();
       parts.files.drop();

@@ -180,12 +180,15 @@ export class DatasetBlocks {
     }
   }
 
-  /** Answers whether the block stays. One that was only monitored goes, and the time with it. */
+  /**
+   * Answers whether the block stays. One that was only monitored goes, and the time with it; so does one that the engine could not
+   * write.
+   */
   end(): boolean {
     const { filling } = this;
     if (!filling) return false;
     this.filling = undefined;
-    if (this.keepsFilling) {
+    if (this.keepsFilling && filling.blockIndex < (this.getHolder().sys?.numberOfBlocksSys ?? 0)) {
       filling.clearIsFilling();
       this.finished.push(filling);
       return true;

@@ -729,9 +729,10 @@ export class Dataset extends DisposableEventSource {
         this.inputsAtom.reportChanged();
         break;
       case SysEventType.kOnUpdateChannels: {
-        const { channelIds = [], appended = false } = (data as SysEventData<typeof type> | undefined) ?? {};
+        const { channelIds = [], appended = false, lostFrom } = (data as SysEventData<typeof type> | undefined) ?? {};
         this.followNames();
         if (!appended) this.refreshBlockChannels(channelIds.flatMap(id => this.signals.findByZorbelId(id)?.id ?? []));
+        if (lostFrom !== undefined) this.postLoss({ blockIndex: lostFrom, offsetInBlock: 0 });
       }
     }
   }
@@ -795,11 +796,15 @@ export class Dataset extends DisposableEventSource {
   postDeleteData(left: TickPositionRecord, right: TickPositionRecord): readonly object[] {
     const lengthsBefore = [...this.blockLengths];
     const deleted = wholeTicks(left, right);
+    this.postLoss(left);
+    this.deltaStart.adjustForDeletedData(deleted, lengthsBefore);
+    return this.regions.adjustForDeletedData(deleted, lengthsBefore);
+  }
+
+  private postLoss(left: TickPositionRecord): void {
     this.updateSignalsFromSys();
     this.updateCachedBlocksAfter(left, { type: 'data deleted', movedFrom: left });
     this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
-    this.deltaStart.adjustForDeletedData(deleted, lengthsBefore);
-    return this.regions.adjustForDeletedData(deleted, lengthsBefore);
   }
 
   postUndoDeleteData(left: TickPositionRecord, regionsToRestore: readonly object[]): void {

@@ -97,7 +97,7 @@ test.each([true, false])(
     const makeHolder = recordings.makeRecordingHolder.bind(recordings);
     vi.spyOn(recordings, 'makeRecordingHolder').mockImplementationOnce(id => {
       const holder = makeHolder(id);
-      vi.spyOn(holder.storage, 'writeSnapshot').mockRejectedValue(new Error('The disk is full'));
+      vi.spyOn(holder.storage, 'writeFirstSnapshot').mockRejectedValue(new Error('The disk is full'));
       return holder;
     });
     expect((await project.createSessionAsync()).isError).toBe(true);

@@ -1,4 +1,6 @@
 import fs from 'node:fs';
+import { ZorbelError } from 'engine/protocol/error';
+import { DatabaseFile } from 'engine/service/storage/database-file';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
@@ -118,5 +120,46 @@ test('a project that was killed opens with all that was done, wherever the engin
     expect(describe(again)).toEqual(done);
     await again.workspace.close();
   }
+  await engine.stop();
+});
+
+test('what was still to be written when the engine died leaves the chart, and what is recorded next is shown', async () => {
+  resetNotificationsStore();
+  const engine = await startEngineWithDevices();
+  const session = await OpenedProject.open(mainWindow, `${getHost().facts.documents}/late`, true);
+  await session.project.createSessionAsync();
+  const [recording] = session.opened;
+  const { dataset } = recording!;
+  const record = async (seconds: number, ends = true) => {
+    const started = recording!.setSampling(true);
+    await engine.clock.advance(seconds);
+    await started;
+    const stopped = ends && recording!.setSampling(false);
+    await engine.clock.advance(0.1);
+    await stopped;
+  };
+  await record(1);
+  const written = [...dataset.blockLengths];
+  const heldUp = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(() => {
+    throw new ZorbelError('Somebody else has the file.', 'BUSY');
+  });
+  await record(1);
+  await record(1, false);
+  expect(dataset.blockLengths).toHaveLength(3);
+  engine.service.die();
+  heldUp.mockRestore();
+  await finish(
+    vi.waitFor(() => expect(recording!.isSampling).toBe(false)),
+    engine,
+  );
+  expect([...dataset.blockLengths]).toEqual(written);
+
+  await record(2);
+  expect(dataset.blockLengths).toHaveLength(2);
+  expect(dataset.blockLengths[1]).toBeGreaterThan(1000);
+  await session.workspace.close();
+  const again = await OpenedProject.open(mainWindow, `${getHost().facts.documents}/late`);
+  expect([...again.opened[0]!.dataset.blockLengths]).toEqual([...dataset.blockLengths]);
+  await again.workspace.close();
   await engine.stop();
 });

@@ -1,6 +1,6 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeWaveformCalculation } from './stimulator-calculation';
 import { kInitialStimPreviewTicks, StimulatorPreviewDataset } from './stimulator-preview-dataset';
 import { loadShippedWaveformsHere } from './testing/load-waveforms';
@@ -31,6 +31,8 @@ test('shows what a protocol plays, for as long as it was looked at', async () =>
   preview.samplingUpdate(2999);
   await engine.settle();
   expect([preview.blockLengths, value(0), value(1), preview.hasBadCalculation]).toEqual([[3000], 1, 0, false]);
+  const signalChanges = vi.fn();
+  preview.register(event => event.type === 'recorded signals changed' && signalChanges());
 
   const changes: string[] = [];
   preview.register(async ({ type }) => {
@@ -51,5 +53,6 @@ test('shows what a protocol plays, for as long as it was looked at', async () =>
   // Lanes would lose their signal.
   expect(changes).not.toContain('recorded signals changed');
   expect(preview.signals.all.map(({ id }) => preview.signals.get(id)?.isCalculated)).toEqual([true]);
+  expect(signalChanges, 'the lane would lose its signal').not.toHaveBeenCalled();
   await preview.dispose();
 });

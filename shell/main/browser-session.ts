@@ -26,6 +26,8 @@ export interface BrowserSessionOptions {
   engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isHeldUp'>;
   /** The page has begun to end the program. */
   isClosing(): boolean;
+  /** The page lets the user do nothing before its files have got on. */
+  waitsForFiles(): boolean;
 }
 
 export class BrowserSession {
@@ -105,9 +107,10 @@ export class BrowserSession {
     });
     const watch = new HangWatch({
       ask: () => {
-        const { engine, isClosing } = this.options;
-        // Only who wants to leave waits for what is still to be written.
-        return Promise.all([page.evaluate('1'), engine.whenAnswering(), isClosing() && engine.whenFilesGetOn()]);
+        const { engine, isClosing, waitsForFiles } = this.options;
+        // Everybody else goes on while a drive is late.
+        const needsFiles = isClosing() || waitsForFiles();
+        return Promise.all([page.evaluate('1'), engine.whenAnswering(), needsFiles && engine.whenFilesGetOn()]);
       },
       isPaused: () => windows.mainHasDevTools,
       onChange: hangs => void (hangs ? this.askAboutHang() : this.notice?.close()),

@@ -22,6 +22,10 @@ export function answerPage(program: Program, files: readonly Path[], dataFolder:
     state.lastFolders[purpose] = String(folder);
     program.saveState();
   });
+  // A project is being opened, saved or closed, and nothing else can be done.
+  bridge.on('waits-for-files', waits => {
+    program.pageWaitsForFiles = waits === true;
+  });
   // The page has begun to unload: a start from now on waits for the end of this run.
   bridge.on('closing', () => program.refuseFiles());
 

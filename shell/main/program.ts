@@ -45,6 +45,7 @@ export class Program {
   readonly bridge: BridgeServer;
   readonly state: WindowState;
   readonly engine: EngineServiceRoad;
+  pageWaitsForFiles = false;
   private session: BrowserSession | undefined;
   private readonly crashes: number[] = [];
   private browserRestartedAt = 0;
@@ -159,6 +160,7 @@ export class Program {
       bounds: this.state.main,
       engine: this.engine,
       isClosing: () => this.options.instance.closing,
+      waitsForFiles: () => this.pageWaitsForFiles,
       onCrash: after => this.noteCrash(after),
       onClosed: () => this.end(),
       onDevTools: areOpen => this.bridge.send(areOpen ? 'dev-tools-opened' : 'dev-tools-closed'),
@@ -196,6 +198,7 @@ export class Program {
     report(`The main window is restarted after a ${after}.`);
     this.engine.pageEnded('crashed');
     this.options.instance.closing = this.sessionEnds;
+    this.pageWaitsForFiles = false;
     const now = Date.now();
     this.crashes.push(now);
     const recent = this.crashes.filter(time => now - time < 60_000);

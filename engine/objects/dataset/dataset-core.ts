@@ -1,7 +1,13 @@
 import { annotationsOn } from 'engine/functions/ranges/comments-in-range';
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import type { CommentInfo, RecordStart, SysEventAnnotationInfo, SysEventData } from 'engine/protocol/event-data';
+import type {
+  CommentInfo,
+  RecordStart,
+  SignalsData,
+  SysEventAnnotationInfo,
+  SysEventData,
+} from 'engine/protocol/event-data';
 import { kLoadRecording } from 'engine/protocol/file-messages';
 import type { RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import {
@@ -79,6 +85,8 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   hidden: RecordedBlock | undefined;
   private isHeard = true;
   private readonly early: DatasetEvent[] = [];
+  /** Since the recording was opened: a service that dies may not have written all of them. */
+  private readonly sampled = new Set<BlockSource>();
   private readonly held: Core[];
   /** The recording that it is part of: who holds one holds the other. */
   private readonly owner: Core | undefined;
@@ -319,7 +327,44 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.rangeCalculations.serviceReplaced();
     // The end of a block makes them look again by itself.
     if (this.fillingBlock) return;
-    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds: [], appended: true });
+    const data: SignalsData = { type: 'signals data', channelIds: [], appended: true };
+    this.raise(SysEventType.kOnUpdateChannels, data, () => {
+      data.lostFrom = this.dropUnwritten([...this.sampled]);
+    });
+  }
+
+  /** What a service that died had not written is gone with it. Answers the first block that has changed, or has left. */
+  private dropUnwritten(sources: readonly BlockSource[]): number | undefined {
+    const stored = sources.some(({ recorded }) => recorded.number > 0) ? this.storedBlocks() : [];
+    // Without a service, what the page knows of them is the best that anybody knows.
+    if (!stored) return undefined;
+    const ticksOf = ({ recorded }: BlockSource) => stored.find(({ number }) => number === recorded.number)?.ticks;
+    const lost = sources.filter(source => ticksOf(source) !== source.recorded.ticks);
+    if (lost.length === 0) return undefined;
+    const first = this.blocks.blocks.findIndex(({ source }) => lost.includes(source));
+    for (const source of lost) {
+      const ticks = ticksOf(source);
+      source.newest = undefined;
+      if (ticks === undefined) this.leave(source);
+      else source.recorded.ticks = ticks;
+    }
+    this.values.forget();
+    return Math.max(0, first);
+  }
+
+  private storedBlocks(): readonly RecordedBlock[] | undefined {
+    try {
+      return getConnection().ask(kLoadRecording, { file: this.store }).blocks;
+    } catch {
+      return undefined;
+    }
+  }
+
+  private leave(source: BlockSource): void {
+    this.sampled.delete(source);
+    this.blocks.drop(source);
+    this.annotations.dropIn(source);
+    this.calculations.followBlocks();
   }
 
   /** Exact items of a cut block are there; those handed out before were only near. */
@@ -344,11 +389,13 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (!block) return;
     const { source } = block;
     this.raise(SysEventType.kOnRecordEnd, undefined, () => {
-      const stored = source.recorded.number > 0 ? this.reload(source.recorded.number) : undefined;
       source.recorded.isFilling = false;
       source.newest = undefined;
-      if (stored) source.recorded.ticks = stored.ticks;
-      else this.blocks.drop(source);
+      const others = [...this.sampled].filter(other => other !== source);
+      this.dropUnwritten([source]);
+      const lostFrom = this.dropUnwritten(others);
+      if (lostFrom === undefined) return;
+      this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds: [], appended: true, lostFrom });
     });
   }
 
@@ -390,18 +437,6 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     return all;
   }
 
-  /** What the file holds of a block by now. */
-  private reload(number: number): RecordedBlock | undefined {
-    try {
-      return getConnection()
-        .ask(kLoadRecording, { file: this.store })
-        .blocks.find(block => block.number === number);
-    } catch {
-      // There is no service any more; what the page knows of the block is the best that anybody knows.
-      return this.fillingBlock?.source.recorded;
-    }
-  }
-
   private joinStore(store: number): void {
     this.sampledStore = store;
     byStore.set(store, this);
@@ -417,6 +452,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   /** Answers the data of event 1, and the comments made before the page saw the block. */
   private begin(recorded: RecordedBlock): { data: RecordStart; comments: number[] } {
     const source = { store: this.store, recorded, newest: undefined };
+    this.sampled.add(source);
     this.addBlock(source);
     this.lastBlock = Math.max(this.lastBlock, recorded.number);
     const blockIndex = this.blocks.blocks.length - 1;
@@ -442,9 +478,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (change.kind === 'grown') {
       source.newest = change.newest;
     } else if (!change.isKept) {
-      this.blocks.drop(source);
-      this.annotations.dropIn(source);
-      this.calculations.followBlocks();
+      this.leave(source);
     }
     return undefined;
   }

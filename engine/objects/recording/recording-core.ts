@@ -3,10 +3,10 @@ import { Core } from '../core';
 import { DatasetCore } from '../dataset/dataset-core';
 import { readStructure, writeStructure } from '../dataset/structure';
 import { makeDeviceManager, type RecordingDevices } from '../devices/make-device-manager';
-import type { FileCore, RecordedStructure } from '../storage/file-core';
+import type { FileCore, RecordedStructure, RecordingInFile } from '../storage/file-core';
 
 /** One open recording: its file, its dataset and its devices. They live and end together. */
-export class RecordingCore extends Core {
+export class RecordingCore extends Core implements RecordingInFile {
   readonly dataset: DatasetCore;
   readonly devices: RecordingDevices;
 
@@ -27,7 +27,7 @@ export class RecordingCore extends Core {
       throw damaged(file.path, error);
     }
     this.devices = makeDeviceManager(this.dataset, loaded.filling !== undefined);
-    file.takeStructure = () => this.takeStructure();
+    file.content = this;
   }
 
   /** The file's path in the project folder. */
@@ -42,13 +42,18 @@ export class RecordingCore extends Core {
   }
 
   protected end(): void {
-    this.file.takeStructure = undefined;
+    this.file.content = undefined;
     this.onEnd();
     this.devices.release();
     this.dataset.end();
   }
 
-  private takeStructure(): RecordedStructure {
+  get lastNumbers(): { block: number; comment: number } {
+    const { lastBlock: block, lastComment: comment } = this.dataset;
+    return { block, comment };
+  }
+
+  takeStructure(): RecordedStructure {
     const store = this.file.number;
     const needed = [...DatasetCore.all()].flatMap(dataset => dataset.blocks.needed(store));
     // Names the last block that is known here: later ones are not judged.

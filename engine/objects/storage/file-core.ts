@@ -22,6 +22,13 @@ import type { Connection } from '../connection';
 import { Core } from '../core';
 import { getConnection } from '../current-connection';
 
+/** The recording that lies in a file. */
+export interface RecordingInFile {
+  takeStructure(): RecordedStructure;
+  /** The highest of blocks and comments that it has heard of. */
+  readonly lastNumbers: { block: number; comment: number };
+}
+
 /** What must be written together with the snapshot of a recording. */
 export interface RecordedStructure {
   structure: string;
@@ -44,8 +51,8 @@ const closedMeanwhile = new Set<Set<number>>();
 
 /** One open file, shared by its storages and its recording. The last of them closes it, and waits until it is closed. */
 export class FileCore extends Core {
-  /** Set by the recording that lies in the file. */
-  takeStructure: (() => RecordedStructure) | undefined;
+  /** It enters and leaves by itself. */
+  content: RecordingInFile | undefined;
   /** All writes go through the page, so it knows the sizes. */
   private readonly sizes: Map<string, number>;
   private readonly knowsStreams: boolean;
@@ -238,7 +245,8 @@ export class FileCore extends Core {
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
     const mustBeSame = this.isAway;
     this.isAway = true;
-    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame });
+    const last = this.content?.lastNumbers;
+    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

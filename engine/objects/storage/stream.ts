@@ -72,7 +72,7 @@ export class Stream extends Handle<FileCore> implements StreamSys {
     const end = (position ?? 0) + bytes.length;
     core.setSize(name, position === undefined ? end : Math.max(end, core.size(name)));
     // The recording's own state belongs to the moment at which this stream was written.
-    const recorded = name === kSnapshotStream ? core.takeStructure?.() : undefined;
+    const recorded = name === kSnapshotStream ? core.content?.takeStructure() : undefined;
     core.write({ stream: name, bytes, position, isCommitted, ...recorded }, error => cb(error));
   }
 }

@@ -7,7 +7,7 @@ import type { Call, Request } from 'engine/protocol/message';
 import { kDatasetEvent, kReadAround, kReadItems, kValuesRead } from 'engine/protocol/sample-messages';
 import { buildThread } from 'engine/testing/build-thread';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Clock } from '../clock';
 import { MemoryBudget } from '../memory-budget';
 import { registerLiveParts } from '../parts';
@@ -106,6 +106,27 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   expect(new FileBlocks(found, new ChunkCache(new MemoryBudget(1e6))).list()).toMatchObject([{ ticks: 200_200 }]);
   expect(found.prepare('select bytes from stream_part').pluck().get()).toEqual(Buffer.of(7));
   found.close();
+});
+
+test('a thread that had nothing to do is not stuck, and one that ends by itself takes the service with it', async () => {
+  const service = new Service(new Clock(0));
+  const { stores } = registerLiveParts(service, () => {});
+  const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
+  const start = (script: URL) => new FilesThread(script, data, service, new Lateness(service.clock, () => {}), stores);
+  const thread = start(slow.script);
+  const longAfter = performance.now() + 60_000;
+  const now = vi.spyOn(performance, 'now').mockImplementation(() => longAfter);
+  onTestFinished(() => void now.mockRestore());
+  thread.turnTo(undefined);
+  expect(thread.isStuck).toBe(false);
+  expect(await thread.end(10_000)).toBe(true);
+
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const died = new Promise<void>(resolve => {
+    service.die = resolve;
+  });
+  start(new URL('data:text/javascript,throw new Error("Out of memory")'));
+  await died;
 });
 
 test('a page that comes while the drive may never answer gets another thread, and the first one goes on', async () => {

@@ -38,7 +38,11 @@ export class FilesThread {
   ) {
     this.worker = new Worker(script, { workerData: data });
     this.worker.on('message', (message: FromFiles) => this.take(message));
-    this.worker.on('error', error => service.log(`The thread that has the files has failed: ${error.stack}`));
+    // As when it lacks memory. Nobody would ever get an answer; the next service opens the files again.
+    this.worker.on('error', error => {
+      console.error('The thread that has the files has failed:', error);
+      service.die();
+    });
     this.hasEnded = new Promise(resolve => this.worker.once('exit', () => resolve()));
   }
 
@@ -48,6 +52,7 @@ export class FilesThread {
   }
 
   readonly handOver = (message: ToFiles, transferred: ArrayBuffer[] = []): void => {
+    if (!this.lateness.isBehind) this.lastNews = performance.now(); // it had nothing to tell of
     this.lateness.handedOver(message.kind === 'samples' ? message.samples.byteLength : 0);
     this.worker.postMessage(message, transferred);
     if (message.kind === 'samples' && this.lateness.bytesWaiting > kMostBytesWaiting) {

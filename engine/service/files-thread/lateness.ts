@@ -14,6 +14,7 @@ interface Waiting {
 /** Knows how far the files are behind, and says once that they are, with the file that is being written. */
 export class Lateness {
   private readonly waiting: Waiting[] = [];
+  bytesWaiting = 0;
   private file: string | undefined;
   private told: string | undefined;
   private lateAt = Number.NEGATIVE_INFINITY;
@@ -30,16 +31,13 @@ export class Lateness {
     return this.waiting.length > 0;
   }
 
-  get bytesWaiting(): number {
-    return this.waiting.reduce((sum, { bytes }) => sum + bytes, 0);
-  }
-
   handedOver(bytes: number): void {
     this.waiting.push({ since: this.clock.now(), bytes });
+    this.bytesWaiting += bytes;
   }
 
   taken(messages: number): void {
-    this.waiting.splice(0, messages);
+    for (const { bytes } of this.waiting.splice(0, messages)) this.bytesWaiting -= bytes;
   }
 
   /** The file that is about to be written. */

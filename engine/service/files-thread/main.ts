@@ -6,6 +6,7 @@ import { setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
 import { Clock } from '../clock';
 import { Service } from '../service';
+import { surviveFailures } from '../service-log';
 import { FileLock } from '../storage/file-lock';
 import { WorkNotes } from '../work-notes';
 import { FilesHalf } from './files-half';
@@ -22,6 +23,7 @@ const { facts, replacesSilent, firstNumber } = workerData as FilesThreadData;
 const tell = (message: FromFiles) =>
   port.postMessage(message, 'bytes' in message ? [message.bytes.buffer as ArrayBuffer] : []);
 const log = (line: string) => tell({ kind: 'log', line });
+surviveFailures(log);
 
 setHost(createNodeHost({ facts }));
 const place = takePlace();
@@ -71,7 +73,10 @@ function takePlace(): FileLock | undefined {
     try {
       return FileLock.take(placeOfEngine(), 200);
     } catch (error) {
-      if ((error as { code?: string }).code === 'LOCKED' && performance.now() < giveUpAt) continue;
+      if ((error as { code?: string }).code === 'LOCKED' && performance.now() < giveUpAt) {
+        tell({ kind: 'taken', messages: 0 }); // nobody must think that this thread is stuck
+        continue;
+      }
       log(`A former service may still be running: ${error}`);
       return undefined;
     }

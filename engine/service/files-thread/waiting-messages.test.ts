@@ -19,6 +19,7 @@ test.each([
   ['P w P w P', [1, 3, 4, 2, 0]],
   ['P PR w PR P', [2, 3, 1, 4, 0]],
   ['PR P', [0, 1]], // the recording must not be ahead of the project
+  ['RP PR', [0, 1]], // nor may the project name one that has nothing yet
   ['P r P', [0, 1, 2]],
   ['P b P', [0, 1, 2]],
   ['R P R', [0, 1, 2]],

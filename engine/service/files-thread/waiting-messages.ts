@@ -44,12 +44,16 @@ export class WaitingMessages {
       const others = committedBy(message);
       const isIndifferent =
         message.kind === 'frame' ? kIndifferent.has(titleOf(message.frame).name) : message.kind === 'samples';
-      if (others && files.every(file => others.includes(file))) last = place;
+      if (others && isInOrder(files, others)) last = place;
       else if (!isIndifferent) break;
     }
     return last;
   }
 }
+
+/** One file may name what another one must have by then. */
+const isInOrder = (files: readonly number[], others: readonly number[]): boolean =>
+  `${others.filter(file => files.includes(file))}` === `${files}`;
 
 function committedBy(message: ToFiles): readonly number[] | undefined {
   if (message.kind !== 'frame' || titleOf(message.frame).name !== kCommitFiles.name) return undefined;

@@ -173,3 +173,14 @@ test('of a slow channel the sample in force at the first needed tick stays', () 
   expect(new SamplePiece(blocks.source(1, 0) as SampleSource, 0, undefined).sample(63_999)).toBe(kNoise[63_999]);
   file.close();
 });
+
+test('a number that the page knows is not given again, though a kill has kept its block from the file', () => {
+  const file = DatabaseFile.create(path.join(folder, 'killed'), connection =>
+    connection.prepare('insert into structure (id, text) values (1, ?)').run('{"lastBlock":3,"lastComment":5}'),
+  );
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
+  expect(blocks.last).toMatchObject({ block: 3, comment: 5 });
+  blocks.leaveOut({ block: 4, comment: 0 });
+  expect(blocks.begin(kSetup).block.number).toBe(5);
+  file.close();
+});

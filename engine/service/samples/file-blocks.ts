@@ -128,15 +128,25 @@ export class FileBlocks {
     for (const place of channels.keys()) insert.run(this.seriesId(number, place), number, place);
   }
 
-  /** The highest numbers that rows of these tables have had. */
+  /** These and lower numbers have been given to others, of which the file need not know. */
+  leaveOut({ block, comment }: { block: number; comment: number }): void {
+    const { last } = this;
+    last.block = Math.max(last.block, block);
+    last.comment = Math.max(last.comment, comment);
+  }
+
+  /** The highest numbers that rows of these tables have had, or that the page has heard of. */
   get last(): { block: number; series: number; comment: number } {
     this.lastNumbers ??= this.readLast();
     return this.lastNumbers;
   }
 
   private readLast(): { block: number; series: number; comment: number } {
-    const sql = `select (select coalesce(max(seq), 0) from sqlite_sequence where name = 'block') as block,
-      (select coalesce(max(id), 0) from series) as series, (select coalesce(max(id), -1) from comment) as comment`;
+    // What the page has stored may name a block that a kill has kept from the file: the next one would count as deleted.
+    const sql = `select
+      max((select coalesce(max(seq), 0) from sqlite_sequence where name = 'block'), ${known('lastBlock', 0)}) as block,
+      (select coalesce(max(id), 0) from series) as series,
+      max((select coalesce(max(id), -1) from comment), ${known('lastComment', -1)}) as comment`;
     return this.file.read(() => this.file.prepare(sql).get()) as { block: number; series: number; comment: number };
   }
 
@@ -203,6 +213,8 @@ export class FileBlocks {
    */
   tidy(milliseconds: number): void {
     if (this.file.isReadOnly || this.copies > 0) return;
+    // Unless somebody needs the room: on a full drive samples wait for it.
+    if (this.file.isSlow && !this.isChanged) return;
     const end = performance.now() + milliseconds;
     let isDone = false;
     while (!isDone && performance.now() < end) {
@@ -316,6 +328,9 @@ export class FileBlocks {
     }
   }
 }
+
+const known = (number: string, atLeast: number): string =>
+  `coalesce((select json_extract(text, '$.${number}') from structure), ${atLeast})`;
 
 function ticksOf(block: RecordedBlock, series: readonly SampleSource[]): number {
   return completeTicks(

@@ -112,7 +112,7 @@ export class LiveStore implements SamplingStore {
 
   /** Odd, since the page gives the even ones. */
   nextCommentNumber(): number {
-    this.lastComment += 2;
+    this.lastComment = (this.lastComment + 1) | 1;
     return this.lastComment;
   }
 

@@ -15,6 +15,8 @@ const kFewestPagesGivenBack = 8;
 const kCachedBytes = 16e6;
 /** Of a connection that has read nothing. */
 const kBytesPerConnection = 200e3;
+/** Milliseconds that a commit takes on a slow drive. */
+const kSlowCommit = 1000;
 let lastKey = 0;
 
 /**
@@ -37,6 +39,8 @@ export class DatabaseFile {
   private readonly birth: Birth | undefined;
   /** Its last use has failed: another file may stand in its place. */
   private isDoubtful = false;
+  /** Each commit takes long: only what has to be written should be. */
+  isSlow = false;
   /** A commit is about to begin, or over: it takes as long as the drive wants. */
   onCommit: (isUnderWay: boolean) => void = () => {};
 
@@ -115,6 +119,7 @@ export class DatabaseFile {
   transaction(work: () => void): void {
     if (this.isReadOnly) throw accessDenied(this.filePath);
     this.onCommit(true);
+    const begun = performance.now();
     try {
       // From its beginning nobody else reads the file, or the work would be in vain.
       this.connect().transaction(work).exclusive();
@@ -122,6 +127,7 @@ export class DatabaseFile {
     } catch (error) {
       throw this.failed(error);
     } finally {
+      this.isSlow = performance.now() - begun > kSlowCommit;
       this.onCommit(false);
     }
   }

@@ -47,6 +47,12 @@ const kPatienceAtTheEnd = 10_000;
 /** Bytes on the drive without which nothing begins to be recorded. */
 const kNeededSpace = 100e6;
 
+/** What a page knows of a file since a service that died. */
+interface Known {
+  number?: number | undefined;
+  last?: { block: number; comment: number } | undefined;
+}
+
 interface Entry {
   file: OpenFile;
   /** Of the file on the disk, under whatever name. */
@@ -90,17 +96,17 @@ export class Files {
     return this.entry(number).file;
   }
 
-  open(file: string, how: 'open' | 'create' | 'either', isReadOnly: boolean, number?: number): OpenedFile {
-    const known = this.find(file);
-    if (known) {
+  open(file: string, how: 'open' | 'create' | 'either', isReadOnly: boolean, known: Known = {}): OpenedFile {
+    const entry = this.find(file);
+    if (entry) {
       if (how === 'create') throw new ZorbelError('The file already exists.', 'EEXIST');
-      known.isWanted = true;
-      return opened(known.file);
+      entry.isWanted = true;
+      return opened(entry.file);
     }
     const isMissing = !fs.existsSync(file);
     if (how === 'open' && isMissing) this.missing.add(file);
     const isNew = how === 'create' || (how === 'either' && isMissing);
-    return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), number);
+    return this.add(isNew ? DatabaseFile.create(file) : DatabaseFile.open(file, isReadOnly), known);
   }
 
   /** One whose file may not be changed opens all the same, to be looked at. */
@@ -430,11 +436,11 @@ export class Files {
     }
   }
 
-  private add(database: DatabaseFile, wantedNumber?: number): OpenedFile {
-    const number = wantedNumber ?? ++this.lastNumber;
+  private add(database: DatabaseFile, { number = ++this.lastNumber, last }: Known = {}): OpenedFile {
     try {
       const file = new OpenFile(number, database);
       const blocks = new FileBlocks(database, this.cache);
+      if (last) blocks.leaveOut(last);
       const shifted = new ShiftedLevelsMaker(database, this.memory);
       database.countIn(this.memory);
       file.parts.push(shifted);

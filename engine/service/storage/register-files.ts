@@ -25,7 +25,7 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode, mustBeSame }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode, mustBeSame, last }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
     if (inode !== undefined) files.giveNameBack(file, inode);
@@ -34,7 +34,7 @@ export function registerFiles(service: Service, files: Files): void {
     }
     const opened =
       folder === undefined
-        ? files.open(file, how, isReadOnly, number)
+        ? files.open(file, how, isReadOnly, { number, last })
         : files.openRecording(resolveRecording(folder, file), how, isReadOnly);
     return { ...opened, content: files.firstContent(opened.file) };
   });

@@ -88,7 +88,7 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     });
     await addition.completeEffects(recording);
     // Last, just before the history knows of it: a file without a snapshot is one that nobody needs after a crash.
-    if (makesRecording) await withLivingEngine(() => storage.writeSnapshot(recording));
+    if (makesRecording) await withLivingEngine(() => storage.writeFirstSnapshot(recording));
     project.searches.onCreateRecordingSession(); // which might not find it
   } catch (error) {
     const { recordingHolder } = action;

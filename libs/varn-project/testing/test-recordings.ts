@@ -72,7 +72,7 @@ class TestHolder implements RecordingHolder {
   readonly storage = {
     rootStorage: {} as RootStorageSys,
     readAndUpgradeSnapshot: async () => (await this.openRecording()).recording,
-    writeSnapshot: async (recording: ProjectRecording) => {
+    writeFirstSnapshot: async (recording: ProjectRecording) => {
       (recording as TestRecording).snapshots++;
     },
     noteChange: () => {},
