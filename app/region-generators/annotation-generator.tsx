@@ -54,7 +54,7 @@ export class SingleAnnotationGenerator {
         right: Math.round(tick + end),
         id: `annotation-${annotation.id}`,
         signalSet: signals === 'annotation signals' ? annotation.signalSet : undefined,
-        annotationId: annotation.id,
+        parentAnnotation: annotation,
       };
     }
   }

@@ -103,7 +103,7 @@ export function* generate(
         rightTickPos: makeTickPosition(index, region.right),
         signalSet: region.signalSet ?? shared.signalSet,
         tags: [],
-        annotationId: region.annotationId,
+        annotationId: region.parentAnnotation?.id,
       };
       yield { state, shared };
     }

@@ -4,6 +4,7 @@ import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { all, type InterfaceToken, register } from 'libs/factory';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
+import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import type { ReactNode } from 'react';
@@ -43,7 +44,7 @@ export interface LocalRegion extends BlockRange {
   /** In place of the generator's signals. */
   signalSet?: SignalSet | undefined;
   /** Around which it was made. */
-  annotationId?: string;
+  parentAnnotation?: Annotation;
 }
 
 /** A kind of generator: a class of static members only. */

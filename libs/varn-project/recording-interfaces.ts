@@ -95,6 +95,7 @@ export interface RecordingStorage {
   readonly rootStorage: RootStorageSys;
   /** Fails for a file without a snapshot. */
   readAndUpgradeSnapshot(recordingId: string): Promise<ProjectRecording>;
+  writeSnapshot(recording: ProjectRecording): Promise<void>;
   /** Of a new recording. It gets to the disk with the step that made it, just before the project knows of that. */
   writeFirstSnapshot(recording: ProjectRecording): Promise<void>;
   /** Something has changed in the recording that no line in its file tells: the next save of the project writes it, too. */

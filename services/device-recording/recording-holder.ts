@@ -336,6 +336,10 @@ export class RecordingHolder implements HolderInProject {
     this.pRecordingId = datasetPaths.renameRecording(this.id, desiredRecordingId, restoring);
   }
 
+  writeSnapShot(): Promise<void> {
+    return requireExists(this.keptStorage).writeSnapshot(requireExists(this.opened));
+  }
+
   /** Resolves when the last samples are on the disk. */
   async stop(): Promise<void> {
     // A start that is not answered yet would begin a run that nobody ends.

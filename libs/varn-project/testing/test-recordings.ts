@@ -72,6 +72,7 @@ class TestHolder implements RecordingHolder {
   readonly storage = {
     rootStorage: {} as RootStorageSys,
     readAndUpgradeSnapshot: async () => (await this.openRecording()).recording,
+    writeSnapshot: async () => {},
     writeFirstSnapshot: async (recording: ProjectRecording) => {
       (recording as TestRecording).snapshots++;
     },
