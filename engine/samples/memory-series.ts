@@ -1,3 +1,4 @@
+import { joinItems } from './join-items';
 import { LevelBuilder } from './level-builder';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from './levels';
 import { packMoments } from './moments';
@@ -12,18 +13,18 @@ export interface PutAway {
 
 /** A piece may hold little of a buffer that was made for more. */
 function intoMemory(items: Float32Array): PutAway {
-  const kept = items.slice();
+  const kept = items.byteLength === items.buffer.byteLength ? items : items.slice();
   return { read: () => kept, remove: () => {} };
 }
 
 /** Keeps a series for this run only, all of it or, with `keep`, about that many of its newest samples. */
 export class MemorySeries implements SampleSource {
   private readonly chunks = new Map<string, PutAway>();
+  /** Of pieces for which somebody has asked. */
   private readonly kept = new Map<number, Float64Array>();
   private isDropped = false;
   private readonly builder = new LevelBuilder((level, position, items) => {
     if (this.isDropped) return;
-    if (level === 1) this.kept.set(position, packMoments(items));
     this.chunks.set(`${level}:${position}`, this.putAway(items));
     this.discardOld(level, position);
   });
@@ -41,8 +42,19 @@ export class MemorySeries implements SampleSource {
     return this.builder.isFinished;
   }
 
-  append(samples: Float32Array): void {
-    this.builder.append(samples);
+  append(samples: Float32Array, coarser?: readonly Float32Array[]): void {
+    this.builder.append(samples, coarser);
+  }
+
+  /** What a level has from this item on. */
+  itemsFrom(level: Level, first: number): Float32Array {
+    const size = kItemsPerChunk[level];
+    const parts: Float32Array[] = [];
+    for (let position = Math.floor(first / size); ; position++) {
+      const chunk = this.chunk(level, position) ?? new Float32Array(0);
+      parts.push(chunk.subarray(Math.max(0, first - position * size)));
+      if (chunk.length < size) return joinItems(parts);
+    }
   }
 
   finish(): void {
@@ -54,7 +66,10 @@ export class MemorySeries implements SampleSource {
   }
 
   moments(position: number): Float64Array | undefined {
-    return this.kept.get(position);
+    const known = this.kept.get(position);
+    const items = known ? undefined : this.chunks.get(`1:${position}`)?.read();
+    if (items) this.kept.set(position, packMoments(items));
+    return known ?? this.kept.get(position);
   }
 
   /** Nobody reads it any more, though a device may still sample into it. */

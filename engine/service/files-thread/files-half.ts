@@ -64,7 +64,7 @@ export class FilesHalf {
       this.tell({ kind: 'why not to begin', question, refusal: this.files.whyNotToBegin(store.number) });
     } else if (message.kind === 'hold') store.hold();
     else if (message.kind === 'let go') store.letGo();
-    else if (message.kind === 'samples') store.append(message.counts, message.samples);
+    else if (message.kind === 'samples') store.append(message.counts, message.items);
     else if (message.kind === 'comment') this.files.takeComment(store.number, message.comment);
     else if (message.kind === 'end block') store.end();
     else if (message.kind === 'begin block') {

@@ -53,7 +53,7 @@ export class FilesThread {
 
   readonly handOver = (message: ToFiles, transferred: ArrayBuffer[] = []): void => {
     if (!this.lateness.isBehind) this.lastNews = performance.now(); // it had nothing to tell of
-    this.lateness.handedOver(message.kind === 'samples' ? message.samples.byteLength : 0);
+    this.lateness.handedOver(message.kind === 'samples' ? message.items.byteLength : 0);
     this.worker.postMessage(message, transferred);
     if (message.kind === 'samples' && this.lateness.bytesWaiting > kMostBytesWaiting) {
       const reason = 'The drive is too slow for what is recorded, and the memory of the computer is full.';

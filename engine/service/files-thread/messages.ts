@@ -20,8 +20,8 @@ export type Sampled =
   /** The store stays open, also without a page. */
   | { kind: 'hold' | 'let go'; store: number }
   | { kind: 'begin block'; store: number; block: RecordedBlock; isRecorded: boolean }
-  /** Those of all channels, one behind the other. */
-  | { kind: 'samples'; store: number; counts: number[]; samples: Float32Array }
+  /** Of each channel its samples, and what they add to each coarser level, one behind the other. */
+  | { kind: 'samples'; store: number; counts: number[]; items: Float32Array }
   | { kind: 'comment'; store: number; comment: StoredAnnotation }
   | { kind: 'end block'; store: number };
 

@@ -3,7 +3,7 @@ import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
 import type { UnitValues } from 'engine/protocol/types';
-import { type Level, samplesBeforeTick } from 'engine/samples/levels';
+import { kItemsPerChunk, kLevels, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks, MemorySeries } from 'engine/samples/memory-series';
 import { SamplePiece } from 'engine/samples/sample-piece';
 import type { Sampled } from '../files-thread/messages';
@@ -12,6 +12,7 @@ import type { BlockWriter, DeviceComment, SamplingStore } from './block-writer';
 
 /** What a view that follows a recording asks for is seldom older. At least two pieces of each level are kept, a minute at 1 kHz. */
 const kSecondsKept = 10;
+const kMostAtOnce = kItemsPerChunk[1];
 
 /** The highest that a file has had: no number comes twice. */
 export interface StoredNumbers {
@@ -135,8 +136,8 @@ export class LiveStore implements SamplingStore {
 
 class LiveWriter implements BlockWriter {
   private readonly rates: number[];
-  /** What has come since the last time that samples were handed over. */
-  private readonly news: Float32Array[][];
+  /** Of each channel the items of each level that were handed over. Levels are made once. */
+  private readonly handed: number[][];
 
   constructor(
     private readonly store: LiveStore,
@@ -146,12 +147,15 @@ class LiveWriter implements BlockWriter {
     private readonly isRecorded: boolean,
   ) {
     this.rates = block.channels.map(({ samplesPerTick }) => samplesPerTick);
-    this.news = series.map(() => []);
+    this.handed = series.map(() => kLevels.map(() => 0));
   }
 
   append(channel: number, samples: Float32Array): void {
-    this.series[channel]?.append(samples);
-    this.news[channel]?.push(samples.slice());
+    for (let at = 0; at < samples.length; at += kMostAtOnce) {
+      this.series[channel]?.append(samples.subarray(at, at + kMostAtOnce));
+      // Older ones are not kept here.
+      if (samples.length > kMostAtOnce) this.handOver();
+    }
   }
 
   publish(): void {
@@ -187,17 +191,22 @@ class LiveWriter implements BlockWriter {
   }
 
   private handOver(): void {
-    const counts = this.news.map(pieces => pieces.reduce((sum, { length }) => sum + length, 0));
-    const total = counts.reduce((sum, count) => sum + count, 0);
-    if (total === 0) return;
-    const samples = new Float32Array(total);
+    const parts = this.series.flatMap((series, channel) => {
+      const handed = this.handed[channel] as number[];
+      return kLevels.map((level, i) => {
+        const items = series.itemsFrom(level, handed[i] as number);
+        handed[i] = (handed[i] as number) + items.length;
+        return items;
+      });
+    });
+    const counts = parts.map(({ length }) => length);
+    const items = new Float32Array(counts.reduce((sum, count) => sum + count, 0));
+    if (items.length === 0) return;
     let at = 0;
-    for (const pieces of this.news) {
-      for (const piece of pieces.splice(0)) {
-        samples.set(piece, at);
-        at += piece.length;
-      }
+    for (const part of parts) {
+      items.set(part, at);
+      at += part.length;
     }
-    this.owner.handOver({ kind: 'samples', store: this.store.number, counts, samples }, [samples.buffer]);
+    this.owner.handOver({ kind: 'samples', store: this.store.number, counts, items }, [items.buffer]);
   }
 }

@@ -1,4 +1,5 @@
 import type { RecordedBlock } from 'engine/protocol/records';
+import { kLevels } from 'engine/samples/levels';
 import { completeTicks, MemorySeries, type PutAway } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { ScratchFile } from '../calculations/scratch-file';
@@ -7,7 +8,10 @@ import { ShiftedLevelsMaker } from './shifted-levels';
 
 const kSecondsKept = 600;
 
-type WritableSeries = SampleSource & { append(samples: Float32Array): void; finish(): void };
+type WritableSeries = SampleSource & {
+  append(samples: Float32Array, coarser: readonly Float32Array[]): void;
+  finish(): void;
+};
 
 interface Filling {
   readonly block: RecordedBlock;
@@ -72,14 +76,18 @@ export class Store {
     this.filling = { block: inFile?.block ?? block, series, rates, inFile, isKept: isRecorded };
   }
 
-  /** Those of all channels, one behind the other. */
-  append(counts: readonly number[], samples: Float32Array): void {
+  /** Of each channel its samples, and what they add to the coarser levels, one behind the other. */
+  append(counts: readonly number[], items: Float32Array): void {
     const { filling } = this;
     if (!filling) return; // its block could not begin
     let at = 0;
-    for (const [channel, count] of counts.entries()) {
-      if (count > 0) filling.series[channel]?.append(samples.subarray(at, at + count));
+    const parts = counts.map(count => {
       at += count;
+      return items.subarray(at - count, at);
+    });
+    for (const [channel, series] of filling.series.entries()) {
+      const [samples, ...coarser] = parts.slice(channel * kLevels.length, (channel + 1) * kLevels.length);
+      if (samples) series.append(samples, coarser);
     }
     const ticks = completeTicks(filling.series, filling.rates);
     if (ticks <= filling.block.ticks) return;

@@ -75,8 +75,8 @@ export class FillingSeries implements SampleSource {
     return this.builder.isFinished;
   }
 
-  append(samples: Float32Array): void {
-    this.builder.append(samples);
+  append(samples: Float32Array, coarser?: readonly Float32Array[]): void {
+    this.builder.append(samples, coarser);
   }
 
   finish(): void {
