@@ -17,7 +17,7 @@ export const pageEntries = {
 /** What runs in Node.js. */
 export const nodeEntries = {
   main: at('shell/main/main.ts'),
-  'engine-service': at('engine/service/main.ts'),
+  'engine-service': at('engine/service/start.ts'),
   'engine-files': at('engine/service/files-thread/main.ts'),
   'engine-worker': at('engine/service/workers/worker.ts'),
   'engine-plugin': at('app/public/device-api/plugin-thread.ts'),

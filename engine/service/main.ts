@@ -1,5 +1,5 @@
 /**
- * The engine service as a process of its own, started by the main process, which also carries the messages between it and
+ * The engine service as a process of its own, begun by `start.ts` for the main process, which also carries the messages between it and
  * the page. It outlives pages, and ends by itself when the main process is gone.
  *
  * This thread has the devices, the stimuli and the road to the page, and never waits for a drive: files have a thread of their own.
@@ -12,6 +12,7 @@ import type { FromEngineService, ToEngineService } from 'shell/host/engine-servi
 import { createNodeHost } from 'shell/host/node-host';
 import { startAwakeTime } from './awake-time';
 import { Clock } from './clock';
+import type { BegunThread } from './files-thread/begin-thread';
 import { FilesThread } from './files-thread/files-thread';
 import { FilesThreads } from './files-thread/files-threads';
 import { Lateness } from './files-thread/lateness';
@@ -31,13 +32,22 @@ let log: ServiceLog | undefined;
 let live: LiveParts | undefined;
 let files: FilesThreads | undefined;
 
-process.on('message', record => take(record as ToEngineService));
-process.on('disconnect', end);
-// The main process tells when to end; a signal from a terminal reaches both.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
+export interface Threads {
+  /** Reading its program already. */
+  first: BegunThread;
+  beginFiles(): BegunThread;
+  pluginScript: URL;
+}
 
-function take(record: ToEngineService): void {
-  if (record.kind === 'start') start(record);
+export function serve(threads: Threads): void {
+  process.on('message', record => take(record as ToEngineService, threads));
+  process.on('disconnect', end);
+  // The main process tells when to end; a signal from a terminal reaches both.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
+}
+
+function take(record: ToEngineService, threads: Threads): void {
+  if (record.kind === 'start') start(record, threads);
   else if (record.kind === 'are you there') send({ kind: 'here' });
   else if (record.kind === 'do files get on') void files?.whenGettingOn().then(() => send({ kind: 'files get on' }));
   else if (record.kind === 'end') void end();
@@ -51,25 +61,33 @@ function take(record: ToEngineService): void {
   }
 }
 
-function start({ facts, replacesSilent, notes }: Extract<ToEngineService, { kind: 'start' }>): void {
+function start(
+  { facts, replacesSilent, notes }: Extract<ToEngineService, { kind: 'start' }>,
+  { first, beginFiles, pluginScript }: Threads,
+): void {
   setHost(createNodeHost({ facts }));
   log = new ServiceLog(getZorbelLoggingPath());
   const { write } = log;
   service = new Service(new Clock(1, startAwakeTime()), write);
   service.offeredFiles = new Map();
-  service.pluginScript = new URL('./engine-plugin.js', import.meta.url);
+  service.pluginScript = pluginScript;
   service.die = () => process.kill(process.pid, 'SIGKILL');
   service.notes = new WorkNotes(notes, text => send({ kind: 'notes', notes: text }));
   service.take(kNameLog, ({ fileName }) => log?.rename(fileName));
   const parts = registerLiveParts(service, (message, transferred) => files?.handOver(message, transferred));
   live = parts;
-  const script = new URL('./engine-files.js', import.meta.url);
   const own = service;
   const tellOfLate = (file: string | undefined) => send({ kind: 'late', file });
   let numStarted = 0;
   files = new FilesThreads(service, isFirst => {
     const data = { facts, replacesSilent: replacesSilent || !isFirst, firstNumber: kFilesPerThread * numStarted++ };
-    return new FilesThread(script, data, own, new Lateness(own.clock, tellOfLate), parts.stores);
+    return new FilesThread(
+      isFirst ? first : beginFiles(),
+      data,
+      own,
+      new Lateness(own.clock, tellOfLate),
+      parts.stores,
+    );
   });
   surviveFailures(write);
 }

@@ -15,6 +15,7 @@ import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
 import { Service } from '../service';
 import { DatabaseFile } from '../storage/database-file';
+import { beginThread } from './begin-thread';
 import { FilesThread } from './files-thread';
 import { FilesThreads } from './files-threads';
 import { Lateness } from './lateness';
@@ -55,7 +56,7 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
   const files: FilesThreads = new FilesThreads(
     service,
-    () => new FilesThread(slow.script, data, service, new Lateness(clock, () => {}), live.stores),
+    () => new FilesThread(beginThread(slow.script), data, service, new Lateness(clock, () => {}), live.stores),
   );
 
   const told: (ToPage & { at: number })[] = [];
@@ -112,7 +113,8 @@ test('a thread that had nothing to do is not stuck, and one that ends by itself 
   const service = new Service(new Clock(0));
   const { stores } = registerLiveParts(service, () => {});
   const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
-  const start = (script: URL) => new FilesThread(script, data, service, new Lateness(service.clock, () => {}), stores);
+  const start = (script: URL) =>
+    new FilesThread(beginThread(script), data, service, new Lateness(service.clock, () => {}), stores);
   const thread = start(slow.script);
   const longAfter = performance.now() + 60_000;
   const now = vi.spyOn(performance, 'now').mockImplementation(() => longAfter);

@@ -1,10 +1,11 @@
 import os from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Worker } from 'node:worker_threads';
+import type { Worker } from 'node:worker_threads';
 import { decodeFrame, encodeFrame, type ToService, titleOf } from 'engine/protocol/frames';
 import { kReadAround, kValuesRead, type SamplesAround } from 'engine/protocol/sample-messages';
 import type { LiveStores } from '../samples/live-stores';
 import type { Arrived, Client, Service } from '../service';
+import type { BegunThread } from './begin-thread';
 import type { Lateness } from './lateness';
 import type { FilesThreadData, FromFiles, ToFiles } from './messages';
 
@@ -30,13 +31,14 @@ export class FilesThread {
   private readonly hasEnded: Promise<void>;
 
   constructor(
-    script: URL,
+    { worker, begin }: BegunThread,
     data: FilesThreadData,
     private readonly service: Service,
     private readonly lateness: Lateness,
     private readonly stores: Pick<LiveStores, 'take'>,
   ) {
-    this.worker = new Worker(script, { workerData: data });
+    this.worker = worker;
+    begin(data);
     this.worker.on('message', (message: FromFiles) => this.take(message));
     // As when it lacks memory. Nobody would ever get an answer; the next service opens the files again.
     this.worker.on('error', error => {

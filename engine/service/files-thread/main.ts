@@ -1,6 +1,6 @@
 /** The thread that waits for drives, and for nothing else. Started by `FilesThread`. */
 import path from 'node:path';
-import { parentPort, workerData } from 'node:worker_threads';
+import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
 import { getAppDataPath } from 'libs/varn-config/app-paths';
 import { setHost } from 'shell/host/current-host';
 import { createNodeHost } from 'shell/host/node-host';
@@ -19,7 +19,9 @@ const kPatience = 600_000;
 
 const port = parentPort;
 if (!port) throw new Error('This program is a thread of the engine service.');
-const { facts, replacesSilent, firstNumber } = workerData as FilesThreadData;
+const { facts, replacesSilent, firstNumber } = await new Promise<FilesThreadData>(resolve => {
+  (workerData as MessagePort).once('message', resolve);
+});
 const tell = (message: FromFiles) =>
   port.postMessage(message, 'bytes' in message ? [message.bytes.buffer as ArrayBuffer] : []);
 const log = (line: string) => tell({ kind: 'log', line });
