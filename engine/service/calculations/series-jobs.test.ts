@@ -6,6 +6,7 @@ import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { StoreAccess } from '../workers/store-access';
 import { WorkerCore } from '../workers/worker-core';
 
 const kSamples = 600_000;
@@ -82,6 +83,16 @@ test('without room on the drive a signal ends with a message and no invented val
   drive.mockRestore();
   await scale(2, 'c1');
   expect([await mean('c1', kSamples), await mean('c2', kSamples)]).toEqual([10, 30]);
+});
+
+test('a source that cannot be read for a moment costs no signal, and no thread', async () => {
+  vi.spyOn(StoreAccess.prototype, 'known').mockImplementationOnce(() => {
+    throw new Error('The drive cannot be reached.');
+  });
+  await scale(2, 'c1');
+  for (const factor of [3, 4, 5]) await scale(factor, `c${factor}`);
+  await engine.settle();
+  expect(await Promise.all(['c1', 'c3', 'c4', 'c5'].map(id => mean(id, 1000)))).toEqual([10, 15, 20, 25]);
 });
 
 test('results that nobody has used for long give way to others, and come back when they are asked for', async () => {

@@ -175,7 +175,7 @@ export class SeriesJobs implements CalculatedHolder {
   /** More samples of a block are there, or its last ones. */
   grown(store: number, block: number): void {
     for (const job of this.readers.get(`${store}:${block}`) ?? []) {
-      if (job.state.kind === 'computing') this.advance(job, job.state.run);
+      if (job.state.kind === 'computing') job.state.run.advance();
     }
   }
 
@@ -284,20 +284,19 @@ export class SeriesJobs implements CalculatedHolder {
       fail: error => this.fail(job, error.message),
     };
     const run =
-      plan && isComplete(owner.describe()) && SpreadRun.canCompute(plan)
+      plan && this.isWhole(job) && SpreadRun.canCompute(plan)
         ? new SpreadRun(owner, this.pool, plan)
         : new SteadyRun(owner, lane, job.isLive ? Urgency.kLive : Urgency.kBackground);
     const bytes = plan?.bytes ?? 0;
     job.state = { kind: 'computing', run, bytes, room: this.memory.keep(bytes, () => {}) };
-    this.advance(job, run);
+    run.advance();
   }
 
-  /** One whose source cannot be read harms neither the others, for which its thread is free, nor what is being recorded. */
-  private advance(job: Job, run: SeriesRun): void {
+  private isWhole(job: Job): boolean {
     try {
-      run.advance();
-    } catch (error) {
-      this.fail(job, (error as Error).message);
+      return isComplete(this.describe(job));
+    } catch {
+      return false; // as above: a source that cannot be read is told by the first step
     }
   }
 
