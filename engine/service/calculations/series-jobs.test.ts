@@ -85,14 +85,16 @@ test('without room on the drive a signal ends with a message and no invented val
   expect([await mean('c1', kSamples), await mean('c2', kSamples)]).toEqual([10, 30]);
 });
 
-test('a source that cannot be read for a moment costs no signal, and no thread', async () => {
-  vi.spyOn(StoreAccess.prototype, 'known').mockImplementationOnce(() => {
-    throw new Error('The drive cannot be reached.');
-  });
-  await scale(2, 'c1');
-  for (const factor of [3, 4, 5]) await scale(factor, `c${factor}`);
-  await engine.settle();
-  expect(await Promise.all(['c1', 'c3', 'c4', 'c5'].map(id => mean(id, 1000)))).toEqual([10, 15, 20, 25]);
+test('sources that cannot be read for a moment cost no thread', async () => {
+  const read = vi.spyOn(StoreAccess.prototype, 'known');
+  const ids = Array.from({ length: 20 }, (_, i) => `c${i}`); // more than there are threads
+  for (const id of ids) {
+    read.mockImplementationOnce(() => {
+      throw new Error('The drive cannot be reached.');
+    });
+    await scale(2, id);
+  }
+  expect(await mean('c19', 1000)).toBe(10);
 });
 
 test('results that nobody has used for long give way to others, and come back when they are asked for', async () => {
