@@ -36,6 +36,7 @@ const kTidyWhileClosing = 5000;
 
 /** Milliseconds that a commit takes on a drive that is not slow. */
 const kQuickCommit = 100;
+const kLongestRest = 5000;
 /** Seconds for which a file may be held up, as by a backup, before the user hears of it. */
 const kSecondsUntilTold = 3;
 /** The more waits, the longer takes a try. */
@@ -215,9 +216,9 @@ export class Files {
     }
     entry.waitsFor = 0;
     entry.untilNextTry = 0;
-    // A slow drive has as much time for those who read as for what is recorded.
-    const now = performance.now();
-    entry.restsUntil = now - begun > kQuickCommit ? now + now - begun : 0;
+    // A slow drive has as much time for those who read as for what is recorded. One that stood still is quick again, as a rule.
+    const took = performance.now() - begun;
+    entry.restsUntil = took > kQuickCommit ? performance.now() + Math.min(took, kLongestRest) : 0;
     entry.store.lastingWarning = undefined;
     this.tryToClose(entry);
   }
