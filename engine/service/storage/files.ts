@@ -195,7 +195,8 @@ export class Files {
   takeComment(number: number, comment: StoredAnnotation): void {
     const entry = this.entries.get(number);
     entry?.blocks.takeComment(comment);
-    if (entry && entry.untilNextTry <= 0) this.writeSamplesOf(entry);
+    // What waits is tried again in its own time.
+    if (entry?.waitsFor === 0) this.writeSamplesOf(entry);
   }
 
   private writeSamplesOf(entry: Entry): void {
