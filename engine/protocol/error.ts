@@ -21,3 +21,7 @@ export const kNoSamples = 'NO_SAMPLES';
 /** Something in the file cannot be as the program wrote it. */
 export const damaged = (file: string, cause?: unknown): ZorbelError =>
   new ZorbelError(`${file} is damaged.`, 'DAMAGED', { cause });
+
+/** What keeps a recording from beginning, or its samples from getting into the file. */
+export const notWritable = (file: string): string =>
+  `${file} cannot be written. Check that its drive is connected and the file is not read-only.`;

@@ -34,20 +34,15 @@ export const kReadItems = defineRequest(
   answers<{ items: Float32Array; counts: number[]; hitDiscarded: boolean[] }>(),
 );
 
-/** Of several channels at once: `samples[i]` begins at `starts[i]` of the piece. */
-export interface SamplesAround {
-  places: { piece: PieceRef; sample: number }[];
-  starts: number[];
-  samples: Float32Array[];
-}
-
-/** The samples around one place. Nothing when they take longer than somebody with a pointer waits; `kValuesRead` brings them then. */
+/**
+ * The samples around one place, of several channels at once: `samples[i]` begins at `starts[i]` of the piece. Who waits for them gets
+ * nothing when they take longer than somebody with a pointer does.
+ */
 export const kReadAround = defineCall(
   'samples.around',
   z.object({ places: z.array(z.object({ piece, sample: z.number() })), reach: z.number() }),
-  answers<Omit<SamplesAround, 'places'>>(),
+  answers<{ starts: number[]; samples: Float32Array[] }>(),
 );
-export const kValuesRead = defineEvent('samples.values', answers<SamplesAround>());
 
 /** Smallest and largest sample of each range; NaN for none. */
 export const kFindExtremes = defineRequest(

@@ -3,8 +3,10 @@ import path from 'node:path';
 import Database from 'better-sqlite3';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys, type SessionResult, SysEventType } from 'engine/objects/zorbel';
+import { SamplingRecordFlags } from 'engine/protocol/enums';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { DatabaseFile } from '../service/storage/database-file';
 import { appendUpTo, beginBlock, recordBlock } from './sample-into';
 import { startEngine, type TestEngine } from './start-engine';
 
@@ -268,18 +270,16 @@ test.each<[string, (file: string) => () => void, string]>([
     },
     'is in use by another program.',
   ],
-])('a recording %s goes on, the user is told, and nothing of it is missing', async (_name, spoil, message) => {
+])('a recording %s begins, the user is told, and nothing of it is missing', async (_name, spoil, message) => {
   const { id, dataset, storage } = await createRecording();
   const file = path.join(engine.folder, id);
   const store = engine.parts.stores.get(1);
   const told: string[] = [];
   store.onWriteFailure = text => told.push(`It ends: ${text}`);
   const warn = vi.spyOn(store, 'warn').mockImplementation(text => told.push(text));
-  const writer = beginBlock(engine, dataset, kRamp);
-  appendUpTo(writer, kRamp, 100);
-  await engine.clock.advance(1);
-
   const mend = spoil(file);
+  const flags = SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling;
+  const writer = beginBlock(engine, dataset, kRamp, { flags });
   appendUpTo(writer, kRamp, 200);
   await engine.clock.advance(1);
   expect(told).toEqual([]);
@@ -301,6 +301,24 @@ test.each<[string, (file: string) => () => void, string]>([
   await engine.settle();
   expect([0, 1].map(block => dataset.getBlockLengthTicks(block))).toEqual([200, 50]);
   expect(dataset.getSignalValue(0, '0', 0, 150)).toBe(150);
+});
+
+test('marks in two recordings leave a slow drive time for the samples', async () => {
+  const recordings = [await createRecording(), await createRecording()];
+  const writers = recordings.map(({ dataset }) => beginBlock(engine, dataset, kRamp));
+  const { transaction } = DatabaseFile.prototype;
+  const commit = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(function (
+    this: DatabaseFile,
+    work,
+  ) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+    transaction.call(this, work);
+  });
+  onTestFinished(() => commit.mockRestore());
+  for (const writer of [...writers, ...writers]) {
+    writer.comment({ tick: 0, channelId: 'ALL', name: 'Pulse', flags: 0, properties: { tags: [], colorIndex: 0 } });
+  }
+  expect(commit).toHaveBeenCalledOnce();
 });
 
 test('what could not be written stays open when its page closes it, and is in the file later', async () => {

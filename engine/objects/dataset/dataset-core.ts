@@ -19,8 +19,6 @@ import {
   kLevelsMade,
   kOpenMemory,
   kSetNextUnits,
-  kValuesRead,
-  type SamplesAround,
 } from 'engine/protocol/sample-messages';
 import { kPing } from 'engine/protocol/service-messages';
 import type { AnnotationRecord } from 'engine/protocol/types';
@@ -66,7 +64,9 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   readonly blocks = new BlockList();
   readonly annotations = new Annotations(this.blocks);
   readonly channels: Channels;
-  readonly values = new ValueReader();
+  readonly values = new ValueReader(channelIds =>
+    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds, appended: true }),
+  );
   readonly items = new ItemReader();
   manager: ConnectedManager | undefined;
   /** The highest block number and device comment of the file that were taken over. */
@@ -377,13 +377,6 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (ids.length > 0) this.raiseDataChanged(ids);
   }
 
-  /** Values that the page has asked for, and that were late. */
-  takeValues(found: SamplesAround): void {
-    const channelIds = this.values.takeLate(found);
-    if (channelIds.length === 0) return;
-    this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds, appended: true });
-  }
-
   endFilling(): void {
     const block = this.fillingBlock;
     if (!block) return;
@@ -526,9 +519,6 @@ function listen(): void {
   connection.on(kDatasetEvent, event => byStore.get(event.store)?.receive(event));
   connection.on(kLevelsMade, ({ store, block, place, first }) => {
     for (const dataset of all) dataset.levelsMade(store, block, place, first);
-  });
-  connection.on(kValuesRead, values => {
-    for (const dataset of all) dataset.takeValues(values);
   });
   connection.onReopened(() => {
     for (const [store, dataset] of byStore) {

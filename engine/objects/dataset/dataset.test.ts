@@ -11,10 +11,13 @@ import {
   UnitSysImpl,
 } from 'engine/objects/zorbel';
 import { SamplingRecordFlags } from 'engine/protocol/enums';
+import type { SignalsData } from 'engine/protocol/event-data';
+import { kReadAround } from 'engine/protocol/sample-messages';
 import type { AnnotationRecord, DatasetSys } from 'engine/protocol/types';
+import { kOnward } from 'engine/service/service';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 let engine: TestEngine;
 let dataset: DatasetSys;
@@ -131,6 +134,26 @@ test.each([
   expect(lengths()).toEqual([100, 100, 100]);
   expect(dataset.getAllAnnotations()).toEqual(before);
   expect(ids.length).toBe(5);
+});
+
+test('a value that is late is shown when it comes, also after the drive has failed once', async () => {
+  await recordBlock(engine, dataset, kRamp, 100);
+  const updated: unknown[] = [];
+  dataset.setEventHandler((_, type, data) => updated.push([type, (data as SignalsData).channelIds]));
+  const answers = [
+    () => ({ starts: [], samples: [] }), // to who waits
+    () => {
+      throw new Error('The drive is gone.');
+    },
+    () => ({ starts: [], samples: [] }),
+  ];
+  engine.service.answerFirst(kReadAround, () => answers.shift()?.() ?? kOnward);
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  expect(value(0, 42)).toBeNaN();
+  await engine.settle();
+  expect([value(0, 42), updated]).toEqual([Number.NaN, []]);
+  await engine.settle();
+  expect([value(0, 42), updated]).toEqual([42, [[SysEventType.kOnUpdateChannels, ['0', '1']]]]);
 });
 
 test('what is left of a cut block keeps its samples, times and annotations', async () => {

@@ -1,6 +1,6 @@
 import { kCalculatedStore } from 'engine/protocol/calculation-messages';
 import { QelDataFlags, QelEnumHRESULTs, QelFindYRangeFlags } from 'engine/protocol/enums';
-import { kFindExtremes, kReadAround, type SamplesAround } from 'engine/protocol/sample-messages';
+import { kFindExtremes, kReadAround } from 'engine/protocol/sample-messages';
 import type { Cb } from 'engine/protocol/types';
 import type { Level } from 'engine/samples/levels';
 import { getConnection } from '../current-connection';
@@ -112,8 +112,11 @@ interface Near {
 export class ValueReader {
   private block: Block | undefined;
   private near = new Map<string, Near>();
-  /** What was asked for last, while the drive is late with it. Nothing else is asked for meanwhile. */
-  private late: { block: Block; ids: readonly string[]; places: SamplesAround['places'] } | undefined;
+  /** Tells the question with which the drive is late. Nothing else is asked for meanwhile. */
+  private late: object | undefined;
+
+  /** `onLate` hears of the channels that have values now which were late. */
+  constructor(private readonly onLate: (ids: string[]) => void) {}
 
   /** `others` are the channels that will be asked for at the same place. */
   read(flags: number, block: Block, data: ChannelData, offset: number, others: () => ChannelData[]): number {
@@ -138,22 +141,6 @@ export class ValueReader {
     this.late = undefined;
   }
 
-  /** Answers the channels that have values now which were late. */
-  takeLate({ places, ...found }: SamplesAround): readonly string[] {
-    const { late } = this;
-    if (JSON.stringify(late?.places) !== JSON.stringify(places) || !late) return [];
-    this.late = undefined;
-    this.take(late.block, late.ids, found);
-    return late.ids;
-  }
-
-  private take(block: Block, ids: readonly string[], { starts, samples }: Omit<SamplesAround, 'places'>): void {
-    this.block = block;
-    this.near = new Map(
-      ids.map((id, i) => [id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
-    );
-  }
-
   private value(block: Block, data: ChannelData, sample: number, others: () => ChannelData[]): number {
     if (data.local) return data.local.sample(sample);
     if (sample === data.samples - 1 && data.newest !== undefined) return data.newest;
@@ -166,14 +153,28 @@ export class ValueReader {
       piece: channel.piece,
       sample: channel === data ? sample : Math.max(0, Math.round(seconds * channel.samplesPerTick)),
     }));
-    const answer = getConnection().ask(kReadAround, { places, reach: kReach });
     const ids = channels.map(({ setup }) => setup.id);
-    if (answer.samples.length === 0) {
-      this.late = { block, ids, places };
-      return Number.NaN;
+    const take = ({ starts, samples }: { starts: number[]; samples: Float32Array[] }) => {
+      this.block = block;
+      this.near = new Map(
+        ids.map((id, i) => [id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
+      );
+    };
+    const question = { places, reach: kReach };
+    const answer = getConnection().ask(kReadAround, question);
+    if (answer.samples.length > 0) {
+      take(answer);
+      return this.find(data.setup.id, sample) ?? Number.NaN;
     }
-    this.take(block, ids, answer);
-    return this.find(data.setup.id, sample) ?? Number.NaN;
+    this.late = question;
+    getConnection().request(kReadAround, question, (_, found) => {
+      if (this.late !== question) return; // the data has changed since
+      this.late = undefined;
+      if (!found) return;
+      take(found);
+      this.onLate(ids);
+    });
+    return Number.NaN;
   }
 
   private find(id: string, sample: number): number | undefined {

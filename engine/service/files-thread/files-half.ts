@@ -52,8 +52,7 @@ export class FilesHalf {
     } catch (error) {
       const { message: reason, stack } = error as Error;
       this.service.log(`${message.kind}: ${stack}`);
-      const block = message.kind === 'begin block' ? message.block.number : undefined;
-      this.tell({ kind: 'not written', store: message.store, message: reason, block });
+      this.tell({ kind: 'not written', store: message.store, message: reason });
     }
   }
 
@@ -69,7 +68,7 @@ export class FilesHalf {
     else if (message.kind === 'end block') store.end();
     else if (message.kind === 'begin block') {
       store.begin(message.block, message.isRecorded);
-      const { lastingWarning } = store;
+      const lastingWarning = this.files.lastingWarning(store.number);
       if (lastingWarning) {
         this.tell({ kind: 'warning', store: store.number, message: lastingWarning, takesBack: undefined });
       }

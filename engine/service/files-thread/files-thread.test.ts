@@ -4,7 +4,7 @@ import path from 'node:path';
 import { kCommitFiles, kOpenFile, kWriteStream, type OpenedFile } from 'engine/protocol/file-messages';
 import { decodeFrame, encodeFrame, type ToPage } from 'engine/protocol/frames';
 import type { Call, Request } from 'engine/protocol/message';
-import { kDatasetEvent, kReadAround, kReadItems, kValuesRead } from 'engine/protocol/sample-messages';
+import { kDatasetEvent, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
 import { buildThread } from 'engine/testing/build-thread';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -89,14 +89,14 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   append(0, 200_000);
   append(200_000, 200_100);
   expect(events(kDatasetEvent.name)).toHaveLength(3);
+  void ask(kWriteStream, { file: opened.file, stream: 's', bytes: Uint8Array.of(7), position: 0, isCommitted: false });
+  const committed = ask(kCommitFiles, { files: [opened.file] });
   const newest = await ask(kReadItems, { reads: [{ piece, level: 1, first: 200_090, count: 10 }] });
   const old = await ask(kReadAround, { places: [{ piece, sample: 100 }], reach: 2 });
   expect([[...newest.body.items].at(-1), old.body.samples]).toEqual([200_099, []]);
-  expect(performance.now() - begun, 'the block is still about to begin in its file').toBeLessThan(900);
+  expect(performance.now() - begun, 'the commit is still under way').toBeLessThan(900);
 
-  void ask(kWriteStream, { file: opened.file, stream: 's', bytes: Uint8Array.of(7), position: 0, isCommitted: false });
-  await ask(kCommitFiles, { files: [opened.file] });
-  expect(events(kValuesRead.name)).toMatchObject([{ body: { samples: [Float32Array.of(98, 99, 100, 101, 102)] } }]);
+  await committed;
   append(200_100, 200_200);
   writer.end();
   letGo();

@@ -1,8 +1,8 @@
 import os from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Worker } from 'node:worker_threads';
-import { decodeFrame, encodeFrame, type ToService, titleOf } from 'engine/protocol/frames';
-import { kReadAround, kValuesRead, type SamplesAround } from 'engine/protocol/sample-messages';
+import { encodeFrame, titleOf } from 'engine/protocol/frames';
+import { kReadAround } from 'engine/protocol/sample-messages';
 import type { LiveStores } from '../samples/live-stores';
 import type { Arrived, Client, Service } from '../service';
 import type { BegunThread } from './begin-thread';
@@ -94,27 +94,9 @@ export class FilesThread {
   pass({ frame, id, reply }: Arrived): void {
     const { kind, name } = titleOf(frame);
     const question = ++this.lastQuestion;
-    if (kind === 'ask') this.replies.set(question, name === kReadAround.name ? this.orLater(frame, reply) : reply);
+    if (kind === 'ask') this.replies.set(question, name === kReadAround.name ? orNothing(reply) : reply);
     const own = new Uint8Array(frame);
     this.handOver({ kind: 'frame', frame: own, id, question }, [own.buffer]);
-  }
-
-  /** Whoever moves the pointer does not wait for a drive: a value that is late is shown when it comes. */
-  private orLater(frame: Uint8Array, reply: Arrived['reply']): Arrived['reply'] {
-    const { places } = decodeFrame<ToService>(frame).body as { places: SamplesAround['places'] };
-    let isLate = false;
-    const timer = setTimeout(() => {
-      isLate = true;
-      reply(encodeFrame({ body: { starts: [], samples: [] } }));
-    }, kPatienceOfPointer);
-    return bytes => {
-      clearTimeout(timer);
-      if (!isLate) reply(bytes);
-      else {
-        const { body } = decodeFrame<{ body?: Omit<SamplesAround, 'places'> }>(bytes);
-        if (body) this.service.send(kValuesRead, { places, ...body });
-      }
-    };
   }
 
   private take(message: FromFiles): void {
@@ -142,4 +124,17 @@ export class FilesThread {
         this.stores.take(message, this.handOver);
     }
   }
+}
+
+/** Whoever moves the pointer does not wait for a drive. */
+function orNothing(reply: Arrived['reply']): Arrived['reply'] {
+  let isLate = false;
+  const timer = setTimeout(() => {
+    isLate = true;
+    reply(encodeFrame({ body: { starts: [], samples: [] } }));
+  }, kPatienceOfPointer);
+  return bytes => {
+    clearTimeout(timer);
+    if (!isLate) reply(bytes);
+  };
 }

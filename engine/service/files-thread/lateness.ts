@@ -1,12 +1,13 @@
 import type { Clock } from '../clock';
 
-/** Milliseconds for which the files may be behind before somebody is told. */
+/** Milliseconds of commits for which something may wait before somebody is told. */
 const kPatience = 3000;
 /** For so long they must have kept up before that is over: a slow drive is late again and again. */
 const kEvenAgain = 60_000;
 
 /** Of what was handed over and is not taken yet. */
 interface Waiting {
+  /** What commits had taken by then. */
   since: number;
   bytes: number;
 }
@@ -16,6 +17,9 @@ export class Lateness {
   private readonly waiting: Waiting[] = [];
   bytesWaiting = 0;
   private file: string | undefined;
+  /** Milliseconds that commits have taken, but for the one that is under way. */
+  private inCommits = 0;
+  private begunAt: number | undefined;
   private told: string | undefined;
   private lateAt = Number.NEGATIVE_INFINITY;
 
@@ -32,7 +36,7 @@ export class Lateness {
   }
 
   handedOver(bytes: number): void {
-    this.waiting.push({ since: this.clock.now(), bytes });
+    this.waiting.push({ since: this.timeOfDrives, bytes });
     this.bytesWaiting += bytes;
   }
 
@@ -40,17 +44,24 @@ export class Lateness {
     for (const { bytes } of this.waiting.splice(0, messages)) this.bytesWaiting -= bytes;
   }
 
-  /** The file that is about to be written. */
+  /** The file that is about to be written, or nothing when it is. */
   at(file: string | undefined): void {
+    this.inCommits = this.timeOfDrives;
+    this.begunAt = file === undefined ? undefined : this.clock.now();
     this.file = file ?? this.file;
+  }
+
+  /** It stands still while the files' thread does something else, as when it computes. */
+  private get timeOfDrives(): number {
+    return this.inCommits + (this.begunAt === undefined ? 0 : this.clock.now() - this.begunAt);
   }
 
   private look(): void {
     const now = this.clock.now();
     const [oldest] = this.waiting;
-    if (oldest && now - oldest.since > kPatience) this.lateAt = now;
+    if (oldest && this.timeOfDrives - oldest.since > kPatience) this.lateAt = now;
     const isLate = now - this.lateAt < (this.told === undefined ? kPatience : kEvenAgain);
-    if (isLate === (this.told !== undefined) || (isLate && this.file === undefined)) return;
+    if (isLate === (this.told !== undefined)) return;
     this.told = isLate ? this.file : undefined;
     this.tell(this.told);
   }

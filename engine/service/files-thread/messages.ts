@@ -29,14 +29,14 @@ export type FromFiles =
   | { kind: 'reply'; question: number; bytes: Uint8Array }
   | { kind: 'why not to begin'; question: number; refusal: string | undefined }
   | { kind: 'to page'; page: number; bytes: Uint8Array }
-  /** A recording can be sampled into; `last` are the highest numbers of blocks and comments that its file has had. */
-  | { kind: 'opened'; store: number; path: string; last: { block: number; comment: number } }
+  /** `last` are the highest numbers of blocks and comments that the file has had. Without them nothing can be recorded into it. */
+  | { kind: 'opened'; store: number; path: string; last: { block: number; comment: number } | undefined }
   | { kind: 'closed'; store: number }
   | { kind: 'moved'; store: number; path: string }
   /** Said beside the recording, in place of what is no longer so. */
   | { kind: 'warning'; store: number; message: string; takesBack: string | undefined }
-  /** The run has to end; a `block` that could not even begin is not kept. */
-  | { kind: 'not written'; store: number; message: string; block?: number }
+  /** The run has to end. */
+  | { kind: 'not written'; store: number; message: string }
   /** A file is about to be written, which takes as long as its drive wants. Nothing when it is. */
   | { kind: 'at'; file: string | undefined }
   /** So many messages have been carried out since the last time. */

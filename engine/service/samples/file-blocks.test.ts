@@ -80,10 +80,9 @@ test('a file copied while its block fills opens with everything written by then,
 
 test('what the recorder of a former version left behind is there', () => {
   const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const { number } = new FileBlocks(file, new ChunkCache(memory)).begin({
-    ...kSetup,
-    channels: channels.slice(0, 1),
-  }).block;
+  const blocks = new FileBlocks(file, new ChunkCache(memory));
+  const { number } = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) }).block;
+  blocks.write();
   file.prepare('drop table newest').run();
   const insert = file.prepare('insert into tail (series, sample, samples) values (1, ?, ?)');
   for (const from of [0, 1000]) insert.run(from, Buffer.from(kNoise.slice(from, from + 1000).buffer));

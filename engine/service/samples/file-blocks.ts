@@ -1,10 +1,9 @@
-import { SamplingRecordFlags } from 'engine/protocol/enums';
-import { damaged, ZorbelError } from 'engine/protocol/error';
+import { damaged, notWritable, ZorbelError } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
-import { type DatabaseFile, isBusy, notWritable } from '../storage/database-file';
+import type { DatabaseFile } from '../storage/database-file';
 import type { NeededTicks } from '../storage/open-file';
 import { kNewestTable } from '../storage/schema';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
@@ -71,7 +70,7 @@ export class FileBlocks {
     return this.blocks;
   }
 
-  /** Fails when the file cannot be written, unless it is only late, or the run goes on with this block. */
+  /** The file has it with the next `write`. */
   begin(setup: BlockSetup & { channels: RecordedChannel[] }, number = this.last.block + 1): FillingBlock {
     const { last } = this;
     if (number !== last.block + 1) throw new Error(`Block ${number} of ${this.file.path} comes behind ${last.block}.`);
@@ -84,15 +83,6 @@ export class FileBlocks {
     const block = { ...setup, number, ticks: 0, isFilling: true };
     const filling = this.fill(block, series);
     filling.unwrittenSetup = JSON.stringify(setup);
-    try {
-      this.write();
-    } catch (error) {
-      const isFirst = (setup.flags & SamplingRecordFlags.kFirstRecordAfterDevicesStartSampling) !== 0;
-      if (isFirst && !isBusy(error)) {
-        this.filling.delete(number);
-        throw error;
-      }
-    }
     this.blocks.push(block);
     return filling;
   }

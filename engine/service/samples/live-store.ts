@@ -1,4 +1,5 @@
 import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
+import { notWritable, ZorbelError } from 'engine/protocol/error';
 import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
@@ -33,8 +34,6 @@ export class LiveStore implements SamplingStore {
   units: Record<string, UnitValues> = {};
   /** Of the block that was sampled last. */
   private newest: { block: number; series: readonly MemorySeries[] } | undefined;
-  /** Blocks that could not begin in their file. */
-  private readonly refused = new Set<number>();
   private lastInMemory = 0;
   private lastComment: number;
 
@@ -47,8 +46,13 @@ export class LiveStore implements SamplingStore {
     this.lastComment = stored?.comment ?? -1;
   }
 
-  whyNotToBegin(): Promise<string | undefined> {
-    return this.owner.whyNotToBegin();
+  async whyNotToBegin(): Promise<string | undefined> {
+    return this.refusal ?? this.owner.whyNotToBegin();
+  }
+
+  /** Known without asking the drive. */
+  private get refusal(): string | undefined {
+    return this.filePath === undefined || this.stored ? undefined : notWritable(this.filePath);
   }
 
   begin(setup: BlockSetup): BlockWriter {
@@ -57,6 +61,7 @@ export class LiveStore implements SamplingStore {
       return unit ? { ...channel, unit } : channel;
     });
     const isRecorded = (setup.flags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
+    if (isRecorded && this.refusal) throw new ZorbelError(this.refusal);
     const number = isRecorded && this.stored ? ++this.stored.block : --this.lastInMemory;
     const block: RecordedBlock = { ...setup, channels, number, ticks: 0, isFilling: true };
     const series = channels.map(
@@ -99,16 +104,6 @@ export class LiveStore implements SamplingStore {
       onceOnly: message,
       takesBack,
     });
-  }
-
-  /** What was recorded cannot get into its file, or not even begin there. */
-  notWritten(message: string, block: number | undefined): void {
-    if (block !== undefined) this.refused.add(block);
-    this.onWriteFailure?.(message);
-  }
-
-  isRefused(block: number): boolean {
-    return this.refused.has(block);
   }
 
   /** Odd, since the page gives the even ones. */
@@ -185,8 +180,8 @@ class LiveWriter implements BlockWriter {
     const { block } = this;
     block.ticks = completeTicks(this.series, this.rates);
     block.isFilling = false;
-    const isKept = this.isRecorded && !this.store.isRefused(block.number);
-    this.store.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: block.number, ticks: block.ticks, isKept });
+    const { number, ticks } = block;
+    this.store.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: number, ticks, isKept: this.isRecorded });
     this.owner.handOver({ kind: 'end block', store: this.store.number });
   }
 

@@ -74,7 +74,7 @@ export class LiveStores implements SamplingStores {
         return;
       case 'not written':
         // Whoever hands something over goes on first.
-        queueMicrotask(() => this.find(message.store)?.notWritten(message.message, message.block));
+        queueMicrotask(() => this.find(message.store)?.onWriteFailure?.(message.message));
         return;
       case 'why not to begin':
         this.questions.get(message.question)?.(message.refusal);

@@ -28,8 +28,6 @@ interface Filling {
 export class Store {
   /** Called when a block has more samples, or its last ones. */
   onGrown: (block: number) => void = () => {};
-  /** Told again with each block: whoever starts a run takes the messages of the former one from the user. */
-  lastingWarning: string | undefined;
   readonly shifted: ShiftedLevelsMaker;
   private readonly inMemory = new Map<number, MemorySeries[]>();
   private filling: Filling | undefined;
@@ -66,7 +64,6 @@ export class Store {
     if (--this.holders === 0) this.onLetGo();
   }
 
-  /** Fails when the file cannot be written, unless it is only late, or the run goes on with this block. */
   begin(block: RecordedBlock, isRecorded: boolean): void {
     const { number, ticks: _, isFilling: __, ...setup } = block;
     const rates = setup.channels.map(({ samplesPerTick }) => samplesPerTick);
@@ -79,7 +76,7 @@ export class Store {
   /** Of each channel its samples, and what they add to the coarser levels, one behind the other. */
   append(counts: readonly number[], items: Float32Array): void {
     const { filling } = this;
-    if (!filling) return; // its block could not begin
+    if (!filling) return;
     let at = 0;
     const parts = counts.map(count => {
       at += count;

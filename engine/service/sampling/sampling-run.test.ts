@@ -12,7 +12,7 @@ import {
 } from 'engine/protocol/enums';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { findDevices, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
+import { findDevices, listenTo, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 let engine: TestEngine;
@@ -429,6 +429,18 @@ test('a start needs 100 MB', async () => {
   const answer = run.sample(true);
   await engine.settle();
   expect(await answer).toMatchObject({ reason: expect.stringContaining('less than 100 MB left') });
+});
+
+test('what may only be read is not recorded into, also when the drive is late to say so', async () => {
+  run.close();
+  const access = vi.spyOn(fs, 'accessSync').mockImplementation(() => {
+    throw new Error('EACCES');
+  });
+  run = await listenTo(engine, new ProjectSysImpl(engine.folder).openRecordingSync(run.id), ['Q4-0001']);
+  access.mockRestore();
+  const answer = run.sample(true);
+  await engine.settle();
+  expect(await answer).toMatchObject({ reason: expect.stringContaining('cannot be written') });
 });
 
 test.each([

@@ -121,6 +121,8 @@ export class DatabaseFile {
     this.onCommit(true);
     const begun = performance.now();
     try {
+      // A deleted file could still be written, into nothing.
+      if (!fs.existsSync(this.filePath)) throw movedOrRemoved(this.filePath);
       // From its beginning nobody else reads the file, or the work would be in vain.
       this.connect().transaction(work).exclusive();
       this.wasWritten = true;
@@ -328,10 +330,6 @@ export const isBusy = (error: unknown): boolean => codeOf(error) === 'BUSY';
 
 export const movedOrRemoved = (file: string): ZorbelError =>
   new ZorbelError(`${file} was moved or removed, or its drive is gone.`, 'ENOENT');
-
-/** What keeps a recording from beginning, or its samples from getting into the file. */
-export const notWritable = (file: string): string =>
-  `${file} cannot be written. Check that its drive is connected and the file is not read-only.`;
 
 /** As a sentence for the user. */
 export function describe(error: unknown, file: string): ZorbelError {

@@ -1,7 +1,6 @@
 import fs from 'node:fs';
-import os from 'node:os';
 import path from 'node:path';
-import { ZorbelError } from 'engine/protocol/error';
+import { notWritable, ZorbelError } from 'engine/protocol/error';
 import {
   type FirstContent,
   kFileMoved,
@@ -22,10 +21,11 @@ import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
-import { DatabaseFile, describe, giveName, isBusy, movedOrRemoved, notWritable } from './database-file';
+import { DatabaseFile, describe, giveName, isBusy } from './database-file';
 import { importRecording } from './import-recording';
 import { OpenFile } from './open-file';
 import { freeFileName, identityOf, isSameFile, isWritable, makeFolderFor, resolveRecording } from './project-paths';
+import { SampleCommits } from './sample-commits';
 
 /** A file that was being made, and what stood beside it. */
 const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
@@ -34,15 +34,6 @@ const kUnfinished = /\.(vtxproj|vtxrec)\.tmp(\.lock|-journal)?$/;
 const kTidyWhileSaving = 50;
 const kTidyWhileClosing = 5000;
 
-/** Milliseconds that a commit takes on a drive that is not slow. */
-const kQuickCommit = 100;
-const kLongestRest = 5000;
-/** Seconds for which a file may be held up, as by a backup, before the user hears of it. */
-const kSecondsUntilTold = 3;
-/** The more waits, the longer takes a try. */
-const kMostSecondsBetweenTries = 10;
-/** Of samples of one recording that wait for their file: those of hours, as a rule. */
-const kMostBytesWaiting = os.totalmem() / 8;
 /** Milliseconds at the end of the program for what another one holds up. */
 const kPatienceAtTheEnd = 10_000;
 /** Bytes on the drive without which nothing begins to be recorded. */
@@ -60,15 +51,9 @@ interface Entry {
   identity: string | undefined;
   blocks: FileBlocks;
   store: Store;
+  commits: SampleCommits;
   /** The page has it open; otherwise only a run that outlived its page does, or samples that wait. */
   isWanted: boolean;
-  /** Seconds for which its samples have been waiting by now, and those until the next try. */
-  waitsFor: number;
-  untilNextTry: number;
-  /** Since the last commit took long. */
-  restsUntil: number;
-  /** What the user heard last about writing it. */
-  told: string | undefined;
 }
 
 /**
@@ -185,61 +170,22 @@ export class Files {
   /** The recorders' own commits, called every second. One that is late or fails holds up nobody else. */
   writeSamples(): void {
     for (const entry of this.entries.values()) {
-      // What is open without need could not be closed. What has waited may have been written by a save since.
-      const isDue = entry.blocks.isChanged || entry.waitsFor > 0 || !(entry.isWanted || entry.store.isHeld);
-      if (isDue && --entry.untilNextTry < 0) this.writeSamplesOf(entry);
+      if (entry.commits.writeIfDue(!(entry.isWanted || entry.store.isHeld))) this.tryToClose(entry);
     }
   }
 
-  /** It is in the file at once, with the samples up to it, unless that takes long. */
+  /**
+   * It is in the file at once, with the samples up to it, unless some file is late: then it goes with the next ones. Marks of two
+   * recordings, each with a commit of its own, would leave a slow drive no time for samples.
+   */
   takeComment(number: number, comment: StoredAnnotation): void {
     const entry = this.entries.get(number);
     entry?.blocks.takeComment(comment);
-    // What waits is tried again in its own time.
-    if (entry?.waitsFor === 0) this.writeSamplesOf(entry);
+    if ([...this.entries.values()].every(({ commits }) => commits.keepUp)) entry?.commits.write();
   }
 
-  private writeSamplesOf(entry: Entry): void {
-    if (performance.now() < entry.restsUntil) return;
-    const { file, blocks } = entry;
-    const { path: name } = file.database;
-    const begun = performance.now();
-    try {
-      // A deleted file could still be written, into nothing.
-      if (!fs.existsSync(name)) throw movedOrRemoved(name);
-      blocks.write();
-    } catch (error) {
-      this.keepWaiting(entry, error as Error);
-      return;
-    }
-    if (entry.waitsFor >= kSecondsUntilTold) {
-      this.warn(entry, `${name} can be written again. Everything that was recorded meanwhile is in it.`);
-    }
-    entry.waitsFor = 0;
-    entry.untilNextTry = 0;
-    // A slow drive has as much time for those who read as for what is recorded. One that stood still is quick again, as a rule.
-    const took = performance.now() - begun;
-    entry.restsUntil = took > kQuickCommit ? performance.now() + Math.min(took, kLongestRest) : 0;
-    entry.store.lastingWarning = undefined;
-    this.tryToClose(entry);
-  }
-
-  private keepWaiting(entry: Entry, { message }: Error): void {
-    const { store, blocks } = entry;
-    const waitedFor = entry.waitsFor;
-    entry.untilNextTry = Math.min(Math.floor(waitedFor / 10), kMostSecondsBetweenTries - 1);
-    entry.waitsFor += 1 + entry.untilNextTry;
-    if (blocks.unwrittenBytes > kMostBytesWaiting) {
-      this.tell({ kind: 'not written', store: store.number, message });
-    } else if (waitedFor < kSecondsUntilTold && entry.waitsFor >= kSecondsUntilTold) {
-      store.lastingWarning = `${message} What is recorded waits in memory until it can be written. Do not end the program before.`;
-      this.warn(entry, store.lastingWarning);
-    }
-  }
-
-  private warn(entry: Entry, message: string): void {
-    this.tell({ kind: 'warning', store: entry.store.number, message, takesBack: entry.told });
-    entry.told = message;
+  lastingWarning(number: number): string | undefined {
+    return this.entries.get(number)?.commits.lastingWarning;
   }
 
   /** Nothing when the file is damaged: whoever reads the damaged part is told. */
@@ -455,21 +401,12 @@ export class Files {
         if (entry) this.tryToClose(entry);
       });
       const identity = identityOf(database.path);
-      const entry = {
-        file,
-        identity,
-        blocks,
-        store,
-        isWanted: true,
-        waitsFor: 0,
-        untilNextTry: 0,
-        restsUntil: 0,
-        told: undefined,
-      };
+      const commits = new SampleCommits(number, database, blocks, this.tell);
+      const entry = { file, identity, blocks, store, commits, isWanted: true };
       database.onCommit = isUnderWay => this.tell({ kind: 'at', file: isUnderWay ? database.path : undefined });
       this.entries.set(number, entry);
       this.stores.add(store);
-      this.tell({ kind: 'opened', store: number, path: database.path, last: lastNumbers(blocks) });
+      this.tell({ kind: 'opened', store: number, path: database.path, last: lastNumbers(database, blocks) });
       return opened(file);
     } catch (error) {
       database.close();
@@ -586,13 +523,14 @@ export class Files {
   }
 }
 
-/** Of a damaged file nobody needs them: whoever wants to record into it is told. */
-function lastNumbers(blocks: FileBlocks): { block: number; comment: number } {
+/** Nothing when the file may not be changed, or is damaged. */
+function lastNumbers({ isReadOnly }: DatabaseFile, blocks: FileBlocks): { block: number; comment: number } | undefined {
+  if (isReadOnly) return undefined;
   try {
     const { block, comment } = blocks.last;
     return { block, comment };
   } catch {
-    return { block: 0, comment: -1 };
+    return undefined;
   }
 }
 

@@ -1,0 +1,85 @@
+import os from 'node:os';
+import type { FromFiles } from '../files-thread/messages';
+import type { FileBlocks } from '../samples/file-blocks';
+import type { DatabaseFile } from './database-file';
+
+/** Milliseconds that a commit takes on a drive that is not slow. */
+const kQuickCommit = 100;
+const kLongestRest = 5000;
+/** Seconds for which a file may be held up, as by a backup, before the user hears of it. */
+const kSecondsUntilTold = 3;
+/** The more waits, the longer takes a try. */
+const kMostSecondsBetweenTries = 10;
+/** Of samples of one recording that wait for their file: those of hours, as a rule. */
+const kMostBytesWaiting = os.totalmem() / 8;
+
+/** Gets what is recorded into one file. What cannot be written waits in memory; the user hears of that, and of its end. */
+export class SampleCommits {
+  /** Seconds for which samples have been waiting by now, and those until the next try. */
+  private waitsFor = 0;
+  private untilNextTry = 0;
+  /** Since the last commit took long. */
+  private restsUntil = 0;
+  /** What the user heard last. */
+  private told: string | undefined;
+
+  constructor(
+    private readonly store: number,
+    private readonly file: DatabaseFile,
+    private readonly blocks: FileBlocks,
+    private readonly tell: (message: FromFiles) => void,
+  ) {}
+
+  /** Nothing waits, and the drive is not slow. */
+  get keepUp(): boolean {
+    return this.waitsFor === 0 && performance.now() >= this.restsUntil;
+  }
+
+  /** Told again with each block: whoever starts a run takes the messages of the former one from the user. */
+  get lastingWarning(): string | undefined {
+    return this.waitsFor >= kSecondsUntilTold ? this.told : undefined;
+  }
+
+  /** Called every second; true when the file has everything. */
+  writeIfDue(isUnneeded: boolean): boolean {
+    // What is open without need could not be closed. What has waited may have been written by a save since.
+    const isDue = this.blocks.isChanged || this.waitsFor > 0 || isUnneeded;
+    return isDue && --this.untilNextTry < 0 && this.write();
+  }
+
+  write(): boolean {
+    if (performance.now() < this.restsUntil) return false;
+    const begun = performance.now();
+    try {
+      this.blocks.write();
+    } catch (error) {
+      this.keepWaiting(error as Error);
+      return false;
+    }
+    if (this.waitsFor >= kSecondsUntilTold) {
+      this.warn(`${this.file.path} can be written again. Everything that was recorded meanwhile is in it.`);
+    }
+    this.waitsFor = 0;
+    this.untilNextTry = 0;
+    // A slow drive has as much time for those who read as for what is recorded. One that stood still is quick again, as a rule.
+    const took = performance.now() - begun;
+    this.restsUntil = took > kQuickCommit ? performance.now() + Math.min(took, kLongestRest) : 0;
+    return true;
+  }
+
+  private keepWaiting({ message }: Error): void {
+    const waitedFor = this.waitsFor;
+    this.untilNextTry = Math.min(Math.floor(waitedFor / 10), kMostSecondsBetweenTries - 1);
+    this.waitsFor += 1 + this.untilNextTry;
+    if (this.blocks.unwrittenBytes > kMostBytesWaiting) {
+      this.tell({ kind: 'not written', store: this.store, message });
+    } else if (waitedFor < kSecondsUntilTold && this.waitsFor >= kSecondsUntilTold) {
+      this.warn(`${message} What is recorded waits in memory until it can be written. Do not end the program before.`);
+    }
+  }
+
+  private warn(message: string): void {
+    this.tell({ kind: 'warning', store: this.store, message, takesBack: this.told });
+    this.told = message;
+  }
+}
