@@ -48,7 +48,11 @@ export async function upgradeLegacyProject(
     await zorbelProject.recoverDataIfNeeded(getOrCreateRecordingsFolder(projectPath), projectFolderPath);
     (project.chartViews as { onLoad?(project: object): void } | undefined)?.onLoad?.(project);
     datasetPaths.setDependencies(
-      { onEvent: event => project.onEvent(event as never), getProjectFolderPath: () => projectFolderPath },
+      {
+        onEvent: event => project.onEvent(event as never),
+        getProjectFolderPath: () => projectFolderPath,
+        isRecordingIdTaken: () => false,
+      },
       zorbelProject,
     );
     recordingStorages.setDependencies({ zorbelProject, datasetPaths });

@@ -16,7 +16,8 @@ const makeAction = (text: string) => new AddNoteAction({ recording: new Notebook
 async function create() {
   const zorbelProject = gCreateProjectSys(engine.folder);
   const datasetPaths = new DatasetIdMap();
-  datasetPaths.setDependencies({ onEvent: () => {}, getProjectFolderPath: () => engine.folder }, zorbelProject);
+  const project = { onEvent: () => {}, getProjectFolderPath: () => engine.folder, isRecordingIdTaken: () => false };
+  datasetPaths.setDependencies(project, zorbelProject);
   const manager = new RecordingStorageManager({ zorbelProject, datasetPaths });
   const { id, recording, rootStorage } = await datasetPaths.createNewRecording();
   recording?.release();

@@ -6,6 +6,8 @@ import type { RecoveryResult } from './types';
 const file = z.number();
 const bytes = z.custom<Uint8Array>(value => value instanceof Uint8Array);
 const stream = z.object({ file, stream: z.string() });
+/** The highest numbers that the page has heard of, some perhaps of what died with a service. None comes twice. */
+const lastNumbers = z.object({ block: z.number(), comment: z.number() });
 
 export interface OpenedFile {
   file: number;
@@ -49,8 +51,7 @@ export const kOpenFile = defineCall(
     inode: z.number().optional(),
     /** Fails when another file is there. */
     mustBeSame: z.boolean().optional(),
-    /** The highest numbers that the page has heard of, some perhaps of what died with that service. None comes twice. */
-    last: z.object({ block: z.number(), comment: z.number() }).optional(),
+    last: lastNumbers.optional(),
   }),
   answers<OpenedFile & { content: FirstContent | undefined }>(),
 );
@@ -97,6 +98,18 @@ export const kCreateRecording = defineCall(
   'recording.create',
   z.object({ folder: z.string(), structure: z.string() }),
   answers<OpenedRecording>(),
+);
+/** The same under an id and a number that the page has chosen. It uses the recording already, and may even record into it. */
+export const kMakeRecording = defineRequest(
+  'recording.make',
+  z.object({
+    folder: z.string(),
+    id: z.string(),
+    number: z.number(),
+    structure: z.string(),
+    last: lastNumbers.optional(),
+  }),
+  answers<OpenedFile>(),
 );
 export const kCloneRecording = defineCall(
   'recording.clone',

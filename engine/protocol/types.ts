@@ -63,8 +63,11 @@ export interface ProjectSys {
   releaseAsync(completion: () => void, isNormalShutdown?: boolean): void;
   /** A; before any recording is opened */
   recoverDataIfNeeded(recordingsFolder: string, projectFolder: string, cb: Cb<RecoveryResult>): void;
-  /** A; "Recordings/Recording N.vtxrec", first free N; with `channels`, it goes on in those of another recording */
-  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels): void;
+  /**
+   * A; "Recordings/Recording N.vtxrec", first free N; with `channels`, it goes on in those of another recording. With a name that is
+   * known to be free nobody waits for the drive
+   */
+  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels, freeName?: string): void;
   /** A */
   importFile(filePath: string, cb: Cb<SessionResult>): void;
   /** A; storage is the last argument; the very one comes back */
@@ -156,8 +159,8 @@ export interface RecordingSys extends EngineObject {
   setUnit(channelId: string, unit: UnitSys): void;
   /** P */
   getUnit(channelId: string): UnitSys;
-  /** B; new recording file */
-  clone(copyData: boolean, desiredName: string): SessionResult;
+  /** B; new recording file. Without data, and with a name that is known to be free, nobody waits for the drive: P+M */
+  clone(copyData: boolean, desiredName: string, isNameFree?: boolean): SessionResult;
   /** A */
   reconnectToDevices(rescan: boolean, cb: Cb<ReconnectAnswer>): void;
   /** M, the last one B */

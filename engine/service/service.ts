@@ -90,7 +90,7 @@ export class Service {
   }
 
   /** Hears of a message that others take. */
-  hear<Content>(message: Post<Content>, handler: (content: Content) => void): void {
+  hear<Content>(message: Post<Content> | Request<Content, unknown>, handler: (content: Content) => void): void {
     this.firstHandlers.set(message.name, body => {
       handler(message.schema.parse(body));
       return kOnward;

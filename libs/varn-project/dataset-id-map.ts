@@ -1,6 +1,6 @@
 import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
-import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { freeRecordingName, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
 import { runInAction } from 'mobx';
 import type { ProjectEvent } from './project-events';
@@ -8,6 +8,7 @@ import type { ProjectEvent } from './project-events';
 interface ProjectOfRecordings {
   onEvent(event: ProjectEvent): void;
   getProjectFolderPath(): string;
+  isRecordingIdTaken(recordingId: string): boolean;
 }
 
 type RenameListener = (oldId: string, newId: string) => void;
@@ -27,8 +28,9 @@ export class DatasetIdMap {
     this.zorbelProject = zorbelProject;
   }
 
+  /** It is there at once, and its file as soon as the drive allows. */
   createNewRecording(channels?: StoredChannels): Promise<SessionResult> {
-    return this.engine.createNewRecording(channels);
+    return this.engine.createNewRecording(channels, this.project && freeRecordingName(this.project));
   }
 
   importFile(filePath: string): Promise<SessionResult> {

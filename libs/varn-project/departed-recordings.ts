@@ -55,6 +55,11 @@ export class DepartedRecordings {
     return [...this.toDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
   }
 
+  /** Whether one of them still has the file under this id. */
+  isOpen(recordingId: string): boolean {
+    return [...this.toDispose].some(holder => holder.recordingId === recordingId && holder.hasOpenedStorage);
+  }
+
   /** Takes one that has left. With `keepsFile` only the project forgets it. */
   putAside(holder: RecordingHolder, { keepsFile = false, isUndone = false } = {}): void {
     if (!keepsFile) this.toDelete.add(holder);

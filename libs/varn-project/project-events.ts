@@ -44,6 +44,8 @@ export interface RecordingAction<Recording = unknown> {
     | 'CreateRecordingAction'
     | 'ImportRecordingSettingsAction';
   recording: Recording;
+  /** The program does it, as for a schedule. */
+  isUnasked?: boolean;
 }
 
 export interface ActionPhase {

@@ -336,6 +336,10 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   mayHaveRecording(recordingId: string): boolean {
     return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.has(recordingId);
   }
+  /** The file may be away for now, or still to be made. */
+  isRecordingIdTaken(recordingId: string): boolean {
+    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.isOpen(recordingId);
+  }
   /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
   async commitRecordingDeletions(): Promise<void> {
     if (!this.error) await this.departed.moveToTrash();
@@ -410,6 +414,9 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
 
   // New recordings
 
+  get recordingInTheMaking(): NewRecordings['inTheMaking'] {
+    return this.newRecordings.inTheMaking;
+  }
   readonly createSession: NewRecordings['createSession'] = (...args) => this.newRecordings.createSession(...args);
   readonly createSessionFromActiveRecording: NewRecordings['createSessionFromActiveRecording'] = (...args) =>
     this.newRecordings.createSessionFromActiveRecording(...args);

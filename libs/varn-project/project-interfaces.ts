@@ -47,6 +47,8 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   storageWarningAcknowledged: boolean;
   /** While one is being made or imported. */
   readonly recordingIsLoading: boolean;
+  /** The new one that the user has just asked for, until it is there. */
+  readonly recordingInTheMaking?: Promise<Result<ProjectRecording>> | undefined;
   readonly servicesAccess: ServiceGlobal;
   readonly uiStore: AnyUIStore;
   getProjectFolderPath(): Path;
@@ -113,6 +115,7 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   giveBackName(holder: RecordingHolder): void;
   giveBackFile(recordingId: string, departure?: Departure): void;
   mayHaveRecording(recordingId: string): boolean;
+  isRecordingIdTaken(recordingId: string): boolean;
 }
 
 /** What the chart shows, or would show while it is hidden. */

@@ -131,6 +131,7 @@ export interface RecordingHolder {
   cloneZorbelRecording(
     copyData: boolean,
     desiredName: string,
+    isNameFree?: boolean,
   ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl };
   /** Nothing after a failure, until `enableRetryOpen`. */
   readRecording(): Promise<ProjectRecording | undefined>;

@@ -25,6 +25,9 @@ interface GrowingProject extends FullProject {
 
 /** Makes the recordings of a project, also out of files. */
 export class NewRecordings {
+  /** The one that the user has just asked for, until it is there. */
+  inTheMaking: Promise<Result<ProjectRecording>> | undefined;
+
   constructor(private readonly project: GrowingProject) {}
 
   async createSession(): Promise<void> {
@@ -42,12 +45,10 @@ export class NewRecordings {
 
   _createSessionAsync({ settingsFile: filePath }: NewRecordingOptions = {}): Promise<Result<ProjectRecording>> {
     const { project } = this;
-    return outcomeOf(() =>
-      made(
-        filePath
-          ? new ImportRecordingSettingsAction({ project, inputs: { filePath } })
-          : new CreateRecordingDefaultSettingsAction({ project, inputs: {} }),
-      ),
+    return this.make(() =>
+      filePath
+        ? new ImportRecordingSettingsAction({ project, inputs: { filePath } })
+        : new CreateRecordingDefaultSettingsAction({ project, inputs: {} }),
     );
   }
 
@@ -64,11 +65,21 @@ export class NewRecordings {
     { id: sourceId }: ProjectRecording,
     { name, leavesUndone = false }: NewRecordingOptions = {},
   ): Promise<Result<ProjectRecording>> {
-    const create = () => {
+    return this.make(() => {
       const action = new CreateRecordingAction({ project: this.project, inputs: { sourceId, name } });
-      return made(Object.assign(action, { leavesUndone }));
+      return Object.assign(action, { leavesUndone });
+    }, !leavesUndone);
+  }
+
+  private make(makeAction: () => Addition, isAskedFor = true): Promise<Result<ProjectRecording>> {
+    const making = this.whileLoading(() => outcomeOf(async () => made(makeAction())));
+    if (!isAskedFor) return making;
+    const isMade = () => {
+      if (this.inTheMaking === making) this.inTheMaking = undefined;
     };
-    return this.whileLoading(() => outcomeOf(create));
+    this.inTheMaking = making;
+    void making.finally(isMade);
+    return making;
   }
 
   // Files from outside

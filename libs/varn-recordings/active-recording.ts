@@ -1,4 +1,6 @@
 /** The recording that the user works with. */
+
+import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from './recording';
 
@@ -11,3 +13,17 @@ export const getActiveRecording = (
 export const getShownRecording = (
   project: Pick<FullProject, 'anyActiveChartView'> | undefined,
 ): Recording | undefined => project?.anyActiveChartView?.recording as Recording | undefined;
+
+/**
+ * "Start" and "Stop" of the recording that is shown. Who has just asked for a new one starts that as soon as it is there, or nothing
+ * when it cannot be made.
+ */
+export async function startOrStop(shown: Recording, toggle: (recording: Recording) => unknown): Promise<void> {
+  const inTheMaking = shown.isSampling ? undefined : getProject()?.recordingInTheMaking;
+  if (!inTheMaking) {
+    toggle(shown);
+    return;
+  }
+  const made = await inTheMaking;
+  if (made.isOk) toggle(made.value as Recording);
+}

@@ -13,7 +13,9 @@ test('a new name leaves folder and extension as they are', () => {
 });
 
 test('a new recording gets no name of one whose file is away', () => {
-  const folder = getHost().facts.documents;
-  const getRecordingHolder = (id: string) => (id === 'Recordings/Recording 1.vtxrec' ? {} : undefined);
-  expect(freeRecordingName(folder, { getRecordingHolder })).toBe('Recording 2');
+  const project = {
+    getProjectFolderPath: () => getHost().facts.documents,
+    isRecordingIdTaken: (id: string) => ['Recordings/Recording 1.vtxrec', 'Recordings/Rat.vtxrec'].includes(id),
+  };
+  expect([freeRecordingName(project), freeRecordingName(project, 'Rat')]).toEqual(['Recording 2', 'Rat (1)']);
 });

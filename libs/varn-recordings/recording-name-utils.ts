@@ -79,17 +79,22 @@ export function freeRecordingId(
   return id;
 }
 
-/**
- * For a recording that nobody has named, as the engine names those that it makes. One whose file is away for now keeps its name.
- */
-export function freeRecordingName(
-  projectFolder: Path,
-  recordings: { getRecordingHolder(id: string): unknown },
-): string {
-  for (let number = 1; ; number++) {
-    const name = `Recording ${number}`;
+interface GrowingProject {
+  getProjectFolderPath(): Path;
+  /** Also by one whose file is away for now, or still to be made. */
+  isRecordingIdTaken(id: string): boolean;
+}
+
+/** "Name", "Name (1)", …, or for a recording that nobody has named "Recording 1", "Recording 2", …: the first that no other has. */
+export function freeRecordingName(project: GrowingProject, desired?: string): string {
+  const isFree = (name: string) => {
     const id = `Recordings/${name}${kRecordingFileExtension}`;
-    if (!getHost().exists(fullPathFromRecordingId(projectFolder, id)) && !recordings.getRecordingHolder(id))
-      return name;
+    const file = fullPathFromRecordingId(project.getProjectFolderPath(), id);
+    return !project.isRecordingIdTaken(id) && !getHost().exists(file);
+  };
+  if (desired && isFree(desired)) return desired;
+  for (let number = 1; ; number++) {
+    const name = desired ? `${desired} (${number})` : `Recording ${number}`;
+    if (isFree(name)) return name;
   }
 }

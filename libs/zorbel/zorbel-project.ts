@@ -52,8 +52,8 @@ export class ZorbelProjectImpl {
     return newSession(done => this.projectSys.importFile(filePath, done));
   }
 
-  createNewRecording(channels?: StoredChannels): Promise<SessionResult> {
-    return newSession(done => this.projectSys.createNewRecording(done, channels));
+  createNewRecording(channels?: StoredChannels, freeName?: string): Promise<SessionResult> {
+    return newSession(done => this.projectSys.createNewRecording(done, channels, freeName));
   }
 
   /** A recording that cannot be opened is reported to the user, then fails this. */

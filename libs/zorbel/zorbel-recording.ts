@@ -79,8 +79,9 @@ export class ZorbelRecordingImpl extends ZorbelMinimalRecordingImpl {
   }
 
   /** Makes a new recording file, which may lie under another name than the desired one. Fails with the engine's reason. */
-  clone(copyData = false, desiredName = ''): ClonedRecording {
-    const { recording, rootStorage, session, errorMessage } = this.getRecordingSys().clone(copyData, desiredName);
+  clone(copyData = false, desiredName = '', isNameFree = false): ClonedRecording {
+    const result = this.getRecordingSys().clone(copyData, desiredName, isNameFree);
+    const { recording, rootStorage, session, errorMessage } = result;
     if (!recording || !rootStorage) throw new Error(errorMessage);
     return { id: session.id, recording: ZorbelRecordingImpl.create(recording, session.id), rootStorage };
   }

@@ -246,25 +246,35 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
 
   // What happens in the project
 
-  @action onAction({ type, recording: subject }: RecordingAction, phase: ActionPhase, project: FullProject): void {
+  @action onAction(
+    { type, recording: subject, isUnasked }: RecordingAction,
+    phase: ActionPhase,
+    project: FullProject,
+  ): void {
     const recording = subject as Recording;
     const isNew = type === 'ImportFileAction' || type === 'CreateRecordingDefaultSettingsAction';
     const isRemoved = (phase.type === 'undo') !== (type === 'DeleteRecordingAction');
-    if (isRemoved) this.removeView(recording);
-    else if (isNew) this.showNewRecording(recording, project, type === 'ImportFileAction');
-    else this.showAddedRecording(recording, project);
+    if (isRemoved) {
+      this.removeView(recording);
+      return;
+    }
+    if (isNew) this.addNewView(recording, project, type === 'ImportFileAction');
+    else this.addView(recording, project);
+    const subjectSet = new SubjectSet({ recordingId: recording.id });
+    // A copy of a large file may end long after it was asked for.
+    const comesLater = type === 'ImportFileAction' || type === 'AddRecordingToProjectAction';
+    if (isUnasked || comesLater) this.follow(subjectSet);
+    else this.navigateToSubjectSet(subjectSet);
   }
-  private showNewRecording(recording: Recording, project: FullProject, isImported: boolean): void {
+  private addNewView(recording: Recording, project: FullProject, isImported: boolean): void {
     const subjectSet = new SubjectSet({ recordingId: recording.id });
     this.createViewModelForSubjectSet(subjectSet, recording, isImported).setExternalDependencies(project);
-    this.navigateToSubjectSet(subjectSet);
   }
   /** It may have a chart view already, as a copy of another recording does. */
-  private showAddedRecording(recording: Recording, project: FullProject): void {
+  private addView(recording: Recording, project: FullProject): void {
     const chartView = this.getOrCreateChartView(recording, project);
     chartView.setRecording(recording);
     chartView.onLoad(project);
-    this.navigateToSubjectSet(new SubjectSet({ recordingId: recording.id }));
   }
 
   onEvent(event: ProjectEvent): void {
@@ -305,6 +315,11 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     this.activeSubjectSet = subjectSet;
     this.setViewVisible(subjectSet !== undefined, makeActive);
     notifyServices(ServiceEvents.kActiveChartViewChanged, this.project);
+  }
+  /** For what nobody asks for at this moment: another recording that is being sampled stays in the chart, with its "Stop" and its marks. */
+  follow(subjectSet: SubjectSet): void {
+    const shown = this.viewVisible ? this.chartView?.recording : undefined;
+    if (!shown?.isSampling || shown.id === subjectSet.recordingId) this.navigateToSubjectSet(subjectSet);
   }
   /** Of the recording that the chart shows. */
   @action showPart(subjectSet: SubjectSet): void {

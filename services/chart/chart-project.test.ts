@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import type { TestEngine } from 'engine/testing/start-engine';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
@@ -8,6 +9,7 @@ import { getServicesAccess } from 'libs/service-api/services';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { getDevices } from 'libs/varn-devices/devices';
 import { findHardware, startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import { startOrStop } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { reaction } from 'mobx';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
@@ -193,6 +195,33 @@ test('the chart goes where something is undone or done again, also while another
   chart.setViewVisible(false);
   await history.undo();
   expect(chart.viewVisible).toBe(false);
+});
+
+test('a recording that is being sampled leaves the chart only for what the user asks for', async () => {
+  const { chart, project, opened } = session;
+  const [first] = opened as [Recording];
+  const file = `${folder}/Mouse.qelcht`;
+  fs.copyFileSync(`${folder}/${first.id}`, file);
+  const started = first.setSampling(true);
+  await engine.clock.advance(0);
+  await started;
+  await project.createSessionFromRecordingAsync(first, { name: 'Block', leavesUndone: true });
+  await project.importFileAsync(file);
+  chart.follow(new SubjectSet({ recordingId: 'Recordings/Block.vtxrec' }));
+  expect([session.shown, session.opened.length]).toEqual([first.name, 3]);
+  await project.createSessionFromActiveRecording();
+  expect(session.shown).toBe('Recording 2');
+  await first.setSampling(false);
+});
+
+test('who starts a recording just after he has asked for a new one starts that one', async () => {
+  const [first] = session.opened as [Recording];
+  const started: string[] = [];
+  const start = () => startOrStop(first, ({ name }) => started.push(name));
+  void session.project.createSession();
+  await start();
+  await start();
+  expect(started).toEqual(['Recording 2', first.name]);
 });
 
 test('a chart that shows one subject stays there for steps that were done there, else it shows the whole recording', async () => {

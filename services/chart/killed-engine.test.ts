@@ -86,7 +86,8 @@ test.each(Object.entries(kSteps))(
       if (isOk) await history.undo();
       expect(chart.chartView?.recording?.id).toBe(first!.id);
     }
-    expect([outcomes[0], outcomes.at(-1)]).toEqual([false, true]);
+    const needsEngine = name === 'imported';
+    expect([outcomes[0], outcomes.at(-1)]).toEqual([!needsEngine, true]);
     await session.workspace.close();
     await engine.stop();
   },

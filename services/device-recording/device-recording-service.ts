@@ -8,7 +8,7 @@ import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { kDefaultProjectModelPriority, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
-import { getActiveRecording } from 'libs/varn-recordings/active-recording';
+import { getActiveRecording, startOrStop } from 'libs/varn-recordings/active-recording';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { DeviceRecordingImpl, kDeviceRecordingId } from './device-recording-model';
@@ -77,7 +77,7 @@ export class ServiceImpl extends ServiceBase {
             priority: 1,
             // Behind the error screen nobody would see what it records and stimulates.
             enabled: canSample && (isSampling || !getUIStore()?.anyAppError),
-            click: () => void recording?.setSampling(!isSampling),
+            click: () => recording && startOrStop(recording, one => one.setSampling(!one.isSampling)),
           },
         ],
       },

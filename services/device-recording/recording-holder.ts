@@ -315,11 +315,12 @@ export class RecordingHolder implements HolderInProject {
   cloneZorbelRecording(
     copyData: boolean,
     desiredName: string,
+    isNameFree = false,
   ): { recordingHolder: RecordingHolder; zorbelRecording: ZorbelRecordingImpl } {
     const dependencies = this.requireDependencies(['addRecordingStorage'], 'cannot clone zorbel recording');
     const { zorbelRecording: source } = this.opened ?? {};
     if (!source) throw new Error('cannot clone zorbel recording');
-    const { id, recording, rootStorage } = source.clone(copyData, desiredName);
+    const { id, recording, rootStorage } = source.clone(copyData, desiredName, isNameFree);
     const recordingHolder = new RecordingHolder({ ...dependencies, recordingId: id });
     recordingHolder.keptStorage = dependencies.addRecordingStorage(id, rootStorage);
     // Not among those of this holder: the copy may be in use when its origin is gone.

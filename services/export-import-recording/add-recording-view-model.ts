@@ -48,9 +48,9 @@ export class AddRecordingsViewModel {
     this.begin(0);
   }
 
-  /** The file that is being copied is finished. */
+  /** The file that is being copied is finished. When no other waits, there is nothing left to cancel. */
   @action cancelPendingTasks(): void {
-    this.cancelled = true;
+    this.cancelled = this.activeTasks.length < this.totalNumberOfFiles;
   }
 
   @action private begin(index: number): void {

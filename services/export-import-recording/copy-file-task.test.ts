@@ -11,6 +11,7 @@ import { commitPromise, doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost, setHost } from 'shell/host/current-host';
 import { HostError } from 'shell/host/host-error';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AddRecordingsViewModel } from './add-recording-view-model';
 import { copyDatabase } from './copy-database';
 import { CopyFileTask, connectRecordingToProject } from './copy-file-task';
 import { getParentProject } from './parent-project';
@@ -94,6 +95,17 @@ test('the file of a recording that was deleted before its adding had ended stays
   await vi.waitFor(() => expect(task.isFinished).toBe(true));
   expect([task.error, uaAddRecordingToProject.mock.calls.length]).toEqual([undefined, 1]);
   expect(fs.readdirSync(recordings)).toEqual(['Rat 1.vtxrec']);
+  fs.rmSync(path.join(recordings, 'Rat 1.vtxrec'));
+  uaAddRecordingToProject.mockClear();
+});
+
+test('a run whose last file is under way has nothing left to cancel, and ends as complete', async () => {
+  await makeRecordingFile(source, '{}');
+  const run = new AddRecordingsViewModel([source], project);
+  run.performTasksInSequence();
+  run.cancelPendingTasks();
+  await vi.waitFor(() => expect(run.allTasksComplete).toBe(true));
+  expect(run.cancelled).toBe(false);
   fs.rmSync(path.join(recordings, 'Rat 1.vtxrec'));
   uaAddRecordingToProject.mockClear();
 });

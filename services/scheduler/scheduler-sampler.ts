@@ -421,12 +421,15 @@ export class SchedulerSampler implements BusyActivity {
     return recording;
   }
 
-  private setChartViewRecording({ id: recordingId }: Recording): void {
+  /** With its questions, which the user has to see, it comes into the chart whatever that shows. */
+  private setChartViewRecording({ id: recordingId }: Recording, hasQuestions = false): void {
     const chart = getChartViewAccess(this.schedule.project);
     if (!chart) return;
-    if (chart.activeSubjectSet?.recordingId !== recordingId)
-      chart.navigateToSubjectSet(new SubjectSet({ recordingId }));
-    else if (!chart.viewVisible) chart.setViewVisible(true, true);
+    const subjectSet = new SubjectSet({ recordingId });
+    if (chart.activeSubjectSet?.recordingId !== recordingId) {
+      if (hasQuestions) chart.navigateToSubjectSet(subjectSet);
+      else chart.follow(subjectSet);
+    } else if (!chart.viewVisible) chart.setViewVisible(true, true);
   }
 
   // Interruptions
@@ -496,7 +499,7 @@ export class SchedulerSampler implements BusyActivity {
     const isInBlock = this.shouldBeSampling;
     if (isRecording && !isInBlock) return true;
     // The questions stand beside the button in the chart, and there is another button in a window of its own.
-    this.setChartViewRecording(recording);
+    this.setChartViewRecording(recording, true);
     const shell = findShell();
     shell?.messages.send(kWindowRequests.kFocusWindow, shell.windowId);
     if (!block?.start || !isInBlock) return presentManualRecordingWarning(block?.start ?? undefined);

@@ -2,6 +2,7 @@ import { EmptyPageStep } from 'libs/components/empty-page';
 import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
+import { startOrStop } from 'libs/varn-recordings/active-recording';
 import { observer } from 'mobx-react-lite';
 import { getRecordingButtonInfo } from './recording-button-info';
 import type { SamplingButtonVM } from './sampling-button-vm';
@@ -24,7 +25,7 @@ export const PressStartStep = observer(function PressStartStep({ vm }: { vm: Sam
         title={titleText}
         disabled={disabled}
         disabledReason={disabledReason}
-        onClick={oncePerGesture(() => void vm.recording.toggleRecording())}
+        onClick={oncePerGesture(() => void startOrStop(vm.recording, one => one.toggleRecording()))}
       />
     </EmptyPageStep>
   );

@@ -3,6 +3,7 @@ import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
+import { startOrStop } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { findStimulatorModel } from 'services/stimulator-view/util/stimulator-model-access';
@@ -48,7 +49,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         text={text}
         straightRightEdge
         style={{ minWidth: 74 }}
-        onClick={oncePerGesture(() => void vm.recording.toggleRecording())}
+        onClick={oncePerGesture(() => void startOrStop(vm.recording, one => one.toggleRecording()))}
       />
     </Wrapper>
   );

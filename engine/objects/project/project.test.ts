@@ -70,6 +70,39 @@ test('a recording is made under the first free name, keeps its data, and is clos
   expect(datasetOf(again.recording as RecordingSys).getBlockLengthTicks(0)).toBe(100);
 });
 
+test('a recording whose name is free is there before its file, which has everything as soon as it can be made', async () => {
+  const { recording } = await create();
+  const make = (name: string) => recording.clone(false, name, true) as Required<SessionResult>;
+  const commit = (storage: RootStorageSys) => new Promise(done => storage.commit(error => done(error?.message)));
+  const inFile = (name: string) => {
+    const file = DatabaseFile.open(path.join(engine.folder, 'Recordings', `${name}.vtxrec`), true);
+    const text = Buffer.from(new Streams(file).read('snapshot', 0, 100)).toString();
+    const blocks = file.prepare('select ticks from block').pluck().all();
+    file.close();
+    return [text, blocks];
+  };
+
+  const obstacle = path.join(engine.folder, 'Recordings/Rat.vtxrec');
+  fs.writeFileSync(obstacle, 'of somebody else');
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const rat = make('Rat');
+  await save(rat.rootStorage, 'snapshot', 'waits');
+  expect(await commit(rat.rootStorage)).toContain('Rat.vtxrec was not made by this program');
+  fs.rmSync(obstacle);
+  expect(await commit(rat.rootStorage)).toBeUndefined();
+  await recordBlock(engine, datasetOf(rat.recording), kRamp, 100);
+  await engine.clock.advance(1);
+  expect(inFile('Rat')).toEqual(['waits', [100]]);
+
+  // A service that dies as soon as it has made the file tells nobody of it.
+  const last = make('Last');
+  engine.service.die();
+  await save(last.rootStorage, 'snapshot', 'made before');
+  await engine.settle();
+  expect(await commit(last.rootStorage)).toBeUndefined();
+  expect(inFile('Last')).toEqual(['made before', []]);
+});
+
 test('imports and a new recording at once have files of their own; one that cannot be opened leaves none', async () => {
   const first = await create();
   await recordBlock(engine, datasetOf(first.recording), kRamp, 100);

@@ -59,10 +59,14 @@ export class ProjectSysImpl implements ProjectSys {
     getConnection().request(kRecoverData, { recordings: recordingsFolder, project: projectFolder }, cb);
   }
 
-  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels): void {
+  createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels, freeName?: string): void {
     const empty = new DatasetCore({ slots: 0 }).retain();
     const structure = JSON.stringify({ ...writeStructure(empty), ...channels });
     empty.letGo();
+    if (freeName !== undefined) {
+      turns.add(() => cb(null, this.made(freeName, structure)));
+      return;
+    }
     getConnection().request(kCreateRecording, { folder: this.folder, structure }, (error, created) => {
       cb(null, created ? this.opened(created) : failed('', error));
     });
@@ -141,9 +145,18 @@ export class ProjectSysImpl implements ProjectSys {
     return path;
   }
 
+  /** A recording that is there before its file. */
+  private made(name: string, structure: string): SessionResult {
+    const id = `Recordings/${name}.vtxrec`;
+    return this.withStorage(id, FileCore.make({ folder: this.folder, id, structure }));
+  }
+
   /** A recording that the service has just made. */
   private opened({ id, ...file }: OpenedRecording): SessionResult {
-    const core = FileCore.at(file);
+    return this.withStorage(id, FileCore.at(file));
+  }
+
+  private withStorage(id: string, core: FileCore): SessionResult {
     const rootStorage = new RootStorage(core, id, true);
     return { ...this.session(id, core), rootStorage };
   }
@@ -165,8 +178,9 @@ export class ProjectSysImpl implements ProjectSys {
   }
 
   private handleOn(core: RecordingCore): RecordingSys {
-    return new RecordingHandle(core, (recording, copiesData, name) => {
+    return new RecordingHandle(core, (recording, copiesData, name, isNameFree) => {
       const structure = JSON.stringify(writeStructure(recording.dataset, copiesData));
+      if (isNameFree && !copiesData) return this.made(name, structure);
       const question = { folder: this.folder, file: recording.file.number, name, copiesData, structure };
       try {
         return this.opened(getConnection().ask(kCloneRecording, question));

@@ -16,7 +16,12 @@ import { turns } from '../turns';
 import type { RecordingCore } from './recording-core';
 
 /** Makes a new recording from this one; the project knows how. */
-export type CloneRecording = (recording: RecordingCore, copyData: boolean, name: string) => SessionResult;
+export type CloneRecording = (
+  recording: RecordingCore,
+  copyData: boolean,
+  name: string,
+  isNameFree: boolean,
+) => SessionResult;
 
 export class RecordingHandle extends Handle<RecordingCore> implements RecordingSys {
   constructor(
@@ -55,8 +60,8 @@ export class RecordingHandle extends Handle<RecordingCore> implements RecordingS
     return unit;
   }
 
-  clone(copyData: boolean, desiredName: string): SessionResult {
-    return this.cloneRecording(this.core, copyData, desiredName);
+  clone(copyData: boolean, desiredName: string, isNameFree = false): SessionResult {
+    return this.cloneRecording(this.core, copyData, desiredName, isNameFree);
   }
 
   reconnectToDevices(rescan: boolean, cb: Cb<ReconnectAnswer>): void {

@@ -5,6 +5,7 @@ import {
   kCommitFiles,
   kFileMoved,
   kLoadRecording,
+  kMakeRecording,
   kOpenFile,
   kOpenRecordings,
   kOpenStream,
@@ -39,6 +40,21 @@ export interface RecordedStructure {
 const kPatience = 5000;
 const kPause = 200;
 
+/** A recording whose file nobody waits for. */
+interface NewRecording {
+  folder: string;
+  /** That of no other recording. */
+  id: string;
+  structure: string;
+}
+
+/** Far above the numbers that the service gives, and above those of former pages, whose recordings may go on. */
+let lastNumber = 0;
+function nextNumber(): number {
+  lastNumber = Math.max(lastNumber + 1, Date.now());
+  return lastNumber;
+}
+
 type Write = typeof kWriteStream extends Call<infer Body, unknown> ? Omit<Body, 'file'> : never;
 
 const byConnection = new WeakMap<Connection, Map<number, FileCore>>();
@@ -63,11 +79,13 @@ export class FileCore extends Core {
   private uncommitted: (() => void)[] = [];
   /** The service has taken the place of a lost one and could not open the file: its folder or drive is away. */
   private isAway = false;
+  /** Until the service has made it. */
+  private toMake: NewRecording | undefined;
 
   private constructor(
     readonly number: number,
     public path: string,
-    private readonly inode: number,
+    private inode: number | undefined,
     readonly isReadOnly: boolean,
     content: FirstContent | undefined,
   ) {
@@ -82,6 +100,16 @@ export class FileCore extends Core {
     const files = openFiles();
     const core = files.get(file) ?? new FileCore(file, path, inode, isReadOnly, content);
     files.set(file, core);
+    return core;
+  }
+
+  /** It can be used at once. The file is made when its drive has time for it; a failure is told, and tried again, with each commit. */
+  static make(toMake: NewRecording): FileCore {
+    const recording = { structure: toMake.structure, blocks: [], filling: undefined, comments: [] };
+    const content = { sizes: {}, snapshot: undefined, recording };
+    const core = new FileCore(nextNumber(), toMake.id, undefined, false, content);
+    openFiles().set(core.number, core);
+    core.make(toMake);
     return core;
   }
 
@@ -240,13 +268,26 @@ export class FileCore extends Core {
     this.path = path;
   }
 
+  private make(toMake: NewRecording): void {
+    const { number, content } = this;
+    this.toMake = toMake;
+    getConnection().request(kMakeRecording, { ...toMake, number, last: content?.lastNumbers }, (_error, made) => {
+      this.isAway = !made;
+      if (!made) return;
+      this.toMake = undefined;
+      this.path = made.path;
+      this.inode = made.inode;
+    });
+  }
+
   reopen(): void {
     const { number, path, inode, isReadOnly } = this;
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
     const mustBeSame = this.isAway;
     this.isAway = true;
     const last = this.content?.lastNumbers;
-    getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame, last });
+    if (this.toMake) this.make(this.toMake);
+    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { kCommitFiles, kOpenFile, kWriteStream, type OpenedFile } from 'engine/protocol/file-messages';
+import { kCommitFiles, kMakeRecording, kWriteStream } from 'engine/protocol/file-messages';
 import { decodeFrame, encodeFrame, type ToPage } from 'engine/protocol/frames';
 import type { Call, Request } from 'engine/protocol/message';
 import { kDatasetEvent, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
@@ -72,13 +72,13 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
       );
     });
 
-  const file = path.join(folder, 'a.vtxrec');
-  const opened = (await ask(kOpenFile, { path: file, how: 'create', isReadOnly: false })).body as OpenedFile;
-  const store = live.stores.get(opened.file);
+  const number = 7;
   const begun = performance.now();
+  void ask(kMakeRecording, { folder, id: 'a.vtxrec', number, structure: '{}' });
+  const store = live.stores.get(number);
   const letGo = store.hold();
   const writer = store.begin(kSetup);
-  const piece = { store: opened.file, block: writer.block.number, place: 0, first: 0 };
+  const piece = { store: number, block: writer.block.number, place: 0, first: 0 };
   const append = (from: number, to: number) => {
     writer.append(
       0,
@@ -89,21 +89,20 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   append(0, 200_000);
   append(200_000, 200_100);
   expect(events(kDatasetEvent.name)).toHaveLength(3);
-  void ask(kWriteStream, { file: opened.file, stream: 's', bytes: Uint8Array.of(7), position: 0, isCommitted: false });
-  const committed = ask(kCommitFiles, { files: [opened.file] });
   const newest = await ask(kReadItems, { reads: [{ piece, level: 1, first: 200_090, count: 10 }] });
   const old = await ask(kReadAround, { places: [{ piece, sample: 100 }], reach: 2 });
   expect([[...newest.body.items].at(-1), old.body.samples]).toEqual([200_099, []]);
-  expect(performance.now() - begun, 'the commit is still under way').toBeLessThan(900);
+  expect(performance.now() - begun, 'the file is still being made').toBeLessThan(900);
 
-  await committed;
+  void ask(kWriteStream, { file: number, stream: 's', bytes: Uint8Array.of(7), position: 0, isCommitted: false });
+  await ask(kCommitFiles, { files: [number] });
   append(200_100, 200_200);
   writer.end();
   letGo();
   expect(await files.end(10_000)).toBe(true);
   clock.stop();
 
-  const found = DatabaseFile.open(file);
+  const found = DatabaseFile.open(path.join(folder, 'a.vtxrec'));
   expect(new FileBlocks(found, new ChunkCache(new MemoryBudget(1e6))).list()).toMatchObject([{ ticks: 200_200 }]);
   expect(found.prepare('select bytes from stream_part').pluck().get()).toEqual(Buffer.of(7));
   found.close();

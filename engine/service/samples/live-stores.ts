@@ -1,4 +1,6 @@
+import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
+import { kMakeRecording } from 'engine/protocol/file-messages';
 import { kCloseMemory, kOpenMemory, kReadAround, kReadItems, kSetNextUnits } from 'engine/protocol/sample-messages';
 import { joinItems } from 'engine/samples/join-items';
 import type { FromFiles, Sampled } from '../files-thread/messages';
@@ -21,6 +23,10 @@ export class LiveStores implements SamplingStores {
   ) {
     service.hear(kOpenMemory, ({ store }) => this.add(store));
     service.hear(kCloseMemory, ({ store }) => this.remove(store));
+    // It can be sampled into at once: what is handed over comes behind the making of its file.
+    service.hear(kMakeRecording, ({ folder, id, number, last = { block: 0, comment: -1 } }) =>
+      this.add(number, this.handOver, path.join(folder, id), { ...last }),
+    );
     service.take(kSetNextUnits, ({ store, units }) => {
       const live = this.stores.get(store);
       if (live) live.units = units;

@@ -45,6 +45,13 @@ interface Known {
   last?: { block: number; comment: number } | undefined;
 }
 
+interface NewRecording extends Known {
+  number: number;
+  folder: string;
+  id: string;
+  structure: string;
+}
+
 interface Entry {
   file: OpenFile;
   /** Of the file on the disk, under whatever name. */
@@ -227,6 +234,20 @@ export class Files {
     }
   }
 
+  /** Until it succeeds, whoever uses the file is told why there is none. */
+  makeRecording({ folder, id, structure, ...known }: NewRecording): OpenedFile {
+    const { notMade } = this.stores;
+    try {
+      const file = resolveRecording(folder, id);
+      const made = fs.existsSync(file) ? this.add(openUnused(file), known) : this.createWith(file, structure, known);
+      notMade.delete(known.number);
+      return made;
+    } catch (error) {
+      notMade.set(known.number, error as ZorbelError);
+      throw error;
+    }
+  }
+
   cloneRecording(
     number: number,
     { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
@@ -369,9 +390,12 @@ export class Files {
     return { dataErrors };
   }
 
-  private createWith(file: string, structure: string): OpenedFile {
+  private createWith(file: string, structure: string, known?: Known): OpenedFile {
     const sql = 'insert into structure (id, text) values (1, ?)';
-    return this.add(DatabaseFile.create(file, connection => connection.prepare(sql).run(structure)));
+    return this.add(
+      DatabaseFile.create(file, connection => connection.prepare(sql).run(structure)),
+      known,
+    );
   }
 
   /** A copy that was made for the project, and goes when it cannot be opened. */
@@ -510,7 +534,7 @@ export class Files {
 
   private entry(number: number): Entry {
     const entry = this.entries.get(number);
-    if (!entry) throw new ZorbelError('The file is not open.', 'CLOSED');
+    if (!entry) throw this.stores.notMade.get(number) ?? new ZorbelError('The file is not open.', 'CLOSED');
     return entry;
   }
 
@@ -545,6 +569,14 @@ function removeIfPossible(file: string): void {
 function opened({ number, database }: OpenFile): OpenedFile {
   const { path: file, isReadOnly } = database;
   return { file: number, path: file, inode: fs.statSync(file).ino, isReadOnly };
+}
+
+/** A service that died has made it for the page, and could not tell any more. */
+function openUnused(file: string): DatabaseFile {
+  const database = DatabaseFile.open(file);
+  if (isEmpty(database)) return database;
+  database.close();
+  throw new ZorbelError(`${file} already exists.`, 'EEXIST');
 }
 
 /** Neither the page nor a device has written anything. Projects know a recording only when the page has. */

@@ -7,6 +7,7 @@ import {
   kCommitFiles,
   kCreateRecording,
   kLoadRecording,
+  kMakeRecording,
   kOpenFile,
   kOpenRecordings,
   kOpenStream,
@@ -81,6 +82,7 @@ export function registerFiles(service: Service, files: Files): void {
   });
 
   service.answer(kCreateRecording, ({ folder, structure }) => files.createRecording(folder, structure));
+  service.answer(kMakeRecording, making => files.makeRecording(making));
   service.answer(kCloneRecording, ({ file, ...clone }) => files.cloneRecording(file, clone));
   service.answer(kLoadRecording, ({ file }) => files.load(file));
   service.answer(kRenameRecording, ({ folder, from, to }) => files.renameRecording(folder, from, to));

@@ -19,6 +19,7 @@ export interface AddsRecording {
   shownBefore?: ShownRecording;
   /** The file was there before the action: it is left as it is, also when the action is undone. */
   readonly keepsFile?: boolean;
+  readonly leavesUndone?: boolean;
   getProject(): FullProject;
   makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder>;
 }
@@ -84,7 +85,8 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
     action.shownBefore = project.shownRecording;
     runInAction(() => {
       addition.add(project, holder);
-      project.onAction({ type: addition.type, recording }, { type: isFirst ? 'do' : 'redo' });
+      const isUnasked = action.leavesUndone;
+      project.onAction({ type: addition.type, recording, isUnasked }, { type: isFirst ? 'do' : 'redo' });
     });
     await addition.completeEffects(recording);
     // Last, just before the history knows of it: a file without a snapshot is one that nobody needs after a crash.

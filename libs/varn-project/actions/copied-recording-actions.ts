@@ -7,7 +7,6 @@ import {
   fullPathFromRecordingId,
   nameFromRecordingId,
 } from 'libs/varn-recordings/recording-name-utils';
-import { whenFilesAreFree } from 'libs/zorbel/settle';
 import { getHost } from 'shell/host/current-host';
 import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
@@ -44,9 +43,8 @@ export class CreateRecordingAction extends MakeRecordingAction<{ sourceId: strin
     if (!source || !recording)
       throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
     const { name: newName } = this;
-    const fileName = newName || freeRecordingName(project.getProjectFolderPath(), project.recordings);
-    await whenFilesAreFree();
-    const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName);
+    const fileName = freeRecordingName(project, newName);
+    const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName, true);
     this.recordingHolder = recordingHolder;
     recordingHolder.setRecording(await recording.clone({ newName, zorbelRecording }), recordingHolder.recordingId);
     return recordingHolder;
