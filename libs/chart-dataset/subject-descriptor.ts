@@ -28,7 +28,7 @@ export const SubjectDescriptorSchema = z.discriminatedUnion('version', [
 
 export type StoredSubjectDescriptor = z.infer<typeof SubjectDescriptorSchema>;
 
-const normaliseName = (name: string): string => name.normalize('NFC').toLowerCase();
+export const normaliseName = (name: string): string => name.normalize('NFC').toLowerCase();
 
 /** Blanks count; capitals do not, nor whether an accent is a character of its own. */
 export const subjectNameMatches = (a: string, b: string): boolean => normaliseName(a) === normaliseName(b);

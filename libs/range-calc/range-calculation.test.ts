@@ -5,6 +5,7 @@ import { openDataset, type RecordedDataset } from 'libs/chart-dataset/testing/re
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { UnitPrefix } from 'libs/zorbel-sys/zorbel-enums';
+import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CalcResult } from './calc-result';
 import { CellStateFlags } from './cell-state-flags';
@@ -114,6 +115,18 @@ test('a summary gets each value once, shares what is under way, and is told when
   expect(await late).toEqual({ success: false, reason: 'cancelled' });
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
   expect(await column.getValuesForRegions([], { hasSubject: () => false }, {})).toMatchObject({ reason: 'invalid' });
+});
+
+test('whoever follows the units of a column looks once at the answers that came together', async () => {
+  const column = makeColumn('Mean');
+  column.getCellState(regions[0]!);
+  await engine.settle();
+  const stop = autorun(() => column.unitPrefix);
+  const look = vi.spyOn(column.rangeAccess.dataAccess, 'getOwnRegions');
+  for (const region of regions) column.getCellState(region);
+  await engine.settle();
+  expect(look).toHaveBeenCalledOnce();
+  stop();
 });
 
 test('cyclic measurements wait for their settings', async () => {

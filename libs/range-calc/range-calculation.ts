@@ -12,7 +12,7 @@ import { requireZorbelId } from 'libs/chart-dataset/signal-id';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { DatasetCAFEventIds } from 'libs/events/dataset-events';
 import { IDatasetServices, queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
-import { compareShallow, computed, createAtom, observable, observableRef, runInAction } from 'mobx';
+import { action, compareShallow, computed, createAtom, observable, observableRef, runInAction } from 'mobx';
 import { CalcResult, collectValues, createResultsMap } from './calc-result';
 import { CellStateFlags } from './cell-state-flags';
 import { nonDecimalCalculations } from './data-calculations-store';
@@ -65,6 +65,7 @@ export class RangeCalculationImpl {
   private regionToResultMap = createResultsMap();
   /** For the units, which follow from them. */
   private readonly resultsAtom = createAtom('Results of a range calculation');
+  private resultsAreTold = false;
   private readonly queuedCalcsTasks = new Map<RangeGroup, QueuedCalcsTask>();
   private readonly sourceChannelUnitsName: string;
   private sys: RangeCalcSys | undefined;
@@ -420,9 +421,15 @@ export class RangeCalculationImpl {
       const hasUnits = typeof value === 'number' || this.calculationClassName === kCommentText;
       if (hasUnits) this.unprefixedUnitsName ??= stripUnitsPrefix(stripUnitsDelta(units), prefix);
     }
+    if (!this.resultsAreTold) queueMicrotask(this.tellOfResults);
+    this.resultsAreTold = true;
+  }
+  /** Answers come by the hundred: who follows them looks once at those that came together. */
+  private readonly tellOfResults = action(() => {
+    this.resultsAreTold = false;
     this.resultsAtom.reportChanged();
     this.updateIsCalculating();
-  }
+  });
 
   /** What is open is answered with new values; the rest is to be asked for again. */
   private onResultsVoid(): void {

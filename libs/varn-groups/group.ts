@@ -1,4 +1,5 @@
 import {
+  normaliseName,
   type StoredSubjectDescriptor,
   SubjectDescriptor,
   SubjectDescriptorSchema,
@@ -6,7 +7,7 @@ import {
 import { userAction } from 'libs/undohistory';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import { kGroupPropertiesId } from 'libs/varn-state/ui-store';
-import { action, observable, observableShallow } from 'mobx';
+import { action, computed, observable, observableShallow } from 'mobx';
 import { z } from 'zod';
 import {
   AddSubjectToGroupAction,
@@ -98,8 +99,12 @@ export class Group {
     this.subjects = subjects.sort((a, b) => a.name.localeCompare(b.name));
   }
 
+  /** The table asks for each of its subjects, column by column. */
+  @computed private get names(): ReadonlySet<string> {
+    return new Set(this.subjects.map(({ name }) => name));
+  }
   hasSubject(subjectName: string): boolean {
-    return this.subjects.some(member => member.nameMatches(subjectName));
+    return this.names.has(normaliseName(subjectName));
   }
   isCandidateSubjectForGroup(subject: SubjectDescriptor): boolean {
     return subject.hasSubject && !this.subjects.some(member => member.equals(subject));

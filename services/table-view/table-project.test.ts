@@ -11,6 +11,7 @@ import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware'
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DatasetRegions } from 'libs/varn-regions/dataset-regions';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { runInAction } from 'mobx';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { RegionsProjectModel } from 'services/regions-view/regions-project-model';
@@ -353,6 +354,31 @@ test('a recording that was deleted, or left out, has no say in the units of a co
   await session.history.undo();
   await session.load();
   expect(session.shown[1]![0]).toBe(ofFirst);
+});
+
+test('a region changes nothing of other recordings, and after a step in all of them summaries are looked at once', async () => {
+  await showTwoRegions();
+  const { dataAccess, project } = session;
+  await project.uaCreateSession();
+  const second = project.recordings.openedRecordings[1] as Recording;
+  await engine.settle();
+  await sample(2, undefined, second);
+  const addRegion = (id: string) =>
+    (second.dataset.regions as DatasetRegions).createRegion(id, at(0, 0), at(0, 500), SignalSet.create(second.dataset));
+  addRegion('c');
+  await session.load();
+  const columns = () => dataAccess.regionTypeInfos[0]?.allChannelsList;
+  const recordings = () => [...dataAccess.tableRecordings.values()].map(({ types }) => types);
+  const before = { columns: columns(), recordings: recordings() };
+  addRegion('d');
+  expect(columns()).toBe(before.columns);
+  expect(recordings().map((types, index) => types === before.recordings[index])).toEqual([true, false]);
+
+  const { anyDataInvalidationCount } = dataAccess.data;
+  runInAction(() => {
+    for (const { dataset } of [session.recording, second]) (dataset.regions as DatasetRegions).onProviderChange();
+  });
+  expect(dataAccess.data.anyDataInvalidationCount).toBe(anyDataInvalidationCount + 1);
 });
 
 test('a region without a value has no say in the units of its column', async () => {

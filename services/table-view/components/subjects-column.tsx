@@ -123,9 +123,11 @@ export const SubjectRow = observer(function SubjectRow({ table, subject, top, in
   const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject);
   if (rows === 0) return null;
   const { recordingId, name, displayName, hasSubject } = subject;
-  const isPartlyExcluded = dataAccess
-    .getSignalsForTableDatasetSubject(subject)
-    .some(signal => !dataAccess.cellsAreIncluded(recordingId, name, signal.name));
+  const isPartlyExcluded =
+    dataAccess.hasExcludedCells &&
+    dataAccess
+      .getSignalsForTableDatasetSubject(subject)
+      .some(signal => !dataAccess.cellsAreIncluded(recordingId, name, signal.name));
   const Inclusion = hasSubject ? RecordingSubjectInclusion : RecordingSignalInclusion;
   const height = getSubjectBlockHeight(rows);
   return (

@@ -221,12 +221,16 @@ export class TableCalcDescriptors {
     this.removeUnused();
   }
 
+  @action followSignals(): void {
+    for (const [, title, , classes] of walk(this.calculationDescriptors)) {
+      for (const descriptor of classes.values()) descriptor.followSignals(title);
+    }
+  }
   /** What no region needs any more would still have a say in the units of its column. */
   @action releaseUnneeded(): void {
     for (const [regionType, title, unit, classes] of walk(this.calculationDescriptors)) {
       const channel = new TableChannelDescriptor(regionType, title, unit);
       for (const descriptor of classes.values()) {
-        descriptor.followSignals(title);
         const { calcForEachDataset } = descriptor;
         for (const [dataset, subjectName, calculation] of [...calcForEachDataset]) {
           if (this.access.getOwnRegions(channel, dataset, subjectName).length > 0) continue;

@@ -1,42 +1,14 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
-import type { Signal } from 'libs/chart-dataset/signal';
-import type { SignalSet } from 'libs/chart-dataset/signal-set';
-import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
-import { Map2DBase } from 'libs/utility/map-2d';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { compareShallow, computed, type IComputedValue } from 'mobx';
+import { computed } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
 import type { TableContents } from './table-contents';
 import { TableChannelDescriptor } from './table-descriptors';
-
-/** A signal of a region, as far as columns go. */
-export interface RegionSignalState {
-  readonly displayName: string;
-  readonly subjectName: string;
-  /** Absent while the engine is still making a calculated signal. */
-  readonly unitName: string | undefined;
-  readonly colorIndex: number;
-  readonly dataset: Dataset;
-  /** Generated regions have the columns of all that was generated in their block, and cells where they cover the signal. */
-  readonly hasCells: boolean;
-}
-
-/** The regions with cells in a column, for one recording and subject. */
-export interface RegionsOfCells {
-  readonly dataset: Dataset;
-  readonly subjectName: string;
-  readonly regions: readonly ReadonlyRegion[];
-}
-
-/** By recording and the name of the subject. */
-class OfRecordings extends Map2DBase<Dataset, string, RegionsOfCells & { regions: ReadonlyRegion[] }> {
-  constructor() {
-    super(new Map());
-  }
-}
+import { makeColumnKey, type RegionSignalState, type RegionsOfCells, type RegionsOfType } from './table-recording';
 
 /** By region, since copies of a recording have regions of the same ids. Most regions share their list. */
 export type RegionsState = ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]>;
@@ -47,7 +19,7 @@ export class TableChannel extends TableChannelDescriptor {
     title: string,
     regionType: string,
     unit: string,
-    readonly regionsState: RegionsState,
+    private readonly info: RegionTypeInfo,
     readonly dataAccess: TableContents,
   ) {
     super(regionType, title, unit);
@@ -60,10 +32,13 @@ export class TableChannel extends TableChannelDescriptor {
     return TableChannel.makeKey(this);
   }
 
-  /** Channels of different moments are different, those of a plain descriptor are not. */
+  get regionsState(): RegionsState {
+    return this.info.regionsState;
+  }
+  /** Channels of a type that was gone meanwhile are different, those of a plain descriptor are not. */
   override equals(other: TableChannelDescriptor | undefined): boolean {
     if (!super.equals(other)) return false;
-    return !(other instanceof TableChannel) || other.regionsState === this.regionsState;
+    return !(other instanceof TableChannel) || other.info === this.info;
   }
 
   @computed get calculations(): readonly RangeCalcDescriptor[] {
@@ -71,11 +46,11 @@ export class TableChannel extends TableChannelDescriptor {
   }
 
   @computed get colorForDataset(): ReadonlyMap<Dataset, number> {
+    const key = makeColumnKey(this.title, this.unit);
     const colors = new Map<Dataset, number>();
-    for (const states of new Set(this.regionsState.values())) {
-      for (const { displayName, unitName, dataset, colorIndex } of states) {
-        if (displayName === this.title && unitName === this.unit) colors.set(dataset, colorIndex);
-      }
+    for (const { dataset, signals } of this.info.recordings) {
+      const signal = signals.get(key);
+      if (signal) colors.set(dataset, signal.colorIndex);
     }
     return colors;
   }
@@ -87,6 +62,10 @@ export class TableChannel extends TableChannelDescriptor {
     return this.colorIndices.flatMap(index => colors[index % colors.length] ?? []);
   }
 }
+
+const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
+const haveEqualChannels = (a: readonly TableChannel[], b: readonly TableChannel[]): boolean =>
+  a.length === b.length && a.every((channel, index) => channel.equals(b[index]));
 
 export interface ChannelColumns {
   readonly title: string;
@@ -101,56 +80,32 @@ export class RegionTypeInfo {
     readonly regionType: string,
   ) {}
 
+  /** Those that have such regions. */
+  @computed({ equals: haveSameObjects }) get recordings(): readonly RegionsOfType[] {
+    return [...this.dataAccess.tableRecordings.values()].flatMap(({ types }) => types.get(this.regionType) ?? []);
+  }
   @computed get regionsState(): RegionsState {
-    const state = new Map<ReadonlyRegion, readonly RegionSignalState[]>();
-    for (const region of this.dataAccess.getRegionsOfType(this.regionType)) state.set(region, getSignalStates(region));
-    return state;
+    return new Map(this.recordings.flatMap(({ states }) => [...states]));
   }
 
   /** Nothing for a signal and unit that no region has. */
   getRegionsOfCells(title: string, unit: string): readonly RegionsOfCells[] {
-    return [...(this.regionsOfCells.get(makeColumnKey(title, unit))?.values() ?? [])];
+    const key = makeColumnKey(title, unit);
+    return this.recordings.flatMap(({ cells }) => cells.get(key) ?? []);
   }
   getOwnRegions(title: string, unit: string, dataset: Dataset, subjectName: string): readonly ReadonlyRegion[] {
-    return this.regionsOfCells.get(makeColumnKey(title, unit))?.get(dataset, subjectName)?.regions ?? [];
-  }
-  /** By column. Cells, summaries and their calculations all go by it. */
-  @computed private get regionsOfCells(): ReadonlyMap<string, OfRecordings> {
-    const found = new Map<string, OfRecordings>();
-    // Most regions share their states, and thereby the lists that they belong to.
-    const listsOf = new Map<readonly RegionSignalState[], ReadonlyRegion[][]>();
-    for (const [region, states] of this.regionsState) {
-      let lists = listsOf.get(states);
-      if (!lists) {
-        lists = states.flatMap(({ displayName, unitName, dataset, subjectName, hasCells }) => {
-          if (unitName === undefined || !hasCells) return [];
-          const key = makeColumnKey(displayName, unitName);
-          const ofColumn = found.get(key) ?? new OfRecordings();
-          found.set(key, ofColumn);
-          const own = ofColumn.get(dataset, subjectName) ?? { dataset, subjectName, regions: [] };
-          ofColumn.set(dataset, subjectName, own);
-          return [own.regions];
-        });
-        listsOf.set(states, lists);
-      }
-      for (const regions of lists) regions.push(region);
-    }
-    return found;
+    const ofType = this.dataAccess.tableRecordings.get(dataset)?.types.get(this.regionType);
+    const ofColumn = ofType?.cells.get(makeColumnKey(title, unit));
+    return ofColumn?.find(own => own.subjectName === subjectName)?.regions ?? [];
   }
 
-  /** The same objects until something in them changes, which the equality of channels relies on. */
-  @computed get allChannelsList(): readonly TableChannel[] {
-    const { regionsState, regionType, dataAccess } = this;
-    const channels = new Map<string, TableChannel>();
-    for (const states of new Set(regionsState.values())) {
-      for (const { displayName, unitName } of states) {
-        if (unitName === undefined) continue;
-        const key = makeColumnKey(displayName, unitName);
-        if (channels.has(key)) continue;
-        channels.set(key, new TableChannel(displayName, regionType, unitName, regionsState, dataAccess));
-      }
-    }
-    return [...channels.values()];
+  /** The same objects for as long as there are the same columns, whatever regions come and go. */
+  @computed({ equals: haveEqualChannels }) get allChannelsList(): readonly TableChannel[] {
+    const signals = new Map(this.recordings.flatMap(recording => [...recording.signals]));
+    return [...signals.values()].map(
+      ({ displayName, unitName = '' }) =>
+        new TableChannel(displayName, this.regionType, unitName, this, this.dataAccess),
+    );
   }
   @computed get visibleChannelsList(): readonly TableChannel[] {
     const { regionTypeOptions } = this.dataAccess;
@@ -169,75 +124,6 @@ export class RegionTypeInfo {
   }
 
   equals(other: RegionTypeInfo): boolean {
-    const channels = this.allChannelsList;
-    const others = other.allChannelsList;
-    return (
-      this.regionType === other.regionType &&
-      channels.length === others.length &&
-      channels.every((channel, index) => channel.equals(others[index]))
-    );
+    return this.regionType === other.regionType && haveEqualChannels(this.allChannelsList, other.allChannelsList);
   }
-}
-
-const makeColumnKey = (title: string, unit: string): string => `${title}\n${unit}`;
-
-const statesOfRegions = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
-
-/**
- * The signals that have data there. A region that stays as it is keeps its states while others come and go. Most have all
- * signals, and share theirs.
- */
-export function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
-  const { signalSet, dataset, blocks } = region;
-  if (signalSet.isAll) return getStatesOfAll(dataset, blocks.first, blocks.last);
-  let states = statesOfRegions.get(region);
-  if (!states) {
-    states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
-      equals: haveSameStates,
-    });
-    statesOfRegions.set(region, states);
-  }
-  return states.get();
-}
-
-/** Whether the subject has data there of a signal with one of the titles. */
-export const hasSignalOf = (
-  region: ReadonlyRegion,
-  { name }: SubjectDescriptor,
-  titles: ReadonlySet<string>,
-): boolean =>
-  getSignalStates(region).some(
-    ({ subjectName, displayName, hasCells }) => hasCells && subjectName === name && titles.has(displayName),
-  );
-
-const statesOfAll = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
-
-function getStatesOfAll(dataset: Dataset, firstBlock: number, lastBlock: number): readonly RegionSignalState[] {
-  let ofDataset = statesOfAll.get(dataset);
-  if (!ofDataset) {
-    ofDataset = new Map();
-    statesOfAll.set(dataset, ofDataset);
-  }
-  const key = `${firstBlock} ${lastBlock}`;
-  let states = ofDataset.get(key);
-  if (!states) {
-    const withData = () => dataset.signals.all.filter(signal => signal.hasDataInRange(firstBlock, lastBlock));
-    states = computed(() => statesOf(withData(), firstBlock), { equals: haveSameStates });
-    ofDataset.set(key, states);
-  }
-  return states.get();
-}
-
-/** As when a block has only grown, or another one has begun. */
-const haveSameStates = (a: readonly RegionSignalState[], b: readonly RegionSignalState[]): boolean =>
-  a.length === b.length && a.every((state, index) => compareShallow(state, b[index]));
-
-/** Where units change from block to block, the column is that of the first; the cell says that there are others. */
-function statesOf(signals: readonly Signal[], firstBlock: number, covered?: SignalSet): RegionSignalState[] {
-  return signals.map(signal => {
-    const { id, displayName, colorIndex, subject, dataset } = signal;
-    const unitName = signal.getUnit(firstBlock).unwrapOrUndefined()?.unprefixedUnitName;
-    const hasCells = covered?.has(id) !== false;
-    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset, hasCells };
-  });
 }

@@ -9,7 +9,6 @@ import { generateUUID } from 'libs/utility/uuid';
 import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
-import { sortRegions } from 'libs/varn-regions/dataset-regions';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
 import type { Recordings } from 'services/device-recording/recordings';
@@ -30,20 +29,14 @@ import { GroupDisplayOptions } from './group-display-options';
 import type { TableOfActions } from './table-action-target';
 import { TableCalcDescriptors } from './table-calc-descriptors';
 import type { TableCell } from './table-cells';
-import {
-  getSignalStates,
-  hasSignalOf,
-  type RegionSignalState,
-  type RegionsOfCells,
-  RegionTypeInfo,
-  type TableChannel,
-} from './table-channel';
+import { RegionTypeInfo, type TableChannel } from './table-channel';
 import type { TableContents } from './table-contents';
 import { TableDataImpl } from './table-data';
 import { TableDatasetSubject } from './table-dataset-subject';
 import type { TableGroup } from './table-definitions';
 import { CellDescriptor, type TableChannelDescriptor } from './table-descriptors';
 import { SetEnabledRegionAction, SetSummaryCalculationAction } from './table-display-actions';
+import { type RegionsOfCells, TableRecording } from './table-recording';
 import { TableRegionOptions, TableRegionTypeOptions } from './table-region-options';
 import { TableSummaryOptions } from './table-summary-options';
 import { TableUIState } from './table-ui-state';
@@ -62,13 +55,7 @@ const TableDataAccessSchema = z.object({
   includedCells: IncludedCellsSchema.optional(),
 });
 
-interface SubjectWithRegions {
-  readonly subject: TableDatasetSubject;
-  readonly regions: ReadonlyRegion[];
-}
-
 const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
-const keyOfSubject = ({ recordingId, name }: TableDatasetSubject): string => JSON.stringify([recordingId, name]);
 
 /**
  * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
@@ -95,6 +82,8 @@ export class TableDataAccess implements TableContents, TableOfActions {
     name: kNoGroup,
     hasSubject: name => !this.savedGroups.some(group => group.hasSubject(name)),
   };
+  /** By which `tableRecordings` keeps those that stay. */
+  private readonly known = new WeakMap<Dataset, TableRecording>();
   private stopFollowing: (() => void) | undefined;
 
   /** Without a project the table is about to be read. */
@@ -154,7 +143,7 @@ export class TableDataAccess implements TableContents, TableOfActions {
     for (const column of this.calculatedColumns) column.init();
     this.stopFollowing?.();
     this.stopFollowing = reaction(
-      () => [...this.regionsByType.keys()],
+      () => this.regionTypes,
       () => this.updateRegionTypes(),
       { equals: compareStructural },
     );
@@ -179,11 +168,9 @@ export class TableDataAccess implements TableContents, TableOfActions {
 
   /** In the order of character codes. A type that stays keeps its object. */
   @action updateRegionTypes(): void {
-    this.regionTypeInfos = [...this.regionsByType.keys()]
-      .sort()
-      .map(
-        type => this.regionTypeInfos.find(({ regionType }) => regionType === type) ?? new RegionTypeInfo(this, type),
-      );
+    this.regionTypeInfos = this.regionTypes.map(
+      type => this.regionTypeInfos.find(({ regionType }) => regionType === type) ?? new RegionTypeInfo(this, type),
+    );
   }
 
   // Regions
@@ -195,17 +182,20 @@ export class TableDataAccess implements TableContents, TableOfActions {
   get allRegions(): readonly ReadonlyRegion[] {
     return this.recordings.allRegions;
   }
-  @computed private get regionsByType(): ReadonlyMap<string, readonly ReadonlyRegion[]> {
-    const byType = new Map<string, ReadonlyRegion[]>();
-    for (const region of this.allRegions) {
-      const ofType = byType.get(region.type);
-      if (ofType) ofType.push(region);
-      else byType.set(region.type, [region]);
-    }
-    return byType;
+  @computed get tableRecordings(): ReadonlyMap<Dataset, TableRecording> {
+    return new Map(
+      this.recordings.datasets.map(dataset => {
+        const recording = this.known.get(dataset) ?? new TableRecording(dataset, this);
+        this.known.set(dataset, recording);
+        return [dataset, recording];
+      }),
+    );
+  }
+  private get regionTypes(): string[] {
+    return [...new Set([...this.tableRecordings.values()].flatMap(({ types }) => [...types.keys()]))].sort();
   }
   getRegionsOfType(regionType: string): readonly ReadonlyRegion[] {
-    return this.regionsByType.get(regionType) ?? [];
+    return [...this.tableRecordings.values()].flatMap(({ types }) => [...(types.get(regionType)?.states.keys() ?? [])]);
   }
   /** Copies of a recording have regions of the same ids. */
   getRegion(regionId: string, recordingId?: string): ReadonlyRegion | undefined {
@@ -235,65 +225,24 @@ export class TableDataAccess implements TableContents, TableOfActions {
 
   // Subjects and groups
 
-  /** In the order of time, which is no news as long as a region that moves passes no other. */
-  @computed({ equals: haveSameObjects }) private get regionsByTime(): readonly ReadonlyRegion[] {
-    return sortRegions(this.allRegions);
-  }
-  /** A region belongs to those who have data in it: an input that is switched off makes no subject. */
-  @computed private get subjectsWithRegions(): ReadonlyMap<string, SubjectWithRegions> {
-    const found = new Map<string, SubjectWithRegions>();
-    // Most regions share their states, and thereby the subjects that they belong to.
-    const subjectsOf = new Map<readonly RegionSignalState[], readonly SubjectWithRegions[]>();
-    for (const region of this.allRegions) {
-      const states = getSignalStates(region);
-      let subjects = subjectsOf.get(states);
-      if (!subjects) {
-        const names = new Set(states.flatMap(({ subjectName, hasCells }) => (hasCells ? subjectName : [])));
-        subjects = [...names].map(name => {
-          const subject = new TableDatasetSubject(name, region.dataset.id);
-          const key = keyOfSubject(subject);
-          const entry = found.get(key) ?? { subject, regions: [] };
-          found.set(key, entry);
-          return entry;
-        });
-        subjectsOf.set(states, subjects);
-      }
-      for (const { regions } of subjects) regions.push(region);
-    }
-    const places = new Map(this.regionsByTime.map((region, place) => [region, place]));
-    const placeOf = (region: ReadonlyRegion) => places.get(region) ?? 0;
-    for (const { regions } of found.values()) regions.sort((a, b) => placeOf(a) - placeOf(b));
+  @computed({ equals: haveSameObjects }) get subjectsContainingRegions(): readonly TableDatasetSubject[] {
     // "s10" comes after "s9".
-    const byName = [...found].sort(([, { subject: a }], [, { subject: b }]) =>
-      a.name.localeCompare(b.name, undefined, { numeric: true }),
-    );
-    return new Map(byName);
+    const { compare } = new Intl.Collator(undefined, { numeric: true });
+    const subjects = [...this.tableRecordings.values()].flatMap(recording => recording.subjects);
+    return subjects.sort((a, b) => compare(a.name, b.name));
   }
-  @computed get subjectsContainingRegions(): readonly TableDatasetSubject[] {
-    return [...this.subjectsWithRegions.values()].map(({ subject }) => subject);
+  @computed private get recordingsById(): ReadonlyMap<string, TableRecording> {
+    return new Map([...this.tableRecordings].map(([{ id }, recording]) => [id, recording]));
   }
-  getRegionsForSubject(subject: TableDatasetSubject): readonly ReadonlyRegion[] {
-    return this.subjectsWithRegions.get(keyOfSubject(subject))?.regions ?? [];
+  getRegionsForSubject({ recordingId, name }: TableDatasetSubject): readonly ReadonlyRegion[] {
+    return this.recordingsById.get(recordingId)?.getRegionsOfSubject(name) ?? [];
   }
   subjectHasRegions(subject: TableDatasetSubject): boolean {
     return this.getRegionsForSubject(subject).length > 0;
   }
   /** Of one type: the rows that the subject takes in every column. */
-  getMaximumRegionsOfSameTypeInSubject(subject: TableDatasetSubject): number {
-    return this.rowsOfSubjects.get(keyOfSubject(subject)) ?? 0;
-  }
-  /** The grid, its height and the names beside it all ask for them. */
-  @computed private get rowsOfSubjects(): ReadonlyMap<string, number> {
-    const { visibleTitles } = this;
-    const rows = new Map<string, number>();
-    for (const [key, { subject, regions }] of this.subjectsWithRegions) {
-      const counts = new Map<string, number>();
-      for (const region of regions) {
-        if (hasSignalOf(region, subject, visibleTitles)) counts.set(region.type, (counts.get(region.type) ?? 0) + 1);
-      }
-      rows.set(key, Math.max(0, ...counts.values()));
-    }
-    return rows;
+  getMaximumRegionsOfSameTypeInSubject({ recordingId, name }: TableDatasetSubject): number {
+    return this.recordingsById.get(recordingId)?.rows.get(name) ?? 0;
   }
   getSignalsForTableDatasetSubject(subject: TableDatasetSubject): { name: string; color: RGB }[] {
     const colors = new Map<string, RGB>();
@@ -313,7 +262,7 @@ export class TableDataAccess implements TableContents, TableOfActions {
     return (this.project as { groups?: Groups } | undefined)?.groups?.savedGroups ?? [];
   }
   /** Those with rows, in the order of the project, and last that of the subjects in no group. */
-  @computed get nonEmptyGroups(): readonly TableGroup[] {
+  @computed({ equals: haveSameObjects }) get nonEmptyGroups(): readonly TableGroup[] {
     return [...this.savedGroups, this.ungrouped].filter(group => this.getSubjectsInGroup(group).length > 0);
   }
   get enabledGroups(): readonly TableGroup[] {

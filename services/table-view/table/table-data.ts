@@ -8,7 +8,7 @@ import { singleExecution } from 'libs/utility/single-execution';
 import { requestTimeout } from 'libs/utility/timing';
 import { isTest } from 'libs/varn-config/index';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { action, compareStructural, computed, observable, observableRef, reaction, runInAction } from 'mobx';
+import { action, autorun, compareStructural, computed, observable, observableRef, reaction, runInAction } from 'mobx';
 import { ChunkLoadState } from './chunk-load-state';
 import {
   createPromiseFulfilledCustomObservable,
@@ -28,6 +28,7 @@ import { TableSummaryDataImpl } from './table-summary-data';
 
 const kChunkSize = 500;
 const kSummaryWatchMs = 2000;
+const kSummaryStartMs = 100;
 /** After so long whatever else the window has to do comes first. */
 const kMostMsAtOnce = 15;
 const kShowLoadingAfterMs = 1000;
@@ -63,8 +64,14 @@ export class TableDataImpl {
   invalidatesInProgress = 0;
   private allValid: PromiseWithResolve | undefined;
   private readonly loadingCustomObservable = createPromiseFulfilledCustomObservable(() => this.getLoadFinished());
+  /**
+   * Those with a value that has become void, and whether their summaries are worked out at once. One step may change all
+   * recordings, of which each calculation tells by itself: summaries are looked at when it is over.
+   */
+  private readonly voidColumns = observable.map<object | undefined, boolean>(undefined, { deep: false });
   private stopFollowing: (() => void) | undefined;
   private summaryWatch: ReturnType<typeof setInterval> | undefined;
+  private summaryStart: ReturnType<typeof setTimeout> | undefined;
 
   constructor(readonly dataAccess: TableDataAccess) {
     this.summaryData = new TableSummaryDataImpl(dataAccess);
@@ -75,33 +82,34 @@ export class TableDataImpl {
   @action init(world: World): void {
     this.world = world;
     this.stopFollowing?.();
-    this.stopFollowing = reaction(
-      () => this.describeWhatCounts(),
-      () => void this.invalidate(),
-      { equals: compareStructural },
-    );
+    const stops = [
+      reaction(
+        () => this.describeWhatCounts(),
+        () => {
+          this.dataAccess.calcDescriptors.followSignals();
+          void this.invalidate();
+        },
+        { equals: compareStructural },
+      ),
+      autorun(() => {
+        if (this.voidColumns.size > 0) this.clearSummaries();
+      }),
+    ];
+    this.stopFollowing = () => {
+      for (const stop of stops) stop();
+    };
     clearInterval(this.summaryWatch);
-    this.summaryWatch = setInterval(() => {
-      for (const summary of this.summaryCalcs) {
-        const isIdle = !summary.loading && !summary.hasResult && summary.timeoutId === undefined;
-        if (isIdle) void summary.doStartCalculateValue();
-      }
-    }, kSummaryWatchMs);
+    this.summaryWatch = setInterval(this.startIdleSummaries, kSummaryWatchMs);
   }
-  /** Regions with their signals, and the calculations of the columns. */
+  /** Signals, and the calculations of the columns. Regions that come, go or change make a new grid. */
   private describeWhatCounts(): unknown[] {
-    const described = new Map<object, string>();
-    const regions = this.dataAccess.allRegions.map(({ type, signalSet, dataset }) => {
-      const ofAll = signalSet.isAll ? described.get(dataset) : undefined;
-      const signals =
-        ofAll ??
-        JSON.stringify(
-          signalSet.signals.map(({ id, displayName, subject }) => [id.zorbelId, displayName, subject.displayName]),
-        );
-      if (signalSet.isAll) described.set(dataset, signals);
-      return type + signals;
-    });
-    return [regions, this.dataAccess.calcDescriptors.all.map(({ className }) => className)];
+    const { recordings, calcDescriptors } = this.dataAccess;
+    return [
+      recordings.datasets.map(({ signals }) =>
+        signals.all.map(({ id, displayName, subject }) => [id.zorbelId, displayName, subject.displayName]),
+      ),
+      calcDescriptors.all.map(({ className }) => className),
+    ];
   }
   @action setInitCalled(): void {
     this.initCalled = true;
@@ -111,6 +119,7 @@ export class TableDataImpl {
     this.stopFollowing = undefined;
     clearInterval(this.summaryWatch);
     this.summaryWatch = undefined;
+    clearTimeout(this.summaryStart);
     this.summaryData.dispose();
     this.chunkLoadState.cancel();
     this.initialized = false;
@@ -355,10 +364,16 @@ export class TableDataImpl {
     this.chunkLoadState.finish();
     return values;
   }
+  /** A run that is still at the rows ends with all summaries. */
+  private readonly startIdleSummaries = (): void => {
+    const { state } = this.chunkLoadState;
+    if (state !== 'calculating-summaries' && state !== 'finished') return;
+    void this.startSummaries(this.summaryCalcs.filter(({ loading, hasResult }) => !loading && !hasResult));
+  };
   /** Each asks for thousands of values. Those that are left when the table changes start with the next run. */
-  private async startSummaries(): Promise<Promise<SummaryValue>[]> {
+  private async startSummaries(summaryCalcs = this.summaryCalcs): Promise<Promise<SummaryValue>[]> {
     const started: Promise<SummaryValue>[] = [];
-    const { summaryCalcs, invalidatesInProgress } = this;
+    const { invalidatesInProgress } = this;
     // In one action what they have in common is worked out once.
     const startSome = action(() => {
       const begun = performance.now();
@@ -434,29 +449,34 @@ export class TableDataImpl {
 
   // What calculations tell
 
-  onNotify(event: RangeCalcEvents, calculation: object | undefined): void {
+  onNotify(event: RangeCalcEvents, calculation: ColumnRangeCalculation | undefined): void {
     switch (event) {
       case RangeCalcEvents.kClearedColumn:
+      case RangeCalcEvents.kQueueVisibleRows: {
         this.forceRender();
-        this.setSummaryCalcValuesShouldRecalculate(calculation, false);
+        const column = calculation?.rangeAccess.calculationDescriptor;
+        const isForced = event === RangeCalcEvents.kQueueVisibleRows;
+        runInAction(() => this.voidColumns.set(column, isForced || this.voidColumns.get(column) === true));
         break;
-      case RangeCalcEvents.kQueueVisibleRows:
-        this.forceRender();
-        this.setSummaryCalcValuesShouldRecalculate(calculation, true);
-        break;
+      }
       case RangeCalcEvents.kQueuedCalcDone:
         this.rangeCalcDoneCount++;
         this.forceRender();
         break;
     }
   }
-  @action private setSummaryCalcValuesShouldRecalculate(calculation: object | undefined, isForced: boolean): void {
+  @action private clearSummaries(): void {
     this.anyDataInvalidationCount++;
     for (const summary of this.summaryCalcs) {
-      if (calculation && !summary.isASourceCalc(calculation)) continue;
+      if (!this.voidColumns.has(summary.getCalcDesc()) && !this.voidColumns.has(undefined)) continue;
       summary.setValue(undefined);
-      if (isForced) summary.forceRecalculate();
+      summary.pause(); // a run that is under way may have taken what is void now
     }
+    if ([...this.voidColumns.values()].includes(true)) {
+      clearTimeout(this.summaryStart);
+      this.summaryStart = setTimeout(this.startIdleSummaries, kSummaryStartMs);
+    }
+    this.voidColumns.clear();
   }
 }
 

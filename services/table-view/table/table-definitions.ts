@@ -71,7 +71,7 @@ interface RangeCalculationBase {
 
 /** Knows one value for each region of a recording and subject. */
 export interface ColumnRangeCalculation extends RangeCalculationBase {
-  readonly rangeAccess: { readonly channel: Signal };
+  readonly rangeAccess: { readonly channel: Signal; readonly calculationDescriptor: object };
   readonly calculationClassName: string;
   /** Absent where no value has a say in them. */
   readonly unitsForColumn: { readonly unprefixedUnitsName: string; readonly unitPrefix: UnitPrefix } | undefined;

@@ -8,7 +8,7 @@ import { _isComputingDerivation } from 'mobx';
 import type { TableCalculatedColumn } from './calculated-column';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCell } from './table-cells';
-import { hasSignalOf, type RegionTypeInfo, type TableChannel } from './table-channel';
+import type { RegionTypeInfo, TableChannel } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { ColumnRangeCalculation, TableGroup } from './table-definitions';
@@ -20,6 +20,7 @@ import {
   kChannelsListHeight,
   kTableColumnPad,
 } from './table-layout';
+import { hasSignalOf } from './table-recording';
 import type { TableSelection } from './table-selection';
 import type { TableSummaryDataRowImpl } from './table-summary-data';
 
@@ -175,7 +176,7 @@ export class TableStructure {
     const { dataAccess } = this;
     return dataAccess
       .getRegionsForSubject(subject)
-      .filter(region => region.type === regionType && hasSignalOf(region, subject, visibleTitles))
+      .filter(region => region.type === regionType && hasSignalOf(region, subject.name, visibleTitles))
       .map(region => ({ structure: this, dataAccess, subject, region }));
   }
   /** Such a column has summaries only. */
