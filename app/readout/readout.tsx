@@ -25,7 +25,9 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
   }, [signalName]);
   const fonts = model.calculateFontSize();
   const signalColor = rgbToCss(color);
-  const hasTrend = trendVisible && /\d/.test(value); // else it says that there are no data
+  // Such as "Δ -0.5". Else it says that there are no data.
+  const number = /^(\D*?)(-?)(\d.*)$/.exec(value);
+  const [, symbol, sign, digits] = number ?? ['', '', '', value];
   return (
     <Menu items={() => model.compactModeMenuItems}>
       <Container data-testid="readout-container">
@@ -34,10 +36,11 @@ export const Readout = observer(function Readout({ model }: { model: ReadoutMode
             data-testid="readout-data"
             style={{ fontSize: fonts.number, color: signalBadgeIsVisible ? undefined : signalColor }}
           >
-            {value.startsWith('-') && <Sign>−</Sign>}
-            {value.replace('-', '')}
+            {symbol}
+            <Sign>{sign && '−'}</Sign>
+            {digits}
           </Value>
-          {hasTrend && (
+          {trendVisible && number && (
             <Trend
               iconId={isTrendingUp ? 'vki-dvm-trend-up' : 'vki-dvm-trend-down'}
               color={signalBadgeIsVisible ? signalColor : theme.foreground}
@@ -117,18 +120,16 @@ const NumberRow = styled.div`
   padding: 0 ${kPadding / 2}px;
 `;
 
-/** The sign has a place of its own, so that digits stay where they are when it changes. */
 const Value = styled.span`
-  position: relative;
-  padding-left: 0.55em;
   font-family: UIFontregular, sans-serif;
   line-height: 1;
   white-space: nowrap;
 `;
 
+/** It has a place of its own, so that digits stay where they are when it changes. */
 const Sign = styled.span`
-  position: absolute;
-  left: 0;
+  display: inline-block;
+  width: 0.55em;
 `;
 
 /** As bold as the digits beside it. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { SHARE_ENV, Worker } from 'node:worker_threads';
 import { afterEach, expect, test, vi } from 'vitest';
 import { awakeTime } from './awake-time';
 import { Clock } from './clock';
@@ -15,6 +17,23 @@ test('the date follows the computer, which may sleep or have its clock set while
 
   clock.setUtc(0);
   expect(clock.utc()).toBeLessThan(anHour);
+  clock.stop();
+});
+
+test('the time zone may change while the program runs', async () => {
+  const clock = new Clock();
+  const midsummer = Date.UTC(2026, 6, 1);
+  /** By another thread: this one does not hear of it, just as nobody tells of a change in the settings of the computer. */
+  const moveTo = (zone: string) =>
+    once(new Worker(`process.env.TZ = '${zone}'`, { eval: true, env: SHARE_ENV }), 'exit');
+  const former = process.env.TZ;
+  await moveTo('Europe/Berlin');
+  expect(clock.zoneMinutesAt(midsummer)).toBe(120);
+  await moveTo('Asia/Tokyo');
+  expect(new Date(midsummer).getTimezoneOffset()).toBe(-120);
+  expect(clock.zoneMinutesAt(midsummer)).toBe(540);
+  if (former === undefined) delete process.env.TZ;
+  else process.env.TZ = former;
   clock.stop();
 });
 

@@ -62,6 +62,15 @@ export class Clock {
     return this.utcBase + now;
   }
 
+  /** By how much the clocks on the wall are ahead of UTC at a date, in the time zone that the computer has now. */
+  zoneMinutesAt(utc: number): number {
+    // Node.js looks for the zone as it starts, and whenever this variable is written, also when it stays what it was.
+    const { TZ } = process.env;
+    if (TZ === undefined) delete process.env.TZ;
+    else process.env.TZ = TZ;
+    return -new Date(utc).getTimezoneOffset();
+  }
+
   /** Makes the present moment this date. */
   setUtc(utc: number): void {
     this.utcBase = utc - this.now();

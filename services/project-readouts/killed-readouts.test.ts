@@ -76,13 +76,18 @@ test('the readouts of a recording that is being made stay while another one is s
   const project = workspace.projectModel!;
   await manager.openReadoutAndWait(recording.dataset.signals.recorded[0]!.id);
   const { id } = manager.readouts[0]!;
+  shell.deliver(kWindowRequests.kWindowResized, id, { x: 900, y: 20, width: 300, height: 200 });
   const started = recording.setSampling(true);
   await engine.clock.advance(1);
   await started;
   await project.createSessionFromRecordingAsync(recording, { name: 'Former' });
-  expect(getReadoutsAccess(project)?.manager).not.toBe(manager);
+  const readouts = getReadoutsAccess(project)!;
+  expect(readouts.manager).not.toBe(manager);
   expect([manager.readouts[0]?.id, manager.getCanSendIncomingDataToWindow()]).toEqual([id, true]);
+  // The new recording has a readout at the same place, which waits until the values beneath it are no longer watched.
+  expect([readouts.manager!.readouts.length, readouts.manager!.openReadouts.length]).toEqual([1, 0]);
   await recording.setSampling(false);
+  await vi.waitFor(() => expect(readouts.manager!.openReadouts).toHaveLength(1));
   await vi.waitFor(() => expect(manager.openReadouts).toEqual([]));
   expect(manager.readouts).toHaveLength(1);
   await workspace.close();

@@ -7,9 +7,10 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { compareShallow, observableRef, reaction, runInAction } from 'mobx';
+import { action, compareShallow, observableRef, reaction, runInAction } from 'mobx';
+import { covers } from './covers';
 import type { ReadoutDescriptor } from './readout-descriptor';
-import { kReadoutsExtensionId, ReadoutManager } from './readout-manager';
+import { kReadoutsExtensionId, ReadoutManager, type ReadoutWindow } from './readout-manager';
 import type { TimeReadoutDescriptor } from './time-readout-descriptor';
 
 export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<ProjectReadouts>;
@@ -17,7 +18,7 @@ export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<Pr
 /**
  * The readouts of a project: those of the recording that it shows. With another recording their windows close, and those open
  * that it had when it was shown last. While a recording is being made its readouts stay: somebody may watch them from across the
- * room.
+ * room. One of the shown recording that would lie over them waits as long, or opens beside them when its own values come in, too.
  */
 export class ProjectReadouts implements ProjectModel {
   /** Of the recordings whose readouts are open, the shown one first. */
@@ -60,9 +61,15 @@ export class ProjectReadouts implements ProjectModel {
       },
       { equals: compareShallow },
     );
+    const stopWaiting = reaction(
+      () => this.waitingWindows,
+      (_waiting, former) => this.openWindows(former),
+      { equals: compareShallow },
+    );
     this.stopFollowing = () => {
       stopRecording();
       stopView();
+      stopWaiting();
     };
   }
 
@@ -81,19 +88,47 @@ export class ProjectReadouts implements ProjectModel {
     for (const manager of managers) {
       if (former.includes(manager)) continue;
       manager.init();
-      manager.openAllReadoutWindows();
+      this.openWindows(manager.windows);
     }
+  }
+
+  /** Of the shown recording: each would lie over one of another recording, as that of a copy does at first. */
+  private get closedWindowsInTheWay(): readonly ReadoutWindow[] {
+    const [shown, ...others] = this.managers;
+    const watched = others.flatMap(({ openWindows }) => openWindows);
+    const isInTheWay = ({ canBeCreated, bounds }: ReadoutWindow) =>
+      canBeCreated && watched.some(other => covers(bounds, other.bounds));
+    return shown?.windows.filter(isInTheWay) ?? [];
+  }
+  private get waitingWindows(): readonly ReadoutWindow[] {
+    return this.manager?.recording.isSampling ? [] : this.closedWindowsInTheWay;
+  }
+  private openWindows(windows: readonly ReadoutWindow[]): void {
+    const { manager, waitingWindows } = this;
+    if (!manager) return;
+    const wanted = manager.windows.filter(window => windows.includes(window) && !waitingWindows.includes(window));
+    this.putBeside(wanted);
+    manager.openAllReadoutWindows(wanted);
+  }
+  /** A window without a place of its own opens where no other one is. */
+  @action private putBeside(windows: readonly ReadoutWindow[]): void {
+    for (const window of this.closedWindowsInTheWay) if (windows.includes(window)) window.bounds = undefined;
   }
 
   // What the menus use
 
   createReadout(dataset: Dataset, signalId: SignalId): void {
     const recording = lookupRecordingFromDataset(dataset);
-    const manager = recording && getOrMakeManager(recording);
-    manager?.openReadout(signalId);
+    if (!recording) return;
+    const manager = getOrMakeManager(recording);
+    this.putBeside(manager.readouts.filter(readout => readout.signalId.equals(signalId)));
+    manager.openReadout(signalId);
   }
   getOpenReadouts(): readonly ReadoutDescriptor[] {
     return this.managers.flatMap(({ openReadouts }) => openReadouts);
+  }
+  get areAnyOpen(): boolean {
+    return this.managers.some(({ openWindows }) => openWindows.length > 0);
   }
   getTimeReadout(): TimeReadoutDescriptor | undefined {
     return this.manager?.timeReadout;

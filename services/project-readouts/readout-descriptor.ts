@@ -56,7 +56,8 @@ export interface ReadoutCallbacks {
   getDataValueAtCursor(signal: Signal): ValueForDelta | undefined;
   /** While sampling, as long as the chart follows the incoming data. */
   getCanSendIncomingDataToWindow(): boolean;
-  getValueResolvedForDelta(signal: Signal, value: number): ValueForDelta;
+  /** Nothing as long as the reference has a value that is late. */
+  getValueResolvedForDelta(signal: Signal, value: number): ValueForDelta | undefined;
 }
 
 class Base {
@@ -294,16 +295,18 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     const hasData = (this.dataset.blockLengths[blockIndex] ?? 0) > 0;
     if (this.simpleCalculation && signal && hasData) this.takeStep(signal);
     else this.lastValueStr = kNoData;
-    if (this.lastValueStr === undefined) {
-      this.lastValueStr = this.writeValue({ dataValue: this.getValue(), isDelta: false });
+    if (this.lastValueStr === undefined && signal) {
+      const first = this.callbacks.getValueResolvedForDelta(signal, this.getValue());
+      this.lastValueStr = first && this.writeValue(first);
       this.lastSlope = 0;
     }
-    return this.makeRecord({ value: this.lastValueStr, isTrendingUp: (this.lastSlope ?? 0) > 0 });
+    return this.makeRecord({ value: this.lastValueStr ?? kNoData, isTrendingUp: (this.lastSlope ?? 0) > 0 });
   }
 
   private takeStep(signal: Signal): void {
     const average = this.averager.update(this.getValue());
     const shown = this.callbacks.getValueResolvedForDelta(signal, average);
+    if (!shown) return;
     this.trend.push(shown.dataValue);
     const isDue = this.count !== undefined && --this.count <= 0;
     if (isDue) {
@@ -343,7 +346,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     this.sendCursorPositionDataToWindow();
   }
   sendCursorPositionDataToWindow(): void {
-    const payload = this.hasWindow && this.createCursorPositionDataPayload();
+    const payload = this.hasWindow && this.cursorPosition && this.createCursorPositionDataPayload();
     if (payload) this.sendDataTo(payload);
   }
   createCursorPositionDataPayload(): DataRecord | undefined {
@@ -356,7 +359,9 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     return this.makeRecord({ value: this.lastValueStr, unit, isTrendingUp: false, trendVisible: false });
   }
 
+  /** The pointer has left the chart. */
   sendNoDataToWindow(): void {
+    this.cursorPosition = undefined;
     if (!this.hasWindow || this.callbacks.getCanSendIncomingDataToWindow()) return;
     this.sendDataTo(this.makeRecord({ value: kNoData, isTrendingUp: false }));
   }

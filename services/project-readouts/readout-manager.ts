@@ -1,4 +1,5 @@
-import { SysEventType } from 'engine/protocol/enums';
+import { SamplingRecordFlags, SysEventType } from 'engine/protocol/enums';
+import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlocksViewEvent } from 'libs/blocks-view/blocks-view';
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
 import type { SysEventObserver } from 'libs/chart-dataset/recording-device-manager';
@@ -9,13 +10,16 @@ import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import { isExtensible } from 'libs/service-api/api-base';
 import type { IdOf } from 'libs/utility/id-of';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
+import { getValueAt } from 'libs/varn-delta/value-at';
 import { getProject } from 'libs/varn-project/project-access';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { isSignalsData } from 'libs/zorbel-sys/zorbel-types';
 import { computed, observable } from 'mobx';
 import { getUsableChartView } from 'services/chart/opened-chart-views';
 import { z } from 'zod';
-import { getValueAt, resolveValueForDelta } from './delta-value';
+import { covers } from './covers';
+import { resolveValueForDelta } from './delta-value';
 import { type ReadoutCallbacks, ReadoutDescriptor } from './readout-descriptor';
 import { TimeReadoutDescriptor } from './time-readout-descriptor';
 
@@ -35,6 +39,8 @@ const ReadoutManagerSchema = z.object({
   _typeId_: z.literal(kTypeId),
   version: z.literal(ReadoutManagerVersions.Latest),
 });
+
+export type ReadoutWindow = ReadoutDescriptor | TimeReadoutDescriptor;
 
 /**
  * The readouts of one recording, stored with it. Between `init` and `dispose` they follow the sampling, and the pointer in the
@@ -128,6 +134,8 @@ export class ReadoutManager implements ReadoutCallbacks {
       readout = new ReadoutDescriptor(signalId, this.recording, this);
       this.readouts.push(readout);
     }
+    // One that is about to go takes its values along.
+    if (readout.waitingForWindowClosing) await readout.closing;
     const isNew = readout.canBeCreated;
     const initialised = isNew ? readout.init() : undefined;
     initialised?.catch(() => {}); // the caller hears of it below
@@ -145,12 +153,24 @@ export class ReadoutManager implements ReadoutCallbacks {
     await readout.closeWindow();
   }
 
-  openAllReadoutWindows(): void {
-    for (const { signalId } of this.readouts) this.openReadout(signalId, false);
-    if (this.timeReadout.isOpen) this.timeReadout.createTimeReadout();
+  /** All that the user wants, whether or not they are open at the moment. */
+  get windows(): readonly ReadoutWindow[] {
+    return this.timeReadout.isOpen ? [...this.readouts, this.timeReadout] : this.readouts;
+  }
+  get openWindows(): readonly ReadoutWindow[] {
+    return this.windows.filter(({ canBeCreated }) => !canBeCreated);
+  }
+
+  openAllReadoutWindows(windows = this.windows): void {
+    for (const window of windows) {
+      if (window instanceof ReadoutDescriptor) this.openReadout(window.signalId, false);
+      else window.createTimeReadout(false);
+    }
   }
   closeAllReadoutWindows(userDriven: boolean): void {
-    for (const readout of this.openReadouts) {
+    const { openReadouts } = this;
+    if (userDriven) this.readouts.replace(openReadouts);
+    for (const readout of openReadouts) {
       if (!userDriven) this.closingWithoutPersist.add(readout);
       void this.closeReadoutWindow(readout).catch(() => {});
     }
@@ -176,22 +196,45 @@ export class ReadoutManager implements ReadoutCallbacks {
   readonly getDataValueAtCursor = (signal: ReadoutSignal) => {
     const position = this.blocksView?.cursorTickPosition;
     const value = position && getValueAt(signal, position);
-    return value === undefined ? undefined : this.getValueResolvedForDelta(signal, value);
+    return typeof value === 'number' ? this.getValueResolvedForDelta(signal, value) : undefined;
   };
   readonly getValueResolvedForDelta = (signal: ReadoutSignal, value: number) =>
     resolveValueForDelta(this.recording.dataset, signal, value);
 
   // What happens
 
-  private readonly onSysEvent: SysEventObserver = (_error, type) => {
-    if (type === SysEventType.kOnRecordStart) {
+  private readonly onSysEvent: SysEventObserver = (_error, type, data) => {
+    if (type === SysEventType.kOnUpdateChannels) this.showChangedValues(isSignalsData(data) ? data.channelIds : []);
+    else if (type === SysEventType.kOnRecordStart) {
       for (const readout of this.openReadouts) readout.startSendingData();
       this.timeReadout.startSendingData();
+      const { recordFlags = 0 } = (data as SysEventData<typeof type> | undefined) ?? {};
+      if (recordFlags & SamplingRecordFlags.kFirstRecordedRecordInSamplingSession) this.bringToFront();
     } else if (type === SysEventType.kOnRecordEnd) {
       for (const readout of this.openReadouts) readout.stopSendingData();
       this.timeReadout.stopSendingData();
     }
   };
+
+  /** Who presses "Start" brings the main window before them. Who types, or works in another window, is left alone. */
+  private bringToFront(): void {
+    const { document, screenX: x, screenY: y, outerWidth: width, outerHeight: height } = globalThis;
+    if (!document?.hasFocus() || document.activeElement?.matches('input, textarea')) return;
+    for (const { bounds, focusWindow } of this.openWindows) {
+      // One that was never moved may lie anywhere.
+      if (!bounds || covers({ x, y, width, height }, bounds)) focusWindow();
+    }
+  }
+
+  /** The pointer rests, and values under it have come or changed. */
+  private showChangedValues(channelIds: readonly string[] = []): void {
+    if (this.getCanSendIncomingDataToWindow()) return;
+    for (const readout of this.openReadouts) {
+      const id = readout.signal?.id.zorbelId;
+      const isConcerned = channelIds.length === 0 || (id !== undefined && channelIds.includes(id));
+      if (isConcerned && readout.signal) readout.sendCursorPositionDataToWindow();
+    }
+  }
 
   /** While the newest data is shown, the pointer does not interfere. */
   private readonly onViewEvent = (viewEvent: ModelEvent): void => {

@@ -39,7 +39,7 @@ export function getReadoutServiceContextMenu(
 export function getReadoutsMenu(readouts: ProjectReadouts): MenuItemTemplate[] {
   const open = readouts.getOpenReadouts();
   const timeReadout = readouts.getTimeReadout();
-  const enabled = open.length > 0 || timeReadout?.isOpen === true;
+  const enabled = readouts.areAnyOpen;
   const signals = open.flatMap(({ signal }) => signal ?? []);
   const submenu: MenuItemTemplate[] = [
     {

@@ -1,5 +1,8 @@
 import 'libs/varn-recordings/all-recording-parts';
+import { kReadAround } from 'engine/protocol/sample-messages';
+import { kOnward } from 'engine/service/service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import type { DeltaStart } from 'libs/varn-delta/delta-start';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording } from 'libs/varn-recordings/testing/new-recording';
@@ -70,6 +73,70 @@ test('a readout shows the newest values while sampling, is stored, and leaves no
   await vi.waitFor(() => expect(readout!.canBeCreated).toBe(true));
   expect([manager.readouts.length, manager.closingWithoutPersist.size]).toEqual([1, 0]);
   expect(ReadoutManager.read(recording, stored).write()).toEqual(manager.write());
+});
+
+test('with a delta reference no bare value is shown, also while the drive is busy with the reference', async () => {
+  const { dataset } = recording;
+  const deltaStart = dataset.deltaStart as DeltaStart;
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 100 }, undefined);
+  await sample(2, async () => {
+    await engine.settle();
+    const answers = [{ starts: [], samples: [] }];
+    engine.service.answerFirst(kReadAround, () => answers.shift() ?? kOnward);
+    await manager.openReadoutAndWait(dataset.signals.recorded[0]!.id);
+    const [readout] = manager.readouts;
+    const texts = Array.from({ length: 12 }, () => {
+      readout!.sendDataToWindow();
+      return shown().value;
+    });
+    await engine.settle();
+    readout!.sendDataOnce();
+    expect([...new Set(texts), shown().value]).toEqual(['No data', expect.stringMatching(/^Δ /)]);
+  });
+  deltaStart.clear();
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
+});
+
+test.each([
+  ['presses "Start" in the main window', true, false, 1],
+  ['types there', true, true, 0],
+  ['works in another window', false, false, 0],
+])(
+  'the readouts come to the front when a recording begins and the user %s',
+  async (_what, hasFocus, isTyping, times) => {
+    const manager = new ReadoutManager(recording);
+    manager.init();
+    await manager.openReadoutAndWait(recording.dataset.signals.recorded[0]!.id);
+    shell.sent.length = 0;
+    vi.stubGlobal('document', { hasFocus: () => hasFocus, activeElement: { matches: () => isTyping } });
+    await sample(1);
+    vi.unstubAllGlobals();
+    expect(shell.sent.filter(([name]) => name === kWindowRequests.kFocusWindow)).toHaveLength(times);
+    manager.closeAllReadoutWindows(true);
+    manager.dispose();
+  },
+);
+
+test('a readout whose recording is chosen again at once has its values again', async () => {
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  await manager.openReadoutAndWait(recording.dataset.signals.recorded[0]!.id);
+  const [readout] = manager.readouts;
+  const former = readout!.id;
+  manager.dispose();
+  manager.init();
+  manager.openAllReadoutWindows();
+  await vi.waitFor(() => expect([undefined, former]).not.toContain(readout!.id));
+  await sample(1, async () => {
+    await engine.settle();
+    readout!.sendDataOnce();
+    expect(Number(shown().value)).not.toBeNaN();
+  });
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
 });
 
 test('a time readout that is opened while its recording is being sampled shows the time', async () => {

@@ -78,9 +78,9 @@ export class TimeReadoutDescriptor extends withWindow('time-readout', 'Time Read
     return { version: kVersion, isOpen: this.isOpen, bounds: WindowBoundsSchema.safeParse(this.bounds).data };
   }
 
-  createTimeReadout(): void {
+  createTimeReadout(focus = true): void {
     this.programmaticallyClosing = false;
-    void this.createWindow({ dataKey: kInitialDataKey, data: this.makeData(kNoTime) }).catch(console.error);
+    void this.createWindow({ dataKey: kInitialDataKey, data: this.makeData(kNoTime) }, focus).catch(console.error);
     this.setOpen(true);
   }
 

@@ -33,7 +33,7 @@ export const withWindow =
       @observableRef accessor bounds: WindowBounds | undefined;
       @observable accessor waitingForWindowCreation = false;
       waitingForWindowClosing = false;
-      private closing: Promise<void> | undefined;
+      closing: Promise<void> | undefined;
       private closeTimeout: ReturnType<typeof setInterval> | undefined;
       private stopFollowingTheme: (() => void) | undefined;
 

@@ -76,6 +76,9 @@ class RegionDatasetSys {
   getSignalValue(flags: number, id: string, block: number, offset: number): number {
     return this.source.getSignalValue(flags, id, this.blockIndex(block), offset + this.leftOffset);
   }
+  hasLateValues(): boolean {
+    return this.source.hasLateValues();
+  }
 
   // What would change the recording, or let go of it
 

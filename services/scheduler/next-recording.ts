@@ -2,6 +2,7 @@
 import { localise } from 'libs/localisation/localise';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { DateTime } from 'luxon';
+import type { BlockSeries } from './block-series';
 import { report } from './schedule-reports';
 import { RecordingCreationPolicy } from './scheduler-interfaces';
 import type { Schedule } from './scheduler-sampler';
@@ -15,6 +16,7 @@ export const makesRecordings = (schedule: Schedule): boolean =>
   policyOf(schedule) !== RecordingCreationPolicy.useExisting;
 
 interface PresentChoice {
+  readonly blocks?: BlockSeries;
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
 }
@@ -25,13 +27,12 @@ export async function getNextRecording(
   source: Recording,
   start: DateTime,
 ): Promise<Recording> {
-  const { recurringInterval } = schedule;
   const chosenFor = choice.startOfSamplingForCurrentRecording;
   const policy = policyOf(schedule);
   let startOfRecording: DateTime | undefined = start;
   if (policy === RecordingCreationPolicy.every24Hrs) {
     const isNewDay = !chosenFor || +start - +chosenFor >= kDayMs;
-    startOfRecording = isNewDay ? recurringInterval.getStartOfScheduleDay(start) : undefined;
+    startOfRecording = isNewDay ? choice.blocks?.getStartOfDay(start) : undefined;
   }
   if (!startOfRecording) return source;
   choice.startOfSamplingForCurrentRecording = startOfRecording;

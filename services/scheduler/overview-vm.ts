@@ -6,28 +6,10 @@ import { niceFileSize } from 'libs/utility/nice-file-size';
 import { realTime } from 'libs/utility/real-time';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { DateTime, type Duration } from 'luxon';
-import type { RecurringIntervalModel } from './recurring-interval-model';
 import type { SchedulerModel } from './scheduler-model';
-import { kDayMs } from './util/schedule-times';
+import { kDayMs, toClockText } from './util/schedule-times';
 
 const wholeDaysSince = (start: DateTime): number => Math.max(0, Math.floor((+realTime() - +start) / kDayMs));
-
-/** How many blocks have ended at a time. */
-export function getNumberOfRecordingsAtTimePoint({ utcStart, state }: RecurringIntervalModel, time: DateTime): number {
-  const passed = +time - +utcStart;
-  if (passed < 0) return 0;
-  const days = Math.floor(passed / kDayMs);
-  const sinceFirstEnd = passed - days * kDayMs - state.samplingDuration.toMillis();
-  const today = sinceFirstEnd < 0 ? 0 : Math.floor(sinceFirstEnd / state.repeat.duration.toMillis()) + 1;
-  return days * state.repeat.number + Math.min(today, state.repeat.number);
-}
-
-/** Of all days. Nothing for a schedule without end. */
-const getNumberOfRecordings = ({ state }: RecurringIntervalModel): number | undefined =>
-  state.runForever ? undefined : Math.max(0, state.numberOfDays) * state.repeat.number;
-
-export const getNumberRecordingsUntilScheduleEnd = (model: RecurringIntervalModel, time: DateTime): number =>
-  Math.max(0, (getNumberOfRecordings(model) ?? 0) - getNumberOfRecordingsAtTimePoint(model, time));
 
 export class OverviewPanelVm {
   constructor(private readonly scheduler: SchedulerModel) {}
@@ -36,28 +18,25 @@ export class OverviewPanelVm {
     return this.scheduler.state.mode === 'single';
   }
   get finishingDate(): string | undefined {
-    const { end } = this.scheduler.selectedIntervalModel;
+    const { end } = this.scheduler.sampler.blocks;
     return end && getNextRecordingFormatted(end);
   }
   get daysCompleted(): number {
-    return wholeDaysSince(this.scheduler.selectedIntervalModel.start);
+    return wholeDaysSince(this.scheduler.sampler.blocks.start);
   }
   get recordingsMade(): string {
-    const { singleInterval, sampler } = this.scheduler;
-    if (this.isSingle) return realTime() > singleInterval.start ? '1' : '0';
+    const { sampler } = this.scheduler;
+    if (this.isSingle) return realTime() > sampler.blocks.start ? '1' : '0';
     const made = String(sampler.state.blocksCompleted);
     const total = this.recordingsDue;
     return total === undefined ? made : `${made} / ${total}`;
   }
 
-  /** Since the schedule was enabled, when it had begun by then. */
+  /** Since the schedule was enabled. Nothing for one without end. */
   private get recordingsDue(): number | undefined {
-    const { recurringInterval, sampler } = this.scheduler;
-    const { enabled, enabledTime } = sampler.state;
-    if (recurringInterval.state.runForever) return undefined;
-    return enabled && enabledTime > recurringInterval.start
-      ? getNumberRecordingsUntilScheduleEnd(recurringInterval, enabledTime)
-      : getNumberOfRecordings(recurringInterval);
+    const { blocks, state } = this.scheduler.sampler;
+    if (!blocks.end) return undefined;
+    return state.enabled ? blocks.getNumberRecordingsUntilScheduleEnd(state.enabledTime) : blocks.total;
   }
 
   /** In bytes: all that is due, or each day's for a schedule without end. */
@@ -87,11 +66,10 @@ export class OverviewPanelVm {
 
 /** Today's by the time alone. */
 export function getNextRecordingFormatted(time: DateTime): string {
-  const local = time.toLocal();
-  if (local.hasSame(realTime(), 'day')) {
-    return `${localise('overview-panel.today', 'today')}, ${local.toLocaleString(DateTime.TIME_SIMPLE)}`;
+  if (time.toLocal().hasSame(realTime(), 'day')) {
+    return `${localise('overview-panel.today', 'today')}, ${toClockText(time, DateTime.TIME_SIMPLE)}`;
   }
-  return local.toLocaleString({
+  return toClockText(time, {
     weekday: 'short',
     month: 'short',
     day: '2-digit',

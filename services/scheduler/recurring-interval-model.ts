@@ -1,7 +1,8 @@
 import { realTime } from 'libs/utility/real-time';
-import { DateTime, type Duration, Interval } from 'luxon';
+import type { DateTime, Duration, Interval } from 'luxon';
 import { action } from 'mobx';
 import { z } from 'zod';
+import { BlockSeries } from './block-series';
 import type { RecordingCreationPolicy } from './scheduler-interfaces';
 import { RecurringIntervalState, RecurringIntervalStateSchema } from './settings/recurring-interval-state';
 import { atLocalTime, kDayMs, multiplyDuration } from './util/schedule-times';
@@ -23,12 +24,10 @@ export enum RecurringDateError {
   StartAfterEnd = 0,
 }
 
-const fromUtc = (ms: number): DateTime => DateTime.fromMillis(ms, { zone: 'utc' });
-
 /**
- * Blocks that are recorded every day. A day of the schedule begins at the time of its start and lasts 24 hours: when the
- * clocks change, the blocks keep their distance and fall at other clock times, of which the settings dialog warns. Every
- * answer takes the same time, however long the schedule has been running.
+ * Blocks that are recorded every day, by the clock of the computer: in another time zone they begin at the same clock time. A
+ * schedule that runs keeps to the moments that `makeBlocks` gave it, so they keep their distance when the clocks change, of which
+ * the settings dialog warns.
  */
 export class RecurringIntervalModel {
   constructor(readonly state = new RecurringIntervalState()) {}
@@ -92,51 +91,31 @@ export class RecurringIntervalModel {
     return this.durationError !== undefined || this.dateError !== undefined;
   }
 
+  /** In the time zone of this moment. The last day has as many blocks as the others, also when the clocks change before. */
+  makeBlocks(days = this.state.runForever ? Number.POSITIVE_INFINITY : this.state.numberOfDays): BlockSeries {
+    const { repeat, samplingDuration } = this.state;
+    return new BlockSeries({
+      start: this.start,
+      length: Math.round(samplingDuration.toMillis()),
+      distance: Math.round(repeat.duration.toMillis()),
+      blocksPerDay: repeat.number,
+      days,
+    });
+  }
+
   /** The block that runs now or, failing that, the next one, until the clock shows the end. */
   get recordingInterval(): Interval | undefined {
     const now = realTime();
     const { end } = this;
-    return end && now >= end ? undefined : this.findBlock(now);
+    const isOver = (end && now >= end) || this.state.samplingDuration.toMillis() > kDayMs;
+    return isOver ? undefined : this.makeBlocks(Number.POSITIVE_INFINITY).getBlockAt(now);
   }
-
-  /**
-   * The same at any time, and by the number of days that were asked for: when the clocks change in between, the last day
-   * has neither a block less nor one more.
-   */
-  getBlockAt(time: DateTime): Interval | undefined {
-    const block = this.findBlock(time);
-    if (!block?.start || this.state.runForever) return block;
-    const isOver = +block.start >= +this.utcStart + this.state.numberOfDays * kDayMs;
-    return isOver ? undefined : block;
-  }
-
   /** Nothing before the first day. */
   get currentStartOfScheduleDay(): DateTime | undefined {
-    return this.getStartOfScheduleDay(realTime());
-  }
-  getStartOfScheduleDay(time: DateTime): DateTime | undefined {
-    const start = +this.utcStart;
-    const passed = +time - start;
-    return passed < 0 ? undefined : fromUtc(start + Math.floor(passed / kDayMs) * kDayMs);
+    return this.makeBlocks().getStartOfDay(realTime());
   }
 
   @action setRecordingCreationPolicy(policy: RecordingCreationPolicy): void {
     this.state.uaSetRecordingCreationPolicy(policy);
   }
-
-  private findBlock(time: DateTime): Interval | undefined {
-    const { repeat, samplingDuration } = this.state;
-    const length = Math.round(samplingDuration.toMillis());
-    const distance = Math.round(repeat.duration.toMillis());
-    if (length > kDayMs) return undefined;
-    const start = +this.utcStart;
-    const days = countEnded(+time, start + (repeat.number - 1) * distance + length, kDayMs);
-    const firstEnd = start + days * kDayMs + length;
-    const end = firstEnd + countEnded(+time, firstEnd, distance) * distance;
-    return Interval.fromDateTimes(fromUtc(end - length), fromUtc(end));
-  }
 }
-
-/** Of a series, the first of which ends at `firstEnd`. One that ends now has ended. */
-const countEnded = (now: number, firstEnd: number, distance: number): number =>
-  now < firstEnd ? 0 : Math.floor((now - firstEnd) / distance) + 1;

@@ -1,4 +1,6 @@
 /** What a running schedule tells of its troubles. Nobody may be there to see them: each says when it was. */
+import { SysTimeMode } from 'engine/protocol/enums';
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import { localise } from 'libs/localisation/localise';
 import { realTime } from 'libs/utility/real-time';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
@@ -49,17 +51,26 @@ export function reportSleep(due: DateTime, now: DateTime): void {
   );
 }
 
-export function reportInterruption({ name }: Recording, time: DateTime, failure: string): void {
+/** A busy window hears of it late: the data tell when it was, if the block that began at `start` has any. */
+export function reportInterruption(recording: Recording, start: DateTime, failure: string): void {
+  const end = findEndOfData(recording.dataset);
   report(
     localise('scheduler-sampler.interrupted', 'A scheduled recording was interrupted'),
     localise(
       'scheduler-sampler.interrupted.details',
       '"${0}" stopped recording at ${1}. ${2} The schedule goes on with it as soon as it can, until the block ends.',
-      name,
-      toText(time),
+      recording.name,
+      toText(end && end >= start ? end : realTime()),
       failure,
     ),
   );
+}
+
+function findEndOfData({ blockLengths, datasetSys }: Dataset): DateTime | undefined {
+  const length = blockLengths.at(-1);
+  if (length === undefined) return undefined;
+  const mode = SysTimeMode.kTimeOfDay | SysTimeMode.kAsUTC;
+  return DateTime.fromSeconds(datasetSys.QelPositionToSeconds(blockLengths.length - 1, length, mode));
 }
 
 export function reportDisconnection(recording: Recording | undefined): void {

@@ -11,7 +11,7 @@ import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { DateTime, Duration, Settings } from 'luxon';
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { formatCountdown, getNumberOfRecordingsAtTimePoint, getNumberRecordingsUntilScheduleEnd } from './overview-vm';
+import { formatCountdown } from './overview-vm';
 import { RecurringDateError, RecurringDurationError, RecurringIntervalModel } from './recurring-interval-model';
 import { kScheduledRecordingsModelId, RecordingCreationPolicy } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
@@ -211,8 +211,16 @@ test('the summary of a recurring schedule, and its units', () => {
   expect(vm.summaryInfo.messages).toEqual([
     'Between 3/4/2025 and 3/6/2025 (3 days), starting at 9:00 AM, Varnel Tarvix will record for 30 minutes every 60 minutes, 5 times a day.',
   ]);
-  vm.setRepeatLength(1);
+  Settings.defaultLocale = 'de-DE';
+  vm.setBlockLength(1.5);
+  vm.setBlockUnit('hours');
+  vm.setRepeatLength(2.5);
   vm.setRepeatUnit('hours');
+  expect(vm.summaryInfo.messages[0]).toContain('will record for 1.5 hours every 2.5 hours, 5 times');
+  Settings.defaultLocale = 'en-US';
+  vm.setBlockUnit('minutes');
+  vm.setBlockLength(30);
+  vm.setRepeatLength(1);
   vm.setRecurringMode('never');
   expect(vm.summaryInfo.messages[0]).toMatch(/^From 3\/4\/2025, starting at 9:00 AM, .* every hour, 5 times a day\.$/);
   expect(vm.summaryInfo.messages).toHaveLength(2);
@@ -233,8 +241,9 @@ test('the summary of a recurring schedule, and its units', () => {
 test('counts, spans and previews', () => {
   const { recurringInterval } = scheduler;
   recurringInterval.state.numberOfDays = 2;
-  expect(getNumberOfRecordingsAtTimePoint(recurringInterval, at('2025-03-04T11:15'))).toBe(2);
-  expect(getNumberRecordingsUntilScheduleEnd(recurringInterval, at('2025-03-04T11:40'))).toBe(7);
+  const blocks = recurringInterval.makeBlocks();
+  expect(blocks.getNumberOfRecordingsAtTimePoint(at('2025-03-04T11:15'))).toBe(2);
+  expect(blocks.getNumberRecordingsUntilScheduleEnd(at('2025-03-04T11:40'))).toBe(7);
   expect([184, 7200, 93_784, 8_640_000].map(seconds => formatCountdown(Duration.fromObject({ seconds })))).toEqual([
     '03m 04s',
     '02h 00m 00s',

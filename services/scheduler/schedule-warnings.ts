@@ -5,6 +5,7 @@ import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import type { DateTime } from 'luxon';
+import { localeOfWords } from './util/schedule-times';
 
 const kOneWarning = 'schedulerFalseStart';
 const kReconnectId = 'scheduler-device-reconnect-options';
@@ -32,7 +33,8 @@ export function presentWarning(details: string, continueText: string): Promise<b
 
 export function presentManualRecordingWarning(start: DateTime | undefined): Promise<boolean> {
   const when =
-    start?.toRelative({ unit: ['days', 'hours', 'minutes', 'seconds'] }) ?? localise('scheduler-model.soon', 'soon');
+    start?.toRelative({ unit: ['days', 'hours', 'minutes', 'seconds'], locale: localeOfWords() }) ??
+    localise('scheduler-model.soon', 'soon');
   return presentWarning(
     localise(
       'scheduled-recordings-model.startRecordingNonActiveWarningText',

@@ -15,6 +15,7 @@ import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { OverviewPanelVm } from './overview-vm';
 import { kScheduledRecordingsModelId, RecordingCreationPolicy, SamplerPhase } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
 import './scheduler-service';
@@ -184,6 +185,29 @@ test('random schedules over days, also when the clocks change: each block on tim
   }
 });
 
+test.each([
+  ['the computer is taken from Berlin to Tokyo', 'Europe/Berlin', '2026-05-04T09:00+02:00', 'Asia/Tokyo'],
+  ['the computer is taken from Tokyo to Berlin', 'Asia/Tokyo', '2026-05-04T09:00+09:00', 'Europe/Berlin'],
+  ['summer time ends in the hour in which it began', 'Europe/Berlin', '2026-10-25T02:30+02:00', 'Europe/Berlin'],
+])('%s: a schedule that runs keeps its blocks', async (_what, zone, start, laterZone) => {
+  Settings.defaultZone = zone;
+  const first = +DateTime.fromISO(start);
+  const days = laterZone === zone ? 1 : 2;
+  vi.setSystemTime(first - 60_000);
+  setRecurring(start, 5, 20, 6, days);
+  scheduler.recurringInterval.state.start = DateTime.fromISO(start);
+  const run = scheduler.sampler.runScheduler();
+  const moment = (minute: number) => DateTime.fromMillis(first + 60_000 * minute);
+  await runUntil(moment(2));
+  Settings.defaultZone = laterZone;
+  const vm = new OverviewPanelVm(scheduler);
+  expect([vm.recordingsMade, vm.daysCompleted]).toEqual([`1 / ${6 * days}`, 0]);
+  await runUntil(moment(1440 * days));
+  await run;
+  const starts = recordings[0]?.blocks.map(([begin]) => Math.floor((+begin - first) / 60_000));
+  expect(starts).toEqual(Array.from({ length: days * 6 }, (_, i) => Math.floor(i / 6) * 1440 + (i % 6) * 20));
+});
+
 test('a project that could not be closed records nothing more where nobody sees it', async () => {
   vi.setSystemTime(+at('2026-05-04T08:00'));
   setRecurring('2026-05-04T09:00', 30, 60, 3, 1);
@@ -346,6 +370,14 @@ test.each<[string, (go: (time: string) => Promise<void>) => Promise<void>, strin
       vi.setSystemTime(+at('2026-05-04T07:00'));
     },
     ['4 09:00-4 09:30', '4 10:00-4 10:30'],
+  ],
+  [
+    'a clock that is set back between two blocks, to before the first',
+    async go => {
+      await go('2026-05-04T09:40');
+      vi.setSystemTime(+at('2026-05-04T08:40'));
+    },
+    ['4 09:00-4 09:30', '4 09:00-4 09:30', '4 10:00-4 10:30'],
   ],
   [
     'a recording that the user has begun',

@@ -14,10 +14,11 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { findRuns, type RunningSchedule, tellOfSchedule } from 'libs/zorbel';
 import { settle } from 'libs/zorbel/settle';
-import { DateTime, Duration, Interval } from 'luxon';
+import { DateTime, Duration, type Interval } from 'luxon';
 import { action, compareStructural, observable, observableRef, reaction, runInAction, when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { recordingsOf } from 'services/device-recording/recordings-of';
+import type { BlockSeries } from './block-series';
 import { getNextRecording, makesRecordings } from './next-recording';
 import type { RecurringIntervalModel } from './recurring-interval-model';
 import {
@@ -43,12 +44,12 @@ import type { SingleIntervalModel } from './single-interval-model';
 export interface Schedule {
   readonly project: FullProject | undefined;
   readonly state: SchedulerState;
-  readonly singleInterval: SingleIntervalModel;
   readonly recurringInterval: RecurringIntervalModel;
+  readonly selectedIntervalModel: SingleIntervalModel | RecurringIntervalModel;
   readonly isErrorVisible: boolean;
 }
 
-/** One for each time that the schedule is enabled. */
+/** One for each time that the schedule is enabled, and one for the time between. */
 class RunState {
   readonly enabledTime = realTime();
   /** Whose recording was started. One that goes on after an interruption counts once. */
@@ -60,7 +61,12 @@ class RunState {
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
 
-  constructor(readonly enabled: boolean) {}
+  /** `blocks` are those of a schedule that is enabled. They stay what they were then: the computer may change its time zone. */
+  constructor(readonly blocks?: BlockSeries) {}
+
+  get enabled(): boolean {
+    return this.blocks !== undefined;
+  }
 
   /** One that was not made does not count later either. */
   countBlock(start: DateTime, isMade = true): void {
@@ -84,6 +90,9 @@ const kReconnectDelayMs = 500;
 /** The clock ticks several times a second: where it has jumped so far, the computer has slept, or its date was changed. */
 const kLeastSleepMs = 30_000;
 
+/** By which two looks at the clock may differ although nobody has set it back. */
+const kClockStepMs = 1000;
+
 type WhyCancelled = 'disabled' | 'suspended';
 
 /**
@@ -94,7 +103,7 @@ type WhyCancelled = 'disabled' | 'suspended';
  */
 @is(IBusyActivity)
 export class SchedulerSampler implements BusyActivity {
-  @observableRef accessor state = new RunState(false);
+  @observableRef accessor state = new RunState();
   /** How long it took to choose or make the recording of the present block. */
   @observableRef accessor recordingCreationTime: Duration = Duration.fromMillis(0);
 
@@ -127,14 +136,12 @@ export class SchedulerSampler implements BusyActivity {
   set sourceRecording(recording: Recording | undefined) {
     this.schedule.state.sourceRecordingId = recording?.id ?? '';
   }
+  get blocks(): BlockSeries {
+    return this.state.blocks ?? this.schedule.selectedIntervalModel.makeBlocks();
+  }
   /** The block that runs now or, failing that, the next one. */
   get currentRecordingInterval(): Interval | undefined {
-    return this.getBlockAt(realTime());
-  }
-  private getBlockAt(time: DateTime): Interval | undefined {
-    const { state, singleInterval, recurringInterval } = this.schedule;
-    if (state.mode === 'recurring') return recurringInterval.getBlockAt(time);
-    return Interval.fromDateTimes(singleInterval.start, singleInterval.end);
+    return this.blocks.getBlockAt(realTime());
   }
   getStartDateTime(): DateTime | undefined {
     return this.currentRecordingInterval?.start ?? undefined;
@@ -206,7 +213,7 @@ export class SchedulerSampler implements BusyActivity {
 
   @action private startSchedule(): void {
     this.cancellation = new AbortController();
-    this.state = new RunState(true);
+    this.state = new RunState(this.blocks);
     const { messages } = findShell() ?? {};
     messages?.send(kWindowRequests.kBlockPowerSaveMode, kPowerSaveHolder);
     this.lastAwake = DateTime.now();
@@ -234,7 +241,7 @@ export class SchedulerSampler implements BusyActivity {
     for (const stop of this.stopWatchingSleep) stop();
     this.stopDisconnectionWatch?.();
     this.onResume();
-    this.state = new RunState(false);
+    this.state = new RunState();
   }
 
   private async runBlocks(): Promise<void> {
@@ -244,8 +251,7 @@ export class SchedulerSampler implements BusyActivity {
       const { signal } = this.cancellation;
       if (!block || signal.aborted) return;
       try {
-        await this.runBlock(block, signal);
-        last = block;
+        if (await this.runBlock(block, signal)) last = block;
       } catch (error) {
         if (!signal.aborted) throw error;
       }
@@ -257,15 +263,9 @@ export class SchedulerSampler implements BusyActivity {
   /** A clock that is set back a little does not bring back the block that has just ended. */
   private getNextBlock(last: Interval | undefined): Interval | undefined {
     const now = realTime();
-    const { state, recurringInterval } = this.schedule;
-    if (state.mode === 'recurring') {
-      const block = recurringInterval.getBlockAt((last?.contains(now) && last.end) || now);
-      const isLeftOut = !last && block && this.isAllButOver(block) && !this.sourceRecording?.isRecording;
-      return isLeftOut && block.end ? recurringInterval.getBlockAt(block.end) : block;
-    }
-    const single = this.currentRecordingInterval;
-    const isOver = last !== undefined || (single?.end && single.end <= now);
-    return isOver ? undefined : single;
+    const block = this.blocks.getBlockAt((last?.contains(now) && last.end) || now);
+    const isLeftOut = !last && block && this.isAllButOver(block) && !this.sourceRecording?.isRecording;
+    return isLeftOut && block.end ? this.blocks.getBlockAt(block.end) : block;
   }
   /** A new recording for it would stay empty. One that is under way is only ended in time. */
   private isAllButOver({ start, end }: Interval): boolean {
@@ -276,7 +276,8 @@ export class SchedulerSampler implements BusyActivity {
     return makesRecordings(this.schedule) ? kCreationMs : kStopMonitoringMs;
   }
 
-  private async runBlock(block: Interval, signal: AbortSignal): Promise<void> {
+  /** False when the clock has jumped before the block began: another one may be next. */
+  private async runBlock(block: Interval, signal: AbortSignal): Promise<boolean> {
     const { start, end } = block;
     if (!start || !end) {
       throw new Error(localise('scheduler-timer.set-schedule-timer.input-error', 'Invalid input'));
@@ -284,11 +285,14 @@ export class SchedulerSampler implements BusyActivity {
     runInAction(() => {
       this.recordingCreationTime = Duration.fromMillis(0);
     });
-    const isAwaited = realTime() <= start;
+    const now = realTime();
+    const isAwaited = now <= start;
     if (isAwaited) await this.startMonitoring();
     this.updateSamplingState({ phase: SamplerPhase.WaitingToStart, time: start });
-    await waitFor(start.minus(this.preparationMs), signal);
-    if (realTime() >= end) return; // slept through
+    const due = start.minus(this.preparationMs);
+    const isSetBack = () => realTime() < now.minus(kClockStepMs);
+    await when(() => realTime() >= due || isSetBack(), { signal });
+    if (realTime() >= end || isSetBack()) return false;
     this.updateSamplingState({ phase: SamplerPhase.Starting });
     const recording = await this.prepareRecording(block, start);
     await waitFor(start, signal);
@@ -299,6 +303,7 @@ export class SchedulerSampler implements BusyActivity {
     await this.record(recording, start, end, signal);
     this.updateSamplingState({ phase: SamplerPhase.Stopping });
     await stopSampling(this.sourceRecording);
+    return true;
   }
 
   @action private updateSamplingState(state: SamplingState): void {
@@ -340,7 +345,7 @@ export class SchedulerSampler implements BusyActivity {
         this.updateSamplingState({ phase: SamplerPhase.Starting });
         await Promise.race([waitFor(stopped.plus(retryMs), signal), isOver]); // a unit that is gone ends the schedule
         retryMs = Math.min(2 * retryMs, kLongestRetryMs);
-        if (!isReported) reportInterruption(recording, stopped, failure);
+        if (!isReported) reportInterruption(recording, start, failure);
         isReported = true;
         if (realTime() >= end) break;
       }
@@ -460,10 +465,10 @@ export class SchedulerSampler implements BusyActivity {
   }
   /** Since when something was to be recorded between two moments, if anything was. */
   private findDue(since: DateTime, until: DateTime): DateTime | undefined {
-    const present = this.getBlockAt(since);
+    const present = this.blocks.getBlockAt(since);
     const isStoppedByHand = present?.start && +present.start === this.state.stoppedBlock;
     const from = (isStoppedByHand && present.end) || since;
-    const { start, end } = this.getBlockAt(from) ?? {};
+    const { start, end } = this.blocks.getBlockAt(from) ?? {};
     return start && end && end > from && start < until ? DateTime.max(start, from) : undefined;
   }
   private async sleepThrough(): Promise<void> {

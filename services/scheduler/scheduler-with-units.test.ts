@@ -111,6 +111,15 @@ test('a block that was interrupted goes on, and the next one begins anew', async
   expect(recorded.map(([, , goesOn]) => goesOn)).toEqual([false, true, false]);
 });
 
+test('the message about an interruption names the end of the data, also when a busy window hears of it later', async () => {
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  fillDisk();
+  vi.setSystemTime(Date.now() + 4000);
+  await pass(2);
+  expect(messages()).toEqual([expect.stringContaining('stopped recording at 2026-05-04 09:00:03.')]);
+});
+
 test('a unit that is unplugged for a second ends the schedule, and the popup offers to enable it again', async () => {
   void scheduler.sampler.runScheduler();
   await pass(5);

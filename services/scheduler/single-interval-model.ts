@@ -2,6 +2,7 @@ import { realTime } from 'libs/utility/real-time';
 import type { DateTime, Duration } from 'luxon';
 import { action } from 'mobx';
 import { z } from 'zod';
+import { BlockSeries } from './block-series';
 import { editSchedule } from './settings/edit-schedule';
 import { SingleIntervalState, SingleIntervalStateSchema } from './settings/single-interval-state';
 import { atLocalTime } from './util/schedule-times';
@@ -54,6 +55,12 @@ export class SingleIntervalModel {
   }
   get samplingLength(): Duration {
     return this.end.diff(this.start);
+  }
+
+  /** In the time zone of this moment. */
+  makeBlocks(): BlockSeries {
+    const length = this.samplingLength.toMillis();
+    return new BlockSeries({ start: this.start, length, distance: length, blocksPerDay: 1, days: 1 });
   }
 
   cloneState(): SingleIntervalState {

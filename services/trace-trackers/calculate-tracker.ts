@@ -61,10 +61,11 @@ export function calculateTracker(input: TrackerInput): Tracker | undefined {
     testSignalVisibility(input.signalDisplayMode),
     transformViewXToWorldX(worldOffsetX),
     limitWorldXToDataEnd(input.worldLengthInVirtualPixels),
+    transformWorldXToViewX(worldOffsetX),
+    testViewXAgainstViewport(input.viewLeftX, input.viewRightX),
     appendPositionWithinBlock(input.pixMap),
     lookupPixelXYInData(input.accessData),
     transformWorldXToViewX(worldOffsetX),
-    testViewXAgainstViewport(input.viewLeftX, input.viewRightX),
   ]);
   const range = tracker && input.yRangeInPrefixedUnits(tracker.blockIndex);
   if (!range || range.max === range.min) return undefined;
@@ -77,7 +78,8 @@ export function calculateTracker(input: TrackerInput): Tracker | undefined {
   const value = writeValue(anchor === undefined ? dataValue : dataValue - anchor, valuePerPixel);
   const texts = [anchor === undefined ? '' : kDeltaUISymbol, value, unit];
   return {
-    x: trackerX,
+    // The last sample of a slow signal may lie left of the view.
+    x: Math.max(trackerX, input.viewLeftX),
     y,
     labelY: y - kReadoutHeightPix / 2,
     text: texts.filter(Boolean).join(' '),

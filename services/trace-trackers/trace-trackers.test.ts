@@ -1,4 +1,6 @@
 import 'libs/varn-recordings/all-recording-parts';
+import { kReadAround } from 'engine/protocol/sample-messages';
+import { kOnward } from 'engine/service/service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { rgbToCss } from 'libs/color/utility';
@@ -51,6 +53,16 @@ test('each trace has its value under the pointer, in its lane and at the start o
   expect(allTrackers[0]?.text).toMatch(/^−?\d+\.\d\d V$/);
 });
 
+test('a slow signal has its value also where its last sample lies left of the view', () => {
+  const { main } = chart;
+  const { width, blockPixelMap } = main.blocksView;
+  const length = blockPixelMap.getWorldLengthInVirtualPixels();
+  const at = (x: number, leftEdge: number) =>
+    TraceTrackers.calcTrackers(true, main.lanes, main.blocksView, { x }, leftEdge, length, width)[0];
+  expect([at(1, 103)?.x, at(1, 103)?.text]).toEqual([0, at(4, 100)?.text]);
+  expect(at(1, length + 10)).toBeUndefined();
+});
+
 test('the marks have the colours of their traces, also when these change under a resting pointer', () => {
   pointAt(103);
   const seen: (string | undefined)[] = [];
@@ -89,13 +101,25 @@ test('a resting pointer shows the value of samples that are fetched later', asyn
   expect(seen).toEqual([0, 4]);
 });
 
-test('values count from the delta reference in the lane that has it', () => {
+test('values count from the delta reference in the lane that has it', async () => {
   const { deltaStart } = chart.dataset;
   if (!(deltaStart instanceof DeltaStart)) throw new Error('The dataset has no delta reference');
   deltaStart.registerChannel(chart.recording);
   deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 1030 }, chart.channelDescriptors.all[1]);
   pointAt(104);
-  expect(trackers.allTrackers.map(({ text }) => text.startsWith('Δ'))).toEqual([false, true, false, false]);
+  const areDifferences = () => trackers.allTrackers.map(({ text }) => text.startsWith('Δ'));
+  expect(areDifferences()).toEqual([false, true, false, false]);
+
+  // While the drive is busy with the reference, there is no value rather than another quantity.
+  deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 2900 }, undefined);
+  const answers = [{ starts: [], samples: [] }];
+  engine.service.answerFirst(kReadAround, () => answers.shift() ?? kOnward);
+  const seen: boolean[][] = [];
+  pointAt(105);
+  const stop = autorun(() => seen.push(areDifferences()));
+  await engine.settle();
+  stop();
+  expect(seen).toEqual([[], [true, true, true, true]]);
   deltaStart.clear();
 });
 

@@ -1,14 +1,15 @@
-import { QelDataFlags } from 'engine/protocol/enums';
+import { SysEventType } from 'engine/protocol/enums';
 import type { BlockPixelMap } from 'libs/block-pixel-map/block-pixel-map';
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
 import type { ChunkDescriptor } from 'libs/chart-dataset/dataset-interfaces';
+import type { SysEventObserver } from 'libs/chart-dataset/recording-device-manager';
 import type { Signal } from 'libs/chart-dataset/signal';
-import { requireZorbelId } from 'libs/chart-dataset/signal-id';
 import { PixelPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
+import { getValueAt } from 'libs/varn-delta/value-at';
 import { computed, createAtom, type IAtom, untracked } from 'mobx';
 import { calculateTracker, fixupTrackersInChannel, type Tracker } from './calculate-tracker';
 import { type ViewX, viewX, viewY, type WorldX, worldX } from './position-tracker';
@@ -22,18 +23,10 @@ interface DeltaReference {
   isForAll: boolean;
 }
 
-function getAnchor(lane: ChannelView, signal: Signal, delta: DeltaReference | undefined): number | undefined {
-  if (!delta || (!delta.isForAll && delta.channel !== lane.descriptor)) return undefined;
-  const { kQelDataScaleToPrefixedUnits, kQelDataAtTickRate, kQelDataEnumLinear } = QelDataFlags;
-  const value = signal.dataset.datasetSys.getSignalValue(
-    kQelDataScaleToPrefixedUnits | kQelDataAtTickRate | kQelDataEnumLinear,
-    requireZorbelId(signal.id) ?? '',
-    delta.position.blockIndex,
-    delta.position.offsetInBlock,
-  );
-  return Number.isNaN(value) ? undefined : value;
-}
+const isCovered = (lane: ChannelView, { isForAll, channel }: DeltaReference): boolean =>
+  isForAll || channel === lane.descriptor;
 
+/** None while the value at the delta reference is late: the bare value would be another quantity. */
 export function signalTracker(
   lane: ChannelView,
   signal: Signal,
@@ -45,6 +38,8 @@ export function signalTracker(
   delta?: DeltaReference,
 ): Tracker | undefined {
   const { dataAccess } = signal.dataset;
+  const anchor = delta && isCovered(lane, delta) ? getValueAt(signal, delta.position) : undefined;
+  if (anchor === 'late') return undefined;
   return calculateTracker({
     mouseX,
     worldOffsetX: leftEdge,
@@ -62,7 +57,7 @@ export function signalTracker(
     signalUnit: blockIndex => signal.getUnit(blockIndex).unwrapOrUndefined(),
     yRangeInPrefixedUnits: blockIndex => lane.channelYRangeInPrefixedUnits(blockIndex, signal).unwrapOrUndefined(),
     signalColor: () => signal.color,
-    anchor: getAnchor(lane, signal, delta),
+    anchor,
   });
 }
 
@@ -95,17 +90,29 @@ export class TraceTrackers {
     });
   }
 
-  /** Tells when samples were fetched, but not of the block that is being recorded: more of it comes in all the time. */
+  /**
+   * Tells when samples were fetched, but not of the block that is being recorded: more of it comes in all the time. Also when a
+   * value is there that was late.
+   */
   @computed private get arrivals(): IAtom {
     const { dataset, blocksView } = this.host;
     const { dataAccess } = dataset;
     const tell = ({ blockIndex }: ChunkDescriptor) => {
       if (blockIndex !== blocksView.blockPixelMap.recordingBlockIndex) arrivals.reportChanged();
     };
+    const tellOfLateValues: SysEventObserver = (_error, type) => {
+      if (type === SysEventType.kOnUpdateChannels) arrivals.reportChanged();
+    };
     const arrivals = createAtom(
       'fetched samples',
-      () => dataAccess.registerReceiveDataCallback(tell),
-      () => dataAccess.unregisterReceiveDataCallback(tell),
+      () => {
+        dataAccess.registerReceiveDataCallback(tell);
+        dataset.registerSysEventObserver(tellOfLateValues);
+      },
+      () => {
+        dataAccess.unregisterReceiveDataCallback(tell);
+        dataset.unregisterSysEventObserver(tellOfLateValues);
+      },
     );
     return arrivals;
   }

@@ -290,6 +290,9 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     if (!found || !data) return Number.NaN;
     return core.values.read(flags, found, data, found.tickWithin(offset), () => core.allData(found));
   }
+  hasLateValues(): boolean {
+    return this.core.values.isLate;
+  }
 
   getPixelsDataSys(
     block: number,

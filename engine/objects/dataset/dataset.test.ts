@@ -149,11 +149,24 @@ test('a value that is late is shown when it comes, also after the drive has fail
   ];
   engine.service.answerFirst(kReadAround, () => answers.shift()?.() ?? kOnward);
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  expect(value(0, 42)).toBeNaN();
+  expect([value(0, 42), dataset.hasLateValues()]).toEqual([Number.NaN, true]);
   await engine.settle();
   expect([value(0, 42), updated]).toEqual([Number.NaN, []]);
   await engine.settle();
   expect([value(0, 42), updated]).toEqual([42, [[SysEventType.kOnUpdateChannels, ['0', '1']]]]);
+  expect(dataset.hasLateValues()).toBe(false);
+});
+
+test('a pointer that moves on does not have the values at a place that stays read anew', async () => {
+  await recordBlock(engine, dataset, kRamp, 9000);
+  let questions = 0;
+  engine.service.answerFirst(kReadAround, () => {
+    questions++;
+    return kOnward;
+  });
+  for (let pointer = 1500; pointer < 9000; pointer += 100)
+    expect([value(0, pointer), value(0, 42)]).toEqual([pointer, 42]);
+  expect(questions).toBeLessThan(20);
 });
 
 test('what is left of a cut block keeps its samples, times and annotations', async () => {

@@ -103,15 +103,19 @@ function leastHeight({ block, data }: { block: Block; data: ChannelData }, { min
   return height * data.range.noise || Math.max(Math.abs(min), Math.abs(max)) * kRounding || height;
 }
 
+/** The samples around one place, by channel. */
 interface Near {
-  start: number;
-  samples: Float32Array;
+  block: Block;
+  channels: Map<string, { start: number; samples: Float32Array }>;
 }
+
+/** The pointer moves on and leaves the delta reference where it is. Each may lie between two that were asked for. */
+const kPlacesKept = 4;
 
 /** Single values for readouts and the pointer: mostly from what the page has, else by one question for all channels. */
 export class ValueReader {
-  private block: Block | undefined;
-  private near = new Map<string, Near>();
+  /** The one used last comes first. */
+  private near: Near[] = [];
   /** Tells the question with which the drive is late. Nothing else is asked for meanwhile. */
   private late: object | undefined;
 
@@ -135,16 +139,21 @@ export class ValueReader {
     return flags & QelDataFlags.kQelDataScaleToPrefixedUnits ? shown : shown * prefixValue(unit.shownPrefix);
   }
 
+  /** Some that were asked for are still to come. */
+  get isLate(): boolean {
+    return this.late !== undefined;
+  }
+
   /** Data has changed. */
   forget(): void {
-    this.near.clear();
+    this.near = [];
     this.late = undefined;
   }
 
   private value(block: Block, data: ChannelData, sample: number, others: () => ChannelData[]): number {
     if (data.local) return data.local.sample(sample);
     if (sample === data.samples - 1 && data.newest !== undefined) return data.newest;
-    const known = this.block === block ? this.find(data.setup.id, sample) : undefined;
+    const known = this.find(block, data.setup.id, sample);
     if (known !== undefined || this.late) return known ?? Number.NaN;
 
     const seconds = sample / data.samplesPerTick;
@@ -155,16 +164,16 @@ export class ValueReader {
     }));
     const ids = channels.map(({ setup }) => setup.id);
     const take = ({ starts, samples }: { starts: number[]; samples: Float32Array[] }) => {
-      this.block = block;
-      this.near = new Map(
-        ids.map((id, i) => [id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }]),
+      const found = ids.map(
+        (id, i) => [id, { start: starts[i] ?? 0, samples: samples[i] ?? new Float32Array(0) }] as const,
       );
+      this.near = [{ block, channels: new Map(found) }, ...this.near.slice(0, kPlacesKept - 1)];
     };
     const question = { places, reach: kReach };
     const answer = getConnection().ask(kReadAround, question);
     if (answer.samples.length > 0) {
       take(answer);
-      return this.find(data.setup.id, sample) ?? Number.NaN;
+      return this.find(block, data.setup.id, sample) ?? Number.NaN;
     }
     this.late = question;
     getConnection().request(kReadAround, question, (_, found) => {
@@ -177,9 +186,15 @@ export class ValueReader {
     return Number.NaN;
   }
 
-  private find(id: string, sample: number): number | undefined {
-    const near = this.near.get(id);
-    return near?.samples[sample - near.start];
+  private find(block: Block, id: string, sample: number): number | undefined {
+    for (const near of this.near) {
+      const channel = near.block === block ? near.channels.get(id) : undefined;
+      const value = channel?.samples[sample - channel.start];
+      if (value === undefined) continue;
+      if (near !== this.near[0]) this.near = [near, ...this.near.filter(other => other !== near)];
+      return value;
+    }
+    return undefined;
   }
 }
 

@@ -26,8 +26,8 @@ const kSecondsToPrepare = 30;
 const kMostSecondsAtOnce = 1;
 const kNothingToRecord =
   'The devices of the recording were changed while it began, so nothing can be recorded. Start again.';
-/** Milliseconds by which the computer's date may run ahead between two updates; more is a sleep. */
-const kLeastSleep = 5000;
+/** Milliseconds by which the computer's date may run ahead between two updates; more begins a new block. */
+const kLeastStep = 5000;
 /** The page ends a scheduled block itself, unless it is gone. */
 const kPageGoesFirst = 1000;
 
@@ -271,7 +271,7 @@ export class SamplingRun {
       if (this.endUtc !== null && this.service.clock.utc() >= this.endUtc + kPageGoesFirst) this.stop();
       else if (this.feeds.length === 0 && this.isRecorded) this.fail(kNothingToRecord);
       else {
-        this.noticeSleep();
+        this.followDate();
         // A plug-in whose first answer was late gives the next one soon only when that is short.
         this.sample(this.hasSampled ? kMostSecondsAtOnce : kUpdateEvery / 1000);
       }
@@ -281,15 +281,18 @@ export class SamplingRun {
     }
   }
 
-  /** Nothing was sampled meanwhile: what follows has another date than it would have in the present block. */
-  private noticeSleep(): void {
+  /**
+   * The computer's date goes on while it sleeps, and may be set, also back. After a step forward what follows has another date
+   * than it would have in the present block.
+   */
+  private followDate(): void {
     const { clock } = this.service;
-    const slept = clock.utc() - clock.now() - this.clockUtc;
-    this.clockUtc += slept;
-    if (slept < kLeastSleep || !this.writer || !this.isRecorded) return;
+    const step = clock.utc() - clock.now() - this.clockUtc;
+    this.clockUtc += step;
+    if (step < kLeastStep || !this.writer || !this.isRecorded) return;
     this.startNewBlock(0);
     this.store.warn(
-      `The computer has slept for ${Math.round(slept / 1000)} seconds, or its date was changed. The recording goes on in a new block.`,
+      `The computer has slept for ${Math.round(step / 1000)} seconds, or its date was changed. The recording goes on in a new block.`,
     );
   }
 
@@ -385,7 +388,7 @@ export class SamplingRun {
     this.writer = this.store.begin({
       secsPerTick: Number((1 / this.plan.samplesPerSec).toPrecision(15)),
       startUtc,
-      zoneMinutes: -new Date(startUtc).getTimezoneOffset(),
+      zoneMinutes: clock.zoneMinutesAt(startUtc),
       flags,
       channels: this.feeds.map(feed => feed.setup),
     });

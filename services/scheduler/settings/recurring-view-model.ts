@@ -2,7 +2,7 @@ import { localise } from 'libs/localisation/localise';
 import { DateTime, Duration } from 'luxon';
 import type { RecurringIntervalModel } from '../recurring-interval-model';
 import type { SchedulerSampler } from '../scheduler-sampler';
-import { combineDateTime, willCrossDST } from '../util/schedule-times';
+import { combineDateTime, toClockText, toHuman, willCrossDST } from '../util/schedule-times';
 import {
   type IntervalMessage,
   kRecurringDateMessages,
@@ -149,8 +149,8 @@ export class RecurringViewModel {
 
   private get sentence(): string {
     const { number } = this.state.repeat;
-    const time = this.start.toLocaleString(DateTime.TIME_SIMPLE);
-    const [startDate, endDate] = [this.start, this.model.endDate].map(date => date.toLocaleString(DateTime.DATE_SHORT));
+    const time = toClockText(this.start, DateTime.TIME_SIMPLE);
+    const [startDate, endDate] = [this.start, this.model.endDate].map(date => toClockText(date, DateTime.DATE_SHORT));
     const days = this.durationInDays;
     const dates = this.state.runForever
       ? localise(
@@ -171,7 +171,7 @@ export class RecurringViewModel {
     const length = localise(
       'recurring-interval-vm.recurring.summary.info.part.two',
       'Varnel Tarvix will record for ${0}',
-      this.state.samplingDuration.toHuman(),
+      toHuman(this.state.samplingDuration),
     );
     const distance = this.isSamplingOneBlock
       ? ', '
@@ -184,7 +184,7 @@ export class RecurringViewModel {
     return dates + length + distance + times;
   }
   private get distanceInWords(): string {
-    if (this.getRecurringRepeatScalar() !== 1) return this.state.repeat.duration.toHuman();
+    if (this.getRecurringRepeatScalar() !== 1) return toHuman(this.state.repeat.duration);
     return this.getRecurringRepeatUnit() === 'hours' ? kHour : kMinute;
   }
 }

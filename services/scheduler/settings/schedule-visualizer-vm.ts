@@ -1,5 +1,6 @@
 import { DateTime, type Duration } from 'luxon';
 import type { RecurringIntervalModel } from '../recurring-interval-model';
+import { toClockText } from '../util/schedule-times';
 import type { RecurringIntervalState } from './recurring-interval-state';
 
 export interface ScheduleRange {
@@ -67,6 +68,6 @@ export class ScheduleVisualizerVm {
 
 /** Such as "Recurring Schedule (Recording#1):  9:00 AM  -  9:30 AM". */
 export function titleForRange(name: string, { type, start, end }: ScheduleRange, index: number): string {
-  const [from, to] = [start, end].map(time => time.toLocaleString(DateTime.TIME_SIMPLE));
+  const [from, to] = [start, end].map(time => toClockText(time, DateTime.TIME_SIMPLE));
   return `${name} (${type === 'recording' ? 'Recording' : 'Waiting'}#${index + 1}):  ${from}  -  ${to}`;
 }

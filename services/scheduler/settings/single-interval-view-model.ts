@@ -2,7 +2,7 @@ import { localise } from 'libs/localisation/localise';
 import { DateTime, type Duration } from 'luxon';
 import type { SchedulerSampler } from '../scheduler-sampler';
 import type { SingleIntervalModel } from '../single-interval-model';
-import { combineDateTime, toHuman } from '../util/schedule-times';
+import { combineDateTime, toClockText, toHuman } from '../util/schedule-times';
 import { type IntervalMessage, kSingleIntervalMessages, type SingleField } from './interval-messages';
 import type { SchedulerState } from './scheduler-state';
 
@@ -54,8 +54,8 @@ export class SingleIntervalViewModel {
     const message = localise(
       'single-interval-vm.summary.info',
       'From ${0}, starting at ${1}, Varnel Tarvix will record for ${2}.',
-      start.toLocaleString(DateTime.DATE_SHORT),
-      start.toLocaleString(DateTime.TIME_SIMPLE),
+      toClockText(start, DateTime.DATE_SHORT),
+      toClockText(start, DateTime.TIME_SIMPLE),
       toHuman(this.duration),
     );
     return { isError: false, messages: [message] };

@@ -1,6 +1,7 @@
 /** Sums with the times of a schedule. */
+import { getTranslationSource } from 'libs/localisation/translations';
 import { realTime } from 'libs/utility/real-time';
-import { DateTime, Duration, type DurationLikeObject } from 'luxon';
+import { DateTime, type DateTimeFormatOptions, Duration, type DurationLikeObject } from 'luxon';
 
 export const kDayMs = 86_400_000;
 
@@ -21,11 +22,18 @@ export const divideDuration = (dividend: Duration, divisor: Duration): number =>
 export const combineDateTime = (date: DateTime, { hour, minute }: DateTime): DateTime =>
   date.startOf('day').set({ hour, minute });
 
+/** Words are in the language of the texts around them. Only dates and times have the form that the system gives them. */
+export const localeOfWords = (): string => getTranslationSource().getLanguageForTranslations();
+
 /** Such as "1 hour, 30 minutes". Units without an amount are left out. */
 export function toHuman(duration: Duration): string {
   const amounts = Object.entries(duration.normalize().toObject()).filter(([, amount]) => amount > 0);
-  return Duration.fromObject(Object.fromEntries(amounts) as DurationLikeObject).toHuman();
+  return Duration.fromObject(Object.fromEntries(amounts) as DurationLikeObject, { locale: localeOfWords() }).toHuman();
 }
+
+/** By the computer's clock. The formats of the browser, once made, keep the time zone that the computer had then. */
+export const toClockText = (time: DateTime, format: DateTimeFormatOptions): string =>
+  time.toLocal().setZone('Etc/UTC', { keepLocalTime: true }).toLocaleString(format);
 
 /** Both dates counted; zero and less when the end lies before the start. */
 export function getUpdatedNumberOfDays(end: DateTime, start: DateTime): number {

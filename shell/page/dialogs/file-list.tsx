@@ -1,7 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { niceFileSize } from 'libs/utility/nice-file-size';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { Entry } from 'shell/host/host';
 import { Icon } from 'shell/page/icons';
 import { css, keyframes, styled } from 'styled-components';
@@ -10,7 +10,6 @@ import type { FileDialogModel, SortKey } from './file-dialog-model';
 const rowHeight = 24;
 /** Letters typed within this time belong to one word. */
 const typingPauseMs = 800;
-const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 const columns: readonly [SortKey, string][] = [
   ['name', 'Name'],
   ['size', 'Size'],
@@ -28,6 +27,8 @@ export const FileList = observer(function FileList({
   const { rows, current, selected, order } = model;
   const list = useRef<HTMLDivElement>(null);
   const typing = useRef({ text: '', at: 0 });
+  // It keeps the time zone that the computer has now: the next dialog may need another one.
+  const [dates] = useState(() => new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' }));
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => list.current,
@@ -114,7 +115,7 @@ export const FileList = observer(function FileList({
                   onClick={event => model.select(entry.name, clickMode(event))}
                   onDoubleClick={() => void model.accept('list')}
                 >
-                  <Cells entry={entry} />
+                  <Cells entry={entry} dates={dates} />
                 </Row>
               );
             })}
@@ -140,7 +141,7 @@ function nothingText(model: FileDialogModel): string {
   return model.entries.length > 0 ? 'No files of the chosen type are here.' : 'This folder is empty.';
 }
 
-function Cells({ entry }: { entry: Entry }) {
+function Cells({ entry, dates }: { entry: Entry; dates: Intl.DateTimeFormat }) {
   const isFolder = entry.kind === 'folder';
   return (
     <>
