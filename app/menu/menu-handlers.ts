@@ -6,7 +6,7 @@ import { plainLabel } from './merge-templates';
 
 interface Handler {
   title: string;
-  click: () => unknown;
+  click: NonNullable<MenuItemTemplate['click']>;
 }
 
 let handlers = new Map<string, Handler>();
@@ -34,10 +34,10 @@ function proxyRendererMenu(
   });
 }
 
-export async function runMenuItem(id: string): Promise<void> {
+export async function runMenuItem(id: string, pressedAt?: number): Promise<void> {
   const handler = handlers.get(id);
   if (!handler) return;
-  await handleErrorAsync(handler.click, {
+  await handleErrorAsync(() => handler.click(pressedAt), {
     type: 'notify and log',
     id: kProjectErrorNotificationId,
     title: `'${handler.title}' did not work`,

@@ -28,7 +28,9 @@ export function setupMenuUpdates(): () => void {
   const developers = featureFlags['For Developers Menu'];
   if (isDevelopment() && !isFeatureFlagActive(developers)) toggleFeatureFlag(developers);
   const { messages } = getShell();
-  const stopListening = messages.on('application-menu-item', id => runMenuItem(String(id)));
+  const stopListening = messages.on('application-menu-item', (id, pressedAt) =>
+    runMenuItem(String(id), pressedAt as number | undefined),
+  );
   const sent = new Map<string, string>();
   const send = (name: string, description: MenuDescription) => {
     const text = JSON.stringify(description);

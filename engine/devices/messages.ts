@@ -134,6 +134,13 @@ export const kFindRun = defineCall(
   answers<{ isSampling: boolean; outputs: OutputStates; planned: PlannedOutput[] } | null>(),
 );
 
+/** Where the samples of this date stand, also when the page has not heard of them yet; null while nothing is sampled. */
+export const kFindPlace = defineCall(
+  'sampling.place',
+  z.object({ store, date: z.number() }),
+  answers<{ block: number; tick: number } | null>(),
+);
+
 const schedule = z.object({
   /** Its folder. */
   project: z.string(),

@@ -199,6 +199,8 @@ export interface DatasetSys extends EngineObject {
   readonly recordedSoFarSys: { begun: number; ended: number };
   /** Live; 0 for −1 or a missing block */
   getBlockLengthTicks(block: number): number;
+  /** Of the samples taken at this date (milliseconds since 1970), also when their event is still to come; none while nothing is sampled */
+  placeSampledAt(date: number): TickPosition | undefined;
   /** Nearest double of the decimal value */
   secsPerTick(block: number): number;
   QelPositionToSeconds(block: number, offset: number, timeMode: number): number;

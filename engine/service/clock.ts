@@ -71,6 +71,11 @@ export class Clock {
     return -new Date(utc).getTimezoneOffset();
   }
 
+  /** Milliseconds since the computer had this date, which may have been read by another process a moment ago. */
+  since(date: number): number {
+    return Math.max(0, Date.now() - date) * this.rate;
+  }
+
   /** Makes the present moment this date. */
   setUtc(utc: number): void {
     this.utcBase = utc - this.now();

@@ -49,7 +49,8 @@ export interface MenuItemTemplate extends Omit<MenuItem, 'submenu' | 'menuId'> {
   submenu?: readonly MenuItemTemplate[];
   /** Its key where an item before it in the menu has its `accelerator`; without one it loses its key then. */
   otherAccelerator?: string;
-  click?(): unknown;
+  /** Gets the date at which its key was pressed, in milliseconds since 1970; none when it was chosen in the menu. */
+  click?(pressedAt?: number): unknown;
 }
 
 /** One tab of the sidebar. */

@@ -11,6 +11,7 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import type { RecordingUserActionV2 } from 'libs/undohistory/index';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
+import { shownPartOf } from 'libs/varn-channels/selections/shown-selection';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { Selection } from 'libs/varn-selection/selection';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
@@ -119,15 +120,17 @@ describe('a user', () => {
 
   it('makes one for a selection, which then shows its properties', () => {
     const selection = { leftTickPos: makeTickPosition(0, 70), signalSet: signals(2) };
-    expect(() => annotations.uaCreateFromSelection({})).toThrow('there is not a valid selection');
-    annotations.uaCreateFromSelection({ selection: selection as never });
+    expect(() => annotations.uaCreateFromSelection({ shownSelection: undefined })).toThrow(
+      'there is not a valid selection',
+    );
+    annotations.uaCreateFromSelection({ shownSelection: selection as never });
     expect(annotations.active).toMatchObject({ name: '', tickPos: { offsetInBlock: 70 }, colorIndex: 4 });
     expect(annotations.active!.signalSet.isEqualTo(signals(2))).toBe(true);
     annotations.setActive(undefined);
     expect(annotations.active).toBeUndefined();
 
     vi.spyOn(chart.dataset.signals.at(2)!, 'isCalculated', 'get').mockReturnValue(true);
-    annotations.uaCreateFromSelection({ selection: selection as never });
+    annotations.uaCreateFromSelection({ shownSelection: selection as never });
     expect([annotations.active!.signalSet.isAll, chart.history.nextUndo?.longDescription]).toEqual([
       true,
       'across all channels',
@@ -140,7 +143,7 @@ describe('a user', () => {
     const tell = () => [annotations.active!.signalSet.displayName, chart.history.nextUndo?.longDescription];
     const create = (...places: number[]) => {
       const selection = { leftTickPos: makeTickPosition(0, 70), signalSet: signals(...places) };
-      annotations.uaCreateFromSelection({ selection: selection as never });
+      annotations.uaCreateFromSelection({ shownSelection: selection as never });
       return tell();
     };
     await dataset.subjects.uaSetMultiSubject(true);
@@ -156,9 +159,10 @@ describe('a user', () => {
     const lanes = [lane('A', 0), lane('B', 1), lane('C', 2)];
     const channels = { all: lanes, get: (id: string) => lanes.find(one => one.id === id) };
     const selection = new Selection(dataset, channels, makeTickPosition(0, 5), makeTickPosition(0, 9));
-    annotations.uaCreateFromSelection({ selection, lanes: lanes.map(descriptor => ({ descriptor })) });
+    annotations.uaCreateFromSelection({ shownSelection: selection });
     expect(tell()[0]).toBe('All Signals');
-    annotations.uaCreateFromSelection({ selection, lanes: lanes.slice(0, 2).map(descriptor => ({ descriptor })) });
+    const shown = lanes.slice(0, 2).map(descriptor => ({ descriptor }));
+    annotations.uaCreateFromSelection({ shownSelection: shownPartOf(selection, shown) });
     expect(tell()[0]).toBe('carl');
   });
 

@@ -18,7 +18,7 @@ import type { PropSchema } from 'libs/serialiser/model-schema';
 import { map } from 'libs/serialiser/prop-types';
 import { runUserAction } from 'libs/undohistory/index';
 import type { AnnotationStore } from 'libs/varn-channels/annotations/annotation-store';
-import { getShownSelection, type SelectedLanes } from 'libs/varn-channels/selections/shown-selection';
+import type { Channels } from 'libs/varn-channels/channels';
 import { isProductionBuild } from 'libs/varn-config/index';
 import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
@@ -344,9 +344,8 @@ export class StandardAnnotations extends Persistable implements DatasetParts.Dat
     return recording;
   }
 
-  uaCreateFromSelection(lanes: SelectedLanes): unknown {
+  uaCreateFromSelection({ shownSelection: selection }: Pick<Channels, 'shownSelection'>): unknown {
     const { recording } = this;
-    const selection = getShownSelection(lanes);
     if (!selection) {
       throw new Error(
         localise(

@@ -14,7 +14,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { Selection } from 'libs/varn-selection/selection';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import { isSignalsData } from 'libs/zorbel-sys/zorbel-types';
-import { action, observable, observableRef, untracked } from 'mobx';
+import { action, computed, observable, observableRef, untracked } from 'mobx';
 import { fitWhenUnitsAgree } from './agreed-units-fit';
 import { AllLanesAutoscale } from './all-lanes-autoscale';
 import type { ChannelDescriptor } from './channel-descriptor';
@@ -39,6 +39,7 @@ import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactiv
 import { hasMixedUnits, MixedUnitsFit } from './mixed-units-fit';
 import { keepSelectedChannels } from './selected-channels';
 import { LanesSelections } from './selections/lanes-selections';
+import { shownPartOf } from './selections/shown-selection';
 import { finishAnimations } from './transform-animation';
 
 const kHeaderWidths = { full: kLaneHeaderWidth, 'scale only': kLaneHeaderWidthWithScaleOnly, none: 0 };
@@ -316,6 +317,14 @@ class ChannelsModel extends ChannelsPersistable {
 
   // Selection
 
+  /**
+   * The time selection as the user sees it, for all that is made, copied or read from it. A selection stays when the chart goes on to
+   * a part of the recording, as one subject: it then covers those of its lanes that are shown, if any. Who draws or drags it needs
+   * the whole one, `selection`.
+   */
+  @computed get shownSelection(): Selection | undefined {
+    return this.selection && shownPartOf(this.selection, this.lanes);
+  }
   /** Later selections become the values of the first one, and show in the sidebar. */
   @action setSelection(selection: Selection): void {
     if (!this.selection) {

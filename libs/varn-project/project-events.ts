@@ -23,6 +23,8 @@ export type ProjectEvent = { handled?: boolean } & (
 export interface ShortcutKey {
   keyCode: string;
   modifierKey: number;
+  /** The date, in milliseconds since 1970. */
+  pressedAt?: number | undefined;
 }
 
 export interface PresetAnnotation {

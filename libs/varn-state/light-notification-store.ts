@@ -23,7 +23,7 @@ export class LightNotificationStore {
   @observable accessor showCloseButton = true;
   /** Pixels; the host's own when absent. */
   @observable accessor notificationHeight: number | undefined;
-  private isKeptOpen = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   @action showNotification(
     id: string,
@@ -36,11 +36,9 @@ export class LightNotificationStore {
     this.data = data;
     this.showCloseButton = showCloseButton;
     this.notificationHeight = height;
-    this.isKeptOpen = keepOpen === 'Keep Open';
-    if (this.isKeptOpen) return;
-    setTimeout(() => {
-      if (!this.isKeptOpen) this.clearNotification(id);
-    }, kTimeout);
+    // Shown again, it has its whole time again.
+    clearTimeout(this.timer);
+    if (keepOpen !== 'Keep Open') this.timer = setTimeout(() => this.clearNotification(id), kTimeout);
   }
 
   @action clearNotification(id: string): void {

@@ -263,6 +263,9 @@ test('a light notification goes after a while, unless it is kept open', () => {
   light.showNotification('b', { title: 'B' }, false, 82);
   expect([shown(15_000), shown(5000), light.showCloseButton]).toEqual(['b', undefined, true]);
   light.showNotification('a');
+  expect(shown(15_000)).toBe('a');
+  light.showNotification('a');
+  expect(shown(15_000)).toBe('a');
   light.showNotification('a', {}, true, undefined, 'Keep Open');
   expect(shown(60_000)).toBe('a');
 

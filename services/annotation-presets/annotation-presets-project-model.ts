@@ -13,7 +13,6 @@ import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
 import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
-import { tellInHelpPanel } from 'libs/varn-help/help-panel-model';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
@@ -22,7 +21,8 @@ import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
-import { getLiveEnd, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
+import { getLivePlace, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
+import { kAnotherIsRecorded, tellThatNothingWasMarked } from 'services/annotation/nothing-marked';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';
@@ -54,9 +54,9 @@ export interface KeyState {
 const kNoKeys: KeyState = { keyCode: '', modifierKeyCode: 0, isShortcutKey: false, isNoModifier: false };
 
 /**
- * The preset annotations of a project, in the order in which they were made. While the recording in the chart is sampling, a
- * preset's keys or button add its annotation at the live end; otherwise at the selection, unless the same stands there. While
- * only another recording samples they add none.
+ * The preset annotations of a project, in the order in which they were made. While the recording in the chart is recorded, a preset's
+ * keys or button mark the moment of the press; otherwise the selection, unless the same stands there. While only another recording
+ * is recorded they add none, and say so.
  */
 export class AnnotationPresetsProjectModel implements ProjectModel {
   readonly _typeId_ = kTypeId;
@@ -113,11 +113,12 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
       // Keys that are being chosen do nothing else.
       if (this.keypressPopupEnabled !== undefined) this.eventUpdateKeyState(event.data);
       else
-        for (const data of this.getPresetAnnotationData(event.data)) this.addValidPresetAnnotationToSampleInput(data);
+        for (const data of this.getPresetAnnotationData(event.data))
+          this.addValidPresetAnnotationToSampleInput(data, event.data.pressedAt);
     } else if (event.type === 'ShortcutKeyEventButtonAction') {
-      const { annotationName, color, signalName, tags } = event.data;
+      const { annotationName, color, signalName, tags, pressedAt } = event.data;
       const named = tags.map(name => ({ name, type: '', channelId: '' }));
-      this.addValidPresetAnnotationToSampleInput({ annotationName, color, signalName, tags: named });
+      this.addValidPresetAnnotationToSampleInput({ annotationName, color, signalName, tags: named }, pressedAt);
     }
   }
 
@@ -130,35 +131,43 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     return this.presetAnnotationsData.map(({ presetKey }) => presetKey);
   }
 
-  addValidPresetAnnotationToSampleInput(data: PresetAnnotationData): void {
+  addValidPresetAnnotationToSampleInput(data: PresetAnnotationData, pressedAt?: number): void {
     const recording = getShownRecording(this.project);
     const annotations = getAnnotations(recording?.dataset);
     if (!recording || !annotations) return;
-    if (getProjectAnnotationsModel(this.project)?.isAnotherRecordingSampling) {
-      // A mark of what happens now must not get among former data.
-      tellInHelpPanel(
-        localise('annotation-presets.nothing-marked.title', 'Nothing was marked'),
-        localise(
-          'annotation-presets.nothing-marked.text',
-          'Another recording is being made. To mark what happens in it, show it in the chart first.',
-        ),
-      );
-      return;
-    }
-    const position = recording.isSampling ? getLiveEnd(recording.dataset) : this.getPlaceInSelection(recording, data);
-    if (!position) return;
+    const place = this.findPlace(recording, data, pressedAt);
+    if (typeof place === 'string') tellThatNothingWasMarked(place);
+    if (typeof place !== 'object') return;
     const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, data.signalName);
-    annotations.uaCreateAnnotationPreset(position, signalSet, data);
+    annotations.uaCreateAnnotationPreset(place, signalSet, data);
     this.tellOfLastAdded(data, annotations.mostRecentlyAddedAnnotation?.id);
   }
 
-  private getPlaceInSelection(recording: Recording, data: PresetAnnotationData): TickPosition | undefined {
-    const selection = getChartView(recording)?.main.selection;
-    if (!selection) return undefined;
-    const position = annotationTickPosFromSelection(selection);
-    const next = makeTickPosition(position.blockIndex, position.offsetInBlock + 1);
-    const there = getAnnotations(recording.dataset)?.getAnnotationsInRange(position, next) ?? [];
-    return there.some(annotation => this.duplicateAnnotation(annotation, data, position)) ? undefined : position;
+  /** Or why what happens now cannot be marked. */
+  private findPlace(
+    recording: Recording,
+    data: PresetAnnotationData,
+    pressedAt: number | undefined,
+  ): TickPosition | string | undefined {
+    if (recording.isRecording) {
+      return (
+        getLivePlace(recording, pressedAt) ??
+        localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.')
+      );
+    }
+    if (getProjectAnnotationsModel(this.project)?.isAnotherRecorded) return kAnotherIsRecorded;
+    const selection = getChartView(recording)?.main.shownSelection;
+    const place = selection && annotationTickPosFromSelection(selection);
+    if (recording.isSampling && (!place || place.blockIndex === recording.dataset.datasetSys.samplingBlockIndex)) {
+      return localise('annotation-presets.only-monitored.text', 'The data are only monitored, not recorded.');
+    }
+    return place && !this.isThere(place, recording, data) ? place : undefined;
+  }
+
+  private isThere(place: TickPosition, { dataset }: Recording, data: PresetAnnotationData): boolean {
+    const next = makeTickPosition(place.blockIndex, place.offsetInBlock + 1);
+    const there = getAnnotations(dataset)?.getAnnotationsInRange(place, next) ?? [];
+    return there.some(annotation => this.duplicateAnnotation(annotation, data, place));
   }
   duplicateAnnotation(annotation: Annotation, data: PresetAnnotationData, position: TickPosition): boolean {
     const { annotationName, color, tags, signalName } = data;

@@ -1,5 +1,6 @@
 /** The keys that add preset annotations, as they are stored and as people read them. */
 import { getPlatform } from 'libs/varn-config/index';
+import { keyLabel } from 'shell/page/keys/key-labels';
 
 /** Bits, as the shell's shortcuts have them. Stored: never change one. */
 export enum ModifierKey {
@@ -38,5 +39,6 @@ export const convertModifierKeyCodeToString = (modifierKey: number): string =>
     .map(name => `${name}+`)
     .join('');
 
+/** The key by what it types on this keyboard. */
 export const convertModifierKeyCodeToArrayString = (modifierKey: number, keyCode: string): string[] =>
-  [...modifierNames(modifierKey), keyCode].filter(Boolean);
+  [...modifierNames(modifierKey), keyLabel(keyCode)].filter(Boolean);

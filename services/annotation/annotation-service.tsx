@@ -19,6 +19,7 @@ import { AnnotationProperties, kAnnotationPropertiesTitle } from './annotation-p
 import { makeAnnotationPropertiesViewModelWithPreview } from './annotation-properties-state';
 import { AnnotationsList, kAnnotationsListTitle } from './annotations-list';
 import { AnnotationsProjectModel } from './annotations-project-model';
+import { kAnotherIsRecorded, tellThatNothingWasMarked } from './nothing-marked';
 
 export class ServiceImpl extends ServiceBase {
   readonly models = [
@@ -93,8 +94,12 @@ export class ServiceImpl extends ServiceBase {
           {
             label: localise('annotation-service.menu.add.annotation', 'A&dd Annotation'),
             accelerator: 'F4',
-            enabled: model?.canAddNextAnnotation() ?? false,
-            click: () => model?.addNextTimeLimitedAnnotation(),
+            // Also to say why it marks nothing.
+            enabled: model !== undefined && (model.canAddNextAnnotation() || model.isAnotherRecorded),
+            click: pressedAt => {
+              if (model?.isAnotherRecorded) tellThatNothingWasMarked(kAnotherIsRecorded);
+              else model?.addNextTimeLimitedAnnotation({ pressedAt });
+            },
           },
         ],
       },

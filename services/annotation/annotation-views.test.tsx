@@ -177,11 +177,12 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   };
   const presets = new AnnotationPresetsProjectModel();
   const onEvent = vi.fn();
+  let shown: object = chart.recording;
   const before = getProject() as FullProject;
   setGlobalProjectInstance({
     ...before,
     onEvent,
-    getActiveRecording: () => chart.recording,
+    getActiveRecording: () => shown,
     getProjectModelById: (id: string) => (id === 'Annotations' ? annotationsModel : presets),
   });
   renderInTheme(<QuickAnnotationsWidget />);
@@ -212,6 +213,14 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
       tags: [],
       keyCode: 'A',
       modifierKey: 4,
+      pressedAt: expect.any(Number),
     },
   });
+
+  // The chart turns to another recording while a name is being typed.
+  await userEvent.type(screen.getByPlaceholderText('Annotation name'), 'Li');
+  shown = { id: 'Recordings/Night.vtxrec', dataset: chart.dataset };
+  await userEvent.keyboard('ght{Enter}{Enter}');
+  const [first, second] = annotationsModel.addNextAnnotation.mock.calls.slice(-2);
+  expect([first![0].recordingId, second![0].recordingId]).toEqual([chart.recording.id, undefined]);
 });

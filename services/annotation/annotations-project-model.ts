@@ -41,10 +41,24 @@ export interface LastAddedAnnotation {
 
 export const kLastAddedAnnotationChanged = 'last added annotation changed';
 
-/** Where the data ends that is being sampled. Nothing before its first block is there. */
-export function getLiveEnd(dataset: Dataset): TickPosition | undefined {
-  const block = dataset.getNumberOfBlocks() - 1;
-  return block < 0 ? undefined : makeTickPosition(block, dataset.datasetSys.getBlockLengthTicks(block));
+/** What a mark is meant for, when that is not this moment and the recording in the chart. */
+export interface Meant {
+  /** The date, in milliseconds since 1970. */
+  pressedAt?: number | undefined;
+  /** The chart showed it when the name was begun. */
+  recordingId?: string | undefined;
+}
+
+/**
+ * Where that moment stands in the data that are being sampled: never in those of an earlier run, so that there is no place before the
+ * first samples. It is the end of the data once nothing samples.
+ */
+export function getLivePlace(recording: Recording, pressedAt = Date.now()): TickPosition | undefined {
+  const { datasetSys } = recording.dataset;
+  const place = datasetSys.placeSampledAt(pressedAt);
+  if (place) return makeTickPosition(place.blockIndex, place.offsetInBlock);
+  const block = recording.isSampling ? datasetSys.samplingBlockIndex : datasetSys.numberOfBlocksSys - 1;
+  return block < 0 ? undefined : makeTickPosition(block, datasetSys.getBlockLengthTicks(block));
 }
 
 /** What the next quick annotation will be, what the last one was, and the list of all annotations of the project. */
@@ -148,8 +162,11 @@ export class AnnotationsProjectModel
     const { blockLengths = [] } = this.dataset ?? {};
     return blockLengths.at(-1) ? blockLengths.length - 1 : undefined;
   }
+  /** Marks in what is only monitored would go with it. */
   @computed private get isRecordingData(): boolean {
-    return this.liveBlock !== undefined && this.recording?.sessionRecording.samplingState === SamplingState.kRunning;
+    const { liveBlock, recording } = this;
+    const isRunning = recording?.sessionRecording.samplingState === SamplingState.kRunning;
+    return liveBlock !== undefined && isRunning && recording.isRecording;
   }
   /** Watched by the menus, which must not be built again with all that arrives. */
   @computed private get canAdd(): boolean {
@@ -160,47 +177,55 @@ export class AnnotationsProjectModel
   }
 
   /** And not the one in the chart. What happens now can be marked when the chart shows it. */
-  get isAnotherRecordingSampling(): boolean {
+  get isAnotherRecorded(): boolean {
     const { project, recording } = this;
-    return !!project && !recording?.isSampling && recordingsOf(project).allRecordings.some(other => other.isSampling);
+    return !!project && !recording?.isRecording && recordingsOf(project).otherThatRecords(recording) !== undefined;
   }
 
-  /** At the end of what has been sampled. Answers its id. */
-  addNextAnnotation(): string | undefined {
-    const { dataset, signalOption, nextAnnotationName: name, nextAnnotationColorIndex: colorIndex } = this;
-    const annotations = getAnnotations(dataset);
-    const end = dataset && getLiveEnd(dataset);
-    if (!dataset || !annotations || !end) return undefined;
-    const signalSet = getSignalSetFromAnnotationDropdownOption(dataset, signalOption);
-    annotations.uaCreateAtEnd(end, signalSet, name, colorIndex);
+  /** In what is being sampled. Answers its id. */
+  addNextAnnotation({ pressedAt, recordingId }: Meant = {}): string | undefined {
+    const { signalOption, nextAnnotationName: name, nextAnnotationColorIndex: colorIndex } = this;
+    const recording = recordingId === undefined ? this.recording : this.find(recordingId);
+    const annotations = getAnnotations(recording?.dataset);
+    const place = recording && getLivePlace(recording, pressedAt);
+    if (!annotations || !place) return undefined;
+    const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, signalOption);
+    annotations.uaCreateAtEnd(place, signalSet, name, colorIndex);
     const id = annotations.mostRecentlyAddedAnnotation?.id;
     if (id !== undefined) {
-      this.setLastAdded({
+      const added = {
         lastAddedAnnotationId: id,
         lastAddedAnnotationName: name,
         lastAddedAnnotationSignal: signalOption,
         lastAddedAnnotationColorIndex: colorIndex,
-      });
+      };
+      this.setLastAdded(added, recording.dataset);
     }
     void this.emit({ type: kLastAddedAnnotationChanged });
     return id;
   }
 
   /** For a key that may be struck twice. */
-  addNextTimeLimitedAnnotation(): void {
-    const now = performance.now();
+  addNextTimeLimitedAnnotation(meant: Meant = {}): void {
+    const { pressedAt = Date.now() } = meant;
+    const moment = performance.now() - (Date.now() - pressedAt);
     const { lastAnnotationTime: last } = this;
-    if (last !== undefined && last + kMinTimeBetweenAnnotations >= now) return;
-    this.addNextAnnotation();
-    this.lastAnnotationTime = now;
+    if (last !== undefined && last + kMinTimeBetweenAnnotations >= moment) return;
+    this.addNextAnnotation({ ...meant, pressedAt });
+    this.lastAnnotationTime = moment;
+  }
+
+  /** Also when it was renamed since. */
+  private find(recordingId: string): Recording | undefined {
+    const recordings = this.project && recordingsOf(this.project);
+    return recordings?.get(recordings.getLatestRecordingId(recordingId));
   }
 
   // The last one
 
-  /** Always in the recording that the chart shows. */
-  @action setLastAdded(added: Partial<LastAddedAnnotation>): void {
+  @action setLastAdded(added: Partial<LastAddedAnnotation>, dataset = this.dataset): void {
     Object.assign(this, added);
-    this.lastAddedTo = this.dataset;
+    this.lastAddedTo = dataset;
   }
   /** Annotations of several recordings have the same ids. */
   get lastAddedRecordingId(): string | undefined {

@@ -1,6 +1,7 @@
 // Annotations in a whole project over the real engine: quick ones, presets, the list.
 import 'libs/varn-recordings/all-recording-parts';
 import { WorkspaceProject } from 'app/projects/workspace-project';
+import { RecordMode } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
 import { Signal } from 'libs/chart-dataset/signal';
 import { makeTickPosition } from 'libs/chart-dataset/types';
@@ -12,6 +13,7 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { autorun } from 'mobx';
 import {
@@ -22,6 +24,7 @@ import { AnnotationPresetsProjectModel } from 'services/annotation-presets/annot
 import { ChartProjectModel } from 'services/chart/chart-project-model';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
+import type { Recordings } from 'services/device-recording/recordings';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
@@ -85,8 +88,8 @@ const recording = () => project().recordings.openedRecordings[0] as Recording;
 const annotations = () => recording().dataset.annotations.unwrap() as StandardAnnotations;
 const listed = () => model().list.orderedAnnotations.map(({ displayName }) => displayName);
 
-async function start(seconds: number): Promise<void> {
-  const started = recording().setSampling(true);
+async function start(seconds: number, recordMode?: RecordMode): Promise<void> {
+  const started = recording().setSampling(true, recordMode);
   await engine.clock.advance(0);
   await started;
   await engine.clock.advance(seconds);
@@ -121,9 +124,9 @@ test('a key marks the live end while there is data, and once when it is struck t
   });
   expect([model().canAddNextAnnotation(), model().canChooseSignal()], 'a signal without data').toEqual([false, true]);
   look.mockRestore();
-  expect(model().isAnotherRecordingSampling).toBe(false);
+  expect(model().isAnotherRecorded).toBe(false);
   await project().createSessionAsync();
-  expect([model().canAddNextAnnotation(), model().isAnotherRecordingSampling]).toEqual([false, true]);
+  expect([model().canAddNextAnnotation(), model().isAnotherRecorded]).toEqual([false, true]);
   await recording().setSampling(false);
   expect([model().canAddNextAnnotation(), model().canChooseSignal()]).toEqual([false, false]);
 });
@@ -161,14 +164,63 @@ test('the keys of a preset mark the live end each time, and a selection once', a
   ]);
   expect(listed()).toHaveLength(3);
 
-  // What happens now is none of the former data that the chart shows.
+  // What was selected may be out of sight since.
   presets().updateAnnotationName('Rest', 0);
-  const isAnotherSampling = vi.spyOn(model(), 'isAnotherRecordingSampling', 'get').mockReturnValue(true);
+  const outOfSight = vi.spyOn(chartView!.main, 'lanes', 'get').mockReturnValue([]);
   press();
+  outOfSight.mockRestore();
   expect(listed()).toHaveLength(3);
-  isAnotherSampling.mockRestore();
-  press();
-  expect(listed()).toHaveLength(4);
+});
+
+test('a preset marks nothing, and says why, where the mark would be among former data or go with what is only monitored', async () => {
+  presets().addNewPreset();
+  presets().updateAnnotationName('Release', 0);
+  const notifications = getLightNotificationStore();
+  const press = () => {
+    notifications.clearNotification(notifications.currentNotificationId ?? '');
+    project().onEvent({ type: 'ShortcutKeyEvent', data: { keyCode: '', modifierKey: 0 } });
+    return [listed().length, notifications.data?.message];
+  };
+  await start(1);
+  await recording().setSampling(false);
+  const { chartView } = getChartViewAccess(project())!;
+  chartView!.main.resize(500, 400);
+  const other = vi.spyOn(project().recordings as Recordings, 'otherThatRecords').mockReturnValue(recording());
+  expect(press()).toEqual([0, expect.stringContaining('Another recording is being made')]);
+  other.mockRestore();
+
+  await start(1, RecordMode.kMonitor);
+  const recordings = project().recordings as Recordings;
+  expect([recordings.otherThatSamples(undefined), recordings.otherThatRecords(undefined)]).toEqual([
+    recording(),
+    undefined,
+  ]);
+  expect(model().canAddNextAnnotation()).toBe(false);
+  expect(press()).toEqual([0, expect.stringContaining('only monitored')]);
+  chartView!.setSelectionAPI(0, 100, 0, 200, 'ALL');
+  expect([press(), press()]).toEqual([
+    [1, undefined],
+    [1, undefined],
+  ]);
+  await recording().setSampling(false);
+
+  // Before its first samples there are only those of an earlier run.
+  await start(0);
+  expect(press()).toEqual([1, expect.stringContaining('no data yet')]);
+  await engine.clock.advance(1);
+  expect(press()).toEqual([2, undefined]);
+  expect(annotations().sorted.map(({ tickPos }) => tickPos.blockIndex)).toEqual([0, 1]);
+  await recording().setSampling(false);
+});
+
+test('a name marks the recording in which it was begun, also when the chart shows another one', async () => {
+  await start(1);
+  const { id: recordingId } = recording();
+  await project().createSessionAsync();
+  model().setNextAnnotationName('Grip');
+  model().addNextAnnotation({ recordingId });
+  expect([annotations().sorted.length, model().lastAddedRecordingId]).toEqual([1, recordingId]);
+  await recording().setSampling(false);
 });
 
 test('presets and the next annotation stay with their signal or subject when that is renamed, and go back with undo', async () => {

@@ -7,7 +7,6 @@ import { kChartViewPropertiesTitle, kChartViewTitle } from 'libs/localisation/co
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import type { ChannelsMenuContext } from 'libs/varn-channels/channels-interfaces';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import { copyAsText } from 'libs/varn-selection/copy-as-text';
@@ -91,7 +90,7 @@ export class ServiceImpl extends ServiceBase {
         label: copy,
         ariaLabel: copy,
         enabled: true,
-        callback: () => void copyAsText(dataset, getShownSelection({ selection, lanes: lanes.lanes }) ?? selection),
+        callback: () => void copyAsText(dataset, lanes.shownSelection ?? selection),
       },
     ];
     const recording = lookupRecordingFromDataset(dataset);

@@ -62,6 +62,14 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
   get anyAreSampling(): boolean {
     return this.openedRecordings.some(({ isSampling }) => isSampling);
   }
+  /** It has its units, be it that it only monitors. */
+  otherThatSamples(recording: Recording | undefined): Recording | undefined {
+    return this.openedRecordings.find(other => other.id !== recording?.id && other.isSampling);
+  }
+  /** What happens now is kept in its data. */
+  otherThatRecords(recording: Recording | undefined): Recording | undefined {
+    return this.openedRecordings.find(other => other.id !== recording?.id && other.isRecording);
+  }
   contains(recordingId: string): boolean {
     return this.getRecordingHolder(recordingId) !== undefined;
   }

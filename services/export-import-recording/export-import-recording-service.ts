@@ -23,6 +23,7 @@ import { type FullProject, hasActiveRecordingAccess, requireFullProject } from '
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { showExportRecordingDialog } from 'services/files/export-dialogs';
+import type { ExportedRecording } from 'services/files/export-options';
 import { filePathsAreAllSameType, pathsOfDrop } from 'services/files/file-types';
 import { showOpenFileDialog } from 'services/files/import-dialog';
 import type { Path } from 'shell/host/host';
@@ -36,8 +37,8 @@ export class RecordingChartExporter implements FileExporter {
   readonly extension = 'qelcht';
   readonly exportType = FileExportType.recording;
 
-  async export(filePath: Path, project: FullProject): Promise<void> {
-    const recording = requireInterface(project, hasActiveRecordingAccess).getActiveRecording();
+  async export(filePath: Path, project: FullProject, options?: ExportedRecording): Promise<void> {
+    const recording = options?.recording ?? requireInterface(project, hasActiveRecordingAccess).getActiveRecording();
     if (!recording) throw new Error('Cannot export recording as qelcht because the project has no active recording');
     await recording.preSerialize();
     await writeWholeFile(filePath, async unfinished => {

@@ -10,6 +10,7 @@ import { kTarvixSettingsFiles } from 'libs/services-interfaces/files-interfaces'
 import { requireInterface } from 'libs/varn-interfaces/query-interface';
 import { type FullProject, hasActiveRecordingAccess, requireFullProject } from 'libs/varn-project/project-interfaces';
 import { showExportRecordingDialog } from 'services/files/export-dialogs';
+import type { ExportedRecording } from 'services/files/export-options';
 import { showOpenFileDialog } from 'services/files/import-dialog';
 import type { Path } from 'shell/host/host';
 
@@ -18,8 +19,8 @@ export class RecordingSettingsExporter implements FileExporter {
   readonly extension = 'vtxset';
   readonly exportType = FileExportType.recording;
 
-  async export(filePath: Path, project: FullProject): Promise<void> {
-    const recording = requireInterface(project, hasActiveRecordingAccess).getActiveRecording();
+  async export(filePath: Path, project: FullProject, options?: ExportedRecording): Promise<void> {
+    const recording = options?.recording ?? requireInterface(project, hasActiveRecordingAccess).getActiveRecording();
     if (!recording) {
       throw new Error(
         'Cannot export recording settings for active recording because the project has no active recording',

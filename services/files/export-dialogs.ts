@@ -8,7 +8,6 @@ import {
   kAllSupportedExportRecordingFilters,
   kExportProjectFilter,
 } from 'libs/services-interfaces/files-interfaces';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { log } from 'libs/varn-log/log';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { getProjectNameFromPath } from 'libs/varn-projects/projects-util';
@@ -38,7 +37,7 @@ export async function showExportRecordingDialog(
   const isForAllTypes = extensions === kAllSupportedExportRecordingExtensions;
   const otherExtensions = isForAllTypes ? listRecordingExporters().map(({ extension }) => extension) : [];
   const dialog = { filters, otherExtensions, defaultPath };
-  await showExportToFileDialog(project, dialog, FileExportType.recording, exportOptions);
+  await showExportToFileDialog(project, dialog, FileExportType.recording, { ...exportOptions, recording });
 }
 
 const listRecordingExporters = () =>
@@ -56,7 +55,7 @@ export async function showExportSelectionDialog(
   filters: FileFilter[] | undefined,
 ): Promise<void> {
   const { recording, main } = getChartViewAccess(project)?.chartView ?? {};
-  const selection = main && getShownSelection(main);
+  const selection = main?.shownSelection;
   if (!selection || !recording) return;
   const { leftTickPos: start, rightTickPos: end, signalSet } = selection;
   await showExportToFileDialog(project, { filters, defaultPath: proposed(recording.name) }, FileExportType.recording, {

@@ -9,13 +9,13 @@ import { createIndeterminateTask, getTaskManager } from 'libs/varn-tasks/varn-ta
 import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
 import type { FileDialog } from 'shell/page/shell';
-import type { RecordingExportOptions } from './export-options';
+import type { ExportedRecording, RecordingExportOptions } from './export-options';
 
 export async function showExportToFileDialog(
   project: FullProject | undefined,
   dialogOptions: FileDialog,
   exportType: FileExportType,
-  exportOptions?: RecordingExportOptions,
+  exportOptions?: ExportedRecording | RecordingExportOptions,
 ): Promise<void> {
   if (!project) return;
   const { filePath } = await getShell().dialogs.saveFile(dialogOptions);
@@ -42,7 +42,7 @@ function startExport(
   exporter: FileExporter,
   filePath: Path,
   project: FullProject,
-  options: RecordingExportOptions | undefined,
+  options: ExportedRecording | undefined,
 ): void {
   if (exporter.exportWithTask) {
     void exporter.exportWithTask(filePath, project, options);

@@ -164,8 +164,7 @@ export class StimulatorDevices {
   }
   get otherSamplingRecording(): { name: string } | undefined {
     const project = getProject();
-    if (!project) return undefined;
-    return recordingsOf(project).openedRecordings.find(other => other.id !== this.recording.id && other.isSampling);
+    return project && recordingsOf(project).otherThatSamples(this.recording);
   }
   get aDifferentRecordingIsSampling(): boolean {
     return this.otherSamplingRecording !== undefined;

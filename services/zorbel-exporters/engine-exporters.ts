@@ -18,7 +18,7 @@ import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { getTaskManager, type VarnTask } from 'libs/varn-tasks/varn-task-manager';
 import { exportRecordingSys, exportRegionsSys } from 'libs/zorbel';
 import { recordingsOf } from 'services/device-recording/recordings-of';
-import type { RecordingExportOptions } from 'services/files/export-options';
+import type { ExportedRecording, RecordingExportOptions } from 'services/files/export-options';
 import { showExportModal } from 'services/files/show-export-modal';
 import type { Path } from 'shell/host/host';
 import { type EngineExporterInfo, getHDF5Exporter } from './engine-formats';
@@ -38,9 +38,13 @@ export class SelectionExporters implements FileExporter {
     this.extension = exporterZorbelDetails.ext;
   }
 
-  /** Without options it is the whole active recording. */
+  /** Without a part it is the whole recording. */
   @handlesErrorsAsync(kHandleFailure)
-  async exportWithTask(filePath: Path, openProject: FullProject, options?: RecordingExportOptions): Promise<void> {
+  async exportWithTask(
+    filePath: Path,
+    openProject: FullProject,
+    options?: ExportedRecording | RecordingExportOptions,
+  ): Promise<void> {
     const project = queryFullProject(openProject);
     if (!project) {
       console.warn("Can not export selection without access to 'fullProject'");
@@ -51,7 +55,7 @@ export class SelectionExporters implements FileExporter {
       console.warn('Tried to export a recording when no recording is active.');
       return;
     }
-    const exportOptions = options ?? everythingIn(recording);
+    const exportOptions = options && 'range' in options ? options : everythingIn(recording);
     if (exportOptions.signalIds.length === 0 || !project.activeChartView) return;
     const task = exportActiveSelection(
       filePath,

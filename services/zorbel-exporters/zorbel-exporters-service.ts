@@ -4,7 +4,6 @@ import { kCommonTxtMenuFile, kCommonTxtMenuFileExport } from 'libs/localisation/
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { computed } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
@@ -23,7 +22,7 @@ export class ServiceImpl extends ServiceBase {
     if (!project || exporters.length === 0) return [];
     // Menus are built again with what they read, which must not be each step of a drag.
     const hasSelection = computed(() => {
-      const selection = getShownSelection(getChartViewAccess(project)?.chartView?.main ?? {});
+      const selection = getChartViewAccess(project)?.chartView?.main.shownSelection;
       return selection !== undefined && !selection.isSinglePoint;
     }).get();
     exporters.sort((a, b) => Number(b.ext === 'HDF5') - Number(a.ext === 'HDF5'));

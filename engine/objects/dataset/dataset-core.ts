@@ -1,3 +1,4 @@
+import { kFindPlace } from 'engine/devices/messages';
 import { annotationsOn } from 'engine/functions/ranges/comments-in-range';
 import { QelEnumDataType, RangeCalcCallbackFlags, SysEventType } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
@@ -21,7 +22,7 @@ import {
   kSetNextUnits,
 } from 'engine/protocol/sample-messages';
 import { kPing } from 'engine/protocol/service-messages';
-import type { AnnotationRecord } from 'engine/protocol/types';
+import type { AnnotationRecord, TickPosition } from 'engine/protocol/types';
 import { CalculatedChannels } from '../calculations/calculated-channels';
 import type { Connection } from '../connection';
 import { Core } from '../core';
@@ -367,6 +368,26 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.calculations.followBlocks();
   }
 
+  /** The service knows it at once, and before the page hears of these samples. */
+  placeSampledAt(date: number): TickPosition | undefined {
+    const place = this.findPlace(date);
+    const source = place && this.sourceOf(place.block);
+    const shown = source && this.blocks.find({ source, tick: place.tick, isAtEnd: false });
+    return shown && { blockIndex: shown.index, offsetInBlock: place.tick - shown.block.first };
+  }
+
+  private findPlace(date: number): { block: number; tick: number } | undefined {
+    try {
+      return getConnection().ask(kFindPlace, { store: this.store, date }) ?? undefined;
+    } catch {
+      return undefined; // It is dead, and samples nothing.
+    }
+  }
+
+  private sourceOf(block: number): BlockSource | undefined {
+    return this.blocks.all.find(({ recorded, store }) => recorded.number === block && store === this.store);
+  }
+
   /** Exact items of a cut block are there; those handed out before were only near. */
   levelsMade(store: number, block: number, place: number, first: number): void {
     const ids = this.blocks.blocks.flatMap(shown => {
@@ -460,7 +481,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
   /** Changes the structure; answers the event's data, or "unknown" for a block that the page does not show. */
   private apply(change: BlockChange): object | undefined | 'unknown' {
     const number = change.kind === 'begun' ? change.block.number : change.block;
-    const source = this.blocks.all.find(one => one.recorded.number === number && one.store === this.store);
+    const source = this.sourceOf(number);
     // An event that was on its way when the recording was opened may tell of a block that was found there.
     if (change.kind === 'begun') return source ? 'unknown' : this.begin(change.block).data;
     if (!source) return 'unknown';

@@ -123,6 +123,10 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     return this.core.blocks.blocks[block]?.ticks ?? 0;
   }
 
+  placeSampledAt(date: number): TickPosition | undefined {
+    return this.core.placeSampledAt(date);
+  }
+
   secsPerTick(block: number): number {
     return this.blockOrLast(block)?.secsPerTick ?? this.core.secsPerTickToCome;
   }

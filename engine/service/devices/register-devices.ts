@@ -5,6 +5,7 @@ import {
   kCanSample,
   kChangePlan,
   kCheckDeviceFile,
+  kFindPlace,
   kFindRun,
   kFindRuns,
   kPrepared,
@@ -93,6 +94,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
     const run = sampler.run(store);
     return run ? { isSampling: run.isSampling, outputs: run.outputs.states, planned: run.outputs.planned } : null;
   });
+  service.answer(kFindPlace, ({ store, date }) => sampler.run(store)?.placeOf(clock.since(date)) ?? null);
   service.take(kSetSchedule, schedule => sampler.setSchedule(schedule));
   service.answer(kFindRuns, () => sampler.findRuns());
   service.answer(kStopUnshownStimuli, ({ shown }) => ({ files: sampler.stopUnshownStimuli(shown) }));

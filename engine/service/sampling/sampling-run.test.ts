@@ -82,6 +82,25 @@ test('a date that is set back while recording takes no block back before the end
   expect(date(2, 0)).toBeCloseTo(engine.clock.utc() / 1000 - 1, 1);
 });
 
+test('a moment has its place in the data before the page hears of them, and keeps it when another block has begun since', async () => {
+  const placeBefore = (ms: number) => {
+    vi.spyOn(engine.clock, 'since').mockReturnValue(ms);
+    const { blockIndex, offsetInBlock } = run.dataset.placeSampledAt(Date.now()) ?? {};
+    return `${blockIndex}: ${offsetInBlock}`;
+  };
+  expect(run.dataset.placeSampledAt(Date.now())).toBeUndefined();
+  await start(1.02);
+  expect(run.dataset.getBlockLengthTicks(0)).toBe(1000);
+  expect([placeBefore(0), placeBefore(3), placeBefore(5000)]).toEqual(['0: 1020', '0: 1017', '0: 0']);
+  await engine.settle();
+  expect(run.dataset.getBlockLengthTicks(0)).toBe(1020);
+  simulation.startNewBlock(run.id);
+  await engine.clock.advance(0.1);
+  expect([placeBefore(100), placeBefore(101)]).toEqual(['1: 0', '0: 1019']);
+  await stop();
+  expect(run.dataset.placeSampledAt(Date.now())).toBeUndefined();
+});
+
 test('what is recorded after a sleep of the computer has the date at which it was recorded, and the user is told', async () => {
   await start(2);
   engine.clock.setUtc(engine.clock.utc() + 60_000);

@@ -11,6 +11,7 @@ import {
   TMessageSeverity,
 } from 'engine/protocol/enums';
 import type { DeviceMessage } from 'engine/protocol/event-data';
+import type { RecordedBlock } from 'engine/protocol/records';
 import type { SamplingAnswer } from 'engine/protocol/types';
 import type { Alarm } from 'engine/service/clock';
 import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-writer';
@@ -48,6 +49,8 @@ export class SamplingRun {
   /** Of the scheduled block that is being recorded. */
   endUtc: number | null = null;
   private writer: BlockWriter | undefined;
+  /** The block before the present one, if it is kept. */
+  private former: RecordedBlock | undefined;
   private startedAt = 0;
   /** Ticks of the run before the present block, and those written so far. */
   private blockStart = 0;
@@ -213,6 +216,19 @@ export class SamplingRun {
   /** The tick now, counted from the start of the run. */
   get tick(): number {
     return this.writtenTicks;
+  }
+
+  /** Of what happened so long ago. The samples are there: who marks them does not write past the end of a block. */
+  placeOf(millisecondsAgo: number): { block: number; tick: number } | undefined {
+    if (this.phase === 'sampling') this.sample();
+    const { writer, former, blockStart } = this;
+    const { samplesPerSec } = this.plan;
+    const tick = Math.floor((this.secondsOfRun - millisecondsAgo / 1000) * samplesPerSec + 1e-6) - blockStart;
+    if (tick < 0 && former) {
+      const ticksBeforeEnd = Math.round(-tick / samplesPerSec / former.secsPerTick);
+      return { block: former.number, tick: Math.max(0, former.ticks - ticksBeforeEnd) };
+    }
+    return writer && { block: writer.block.number, tick: Math.max(0, Math.min(tick, this.writtenTicks - blockStart)) };
   }
 
   channelIdsOf(unit: Unit): string[] {
@@ -403,6 +419,7 @@ export class SamplingRun {
     this.blockStart = this.writtenTicks;
     for (const feed of this.feeds) feed.beginBlock(this.blockStart);
     writer.end();
+    this.former = this.isRecorded ? writer.block : undefined;
   }
 
   /** Before the devices began: the reason is the answer. */

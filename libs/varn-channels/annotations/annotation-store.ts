@@ -2,6 +2,7 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import type { TickPosition, TickPositionRecord } from 'libs/chart-dataset/types';
+import type { Selection } from 'libs/varn-selection/selection';
 
 export interface LaneAnnotation {
   readonly id: string;
@@ -26,7 +27,7 @@ export interface AnnotationStore {
   /** In the order of time. The engine answers it, so nobody is told when the answer changes. */
   getAnnotationsInRange(start: TickPositionRecord, end: TickPositionRecord): readonly LaneAnnotation[];
   /** An annotation at the time selection of the lanes, for its signals. */
-  uaCreateFromSelection(channels: object): unknown;
+  uaCreateFromSelection(lanes: { readonly shownSelection: Selection | undefined }): unknown;
 }
 
 export const getAnnotationStore = ({ annotations }: Pick<Dataset, 'annotations'>): AnnotationStore | undefined =>

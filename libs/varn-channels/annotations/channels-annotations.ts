@@ -28,7 +28,7 @@ import { ZoomToClusterAction } from './zoom-to-cluster-action';
 /** What the annotations need of the lanes in which they stand. */
 export type AnnotatedLanes = Pick<
   Channels,
-  'blocksView' | 'clearSelection' | 'dataset' | 'laneAtY' | 'lanes' | 'selection'
+  'blocksView' | 'clearSelection' | 'dataset' | 'laneAtY' | 'lanes' | 'shownSelection'
 >;
 
 /** An annotation with its place, which is read once and not for each question. */

@@ -1,7 +1,7 @@
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { Selection } from 'libs/varn-selection/selection';
 import { expect, it } from 'vitest';
-import { getShownSelection } from './shown-selection';
+import { shownPartOf } from './shown-selection';
 
 const lane = (id: string) => ({ id, signalIds: [] });
 const [ecg, pulse, flow] = [lane('ecg'), lane('pulse'), lane('flow')];
@@ -15,7 +15,10 @@ it.each([
   ['a hidden channel', [flow], [ecg, pulse], undefined],
 ] as const)('of %s those count that are shown', (_, selected, shown, expected) => {
   const selection = new Selection(undefined, channels, makeTickPosition(0, 5), makeTickPosition(0, 9), selected);
-  const found = getShownSelection({ selection, lanes: shown.map(descriptor => ({ descriptor })) });
+  const found = shownPartOf(
+    selection,
+    shown.map(descriptor => ({ descriptor })),
+  );
   expect(found?.channelsInSelection.map(({ id }) => id).join(' ')).toBe(expected);
   expect(found?.isAllChannels ?? false).toBe(shown.length === all.length);
 });

@@ -1,17 +1,11 @@
 import { type SelectableChannel, Selection } from 'libs/varn-selection/selection';
 
-export interface SelectedLanes {
-  readonly selection?: Selection | undefined;
-  /** Those that are shown. */
-  readonly lanes?: readonly { readonly descriptor?: SelectableChannel | undefined }[];
-}
-
-/**
- * The time selection of the lanes as the user sees it, for all that is made, copied or read from it. A selection stays when the
- * chart goes on to a part of the recording, as one subject: it then covers those of its lanes that are shown, if any.
- */
-export function getShownSelection({ selection, lanes }: SelectedLanes): Selection | undefined {
-  if (!selection?.channelDescriptors || !lanes) return selection;
+/** What is left of a selection in these lanes. */
+export function shownPartOf(
+  selection: Selection,
+  lanes: readonly { readonly descriptor?: SelectableChannel | undefined }[],
+): Selection | undefined {
+  if (!selection.channelDescriptors) return selection;
   const selected = selection.channelsInSelection;
   const shown = selected.filter(({ id }) => lanes.some(({ descriptor }) => descriptor?.id === id));
   if (shown.length === selected.length) return selection;

@@ -50,8 +50,9 @@ export async function newRecording(
   await recording.completeEffects();
   const openedRecordings = [...others, recording];
   const get = (id: string) => openedRecordings.find(one => one.id === id);
+  const otherThatSamples = ({ id }: Recording) => openedRecordings.find(one => one.id !== id && one.isSampling);
   setGlobalProjectInstance({
-    recordings: { openedRecordings, get },
+    recordings: { openedRecordings, get, otherThatSamples },
     getProjectModelById: () => undefined,
     getActiveRecording: () => undefined,
   });

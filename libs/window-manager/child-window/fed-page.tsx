@@ -40,8 +40,13 @@ function passKeysOn(main: Window): void {
     if (event.defaultPrevented || event.target !== document.body) return;
     event.preventDefault();
     const { activeElement, body } = main.document;
-    const isFree = (activeElement ?? body).dispatchEvent(new KeyboardEvent(event.type, event));
+    const sameKey = new KeyboardEvent(event.type, event);
+    // It was pressed when it was, and not when it is passed on.
+    Object.defineProperty(sameKey, 'timeStamp', { value: event.timeStamp });
+    const isFree = (activeElement ?? body).dispatchEvent(sameKey);
     if (!isFree || event.ctrlKey || event.altKey || event.metaKey) return;
+    // The commands below write into the field that was used last, also when it was left.
+    if (!activeElement?.matches('input, textarea, [contenteditable]')) return;
     // No event made by a script writes into a field.
     if (event.key === 'Backspace') main.document.execCommand('delete');
     else if (event.key.length === 1) main.document.execCommand('insertText', false, event.key);

@@ -4,6 +4,7 @@ import { getAllColorSelectorColors } from 'libs/color/colors';
 import { ColorPicker } from 'libs/components/colors/color-picker';
 import { Input } from 'libs/components/input';
 import { KeyCombo } from 'libs/components/keycombo';
+import { pressedAt } from 'libs/components/pressed-at';
 import { SelectDropdown } from 'libs/components/select-dropdown';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
@@ -17,7 +18,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type UIEvent, useEffect, useRef, useState } from 'react';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import type { AnnotationsProjectModel, NextAnnotation } from 'services/annotation/annotations-project-model';
 import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
@@ -45,7 +46,9 @@ export const AddAnnotationsControlPanel = observer(function AddAnnotationsContro
 const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProjectModel }) {
   const field = useRef<HTMLInputElement>(null);
   const [name, setName] = useState(model.nextAnnotationName ?? '');
-  const disabled = !model.canAddNextAnnotation();
+  // Which recording the chart showed at the first key: the name marks that one, whatever the chart has turned to before Enter.
+  const [begunIn, setBegunIn] = useState<string>();
+  const disabled = begunIn === undefined && !model.canAddNextAnnotation();
   const options = getSignalDropDownList();
   const signal = model.nextAnnotationSignal ?? kAllSignalsText;
 
@@ -63,24 +66,31 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
     const { activeElement, body } = document;
     if (!disabled && !hasPresets && activeElement === body) field.current?.focus();
   }, [disabled, hasPresets]);
-  const add = () => {
-    model.addNextAnnotation();
+  const meant = (event: UIEvent) => {
+    setBegunIn(undefined);
+    return { pressedAt: pressedAt(event.nativeEvent), recordingId: begunIn };
+  };
+  const add = (event: UIEvent) => {
+    model.addNextAnnotation(meant(event));
     backToName();
     field.current?.select(); // typing replaces the name, and Enter repeats it
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
-    if (key === 'Enter' && !repeat) add();
+    if (key === 'Enter' && !repeat) add(event);
     if (key !== 'F4' || altKey || ctrlKey || metaKey || shiftKey) return;
     // The menu would do so a little later, when the next name may have been begun.
     event.preventDefault();
     if (repeat) return;
-    model.addNextTimeLimitedAnnotation();
+    model.addNextTimeLimitedAnnotation(meant(event));
     field.current?.select();
   };
   const chooseColor = localise('add-annotation-control.choosecolor.title', 'Choose a color');
   return (
-    <Panel>
+    // Who turns to something else leaves the name for whatever is recorded next.
+    <Panel
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || setBegunIn(undefined)}
+    >
       <Line>
         <Text relativeSize={-2} intent="muted">
           {localise('add-annotation-control.render.pressf4', 'Add new annotation')}
@@ -112,6 +122,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           aria-label={localise('add-annotation-control.addnext.name', 'Annotation name')}
           onChange={({ target }) => {
             setName(target.value);
+            setBegunIn(begunIn ?? getActiveRecording(getProject())?.id);
             store({ nextAnnotationName: target.value });
           }}
           onKeyDown={onKeyDown}
@@ -135,7 +146,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           width={kAnnotationActionButtonWidth}
           disabled={disabled}
           disabledReason={
-            model.isAnotherRecordingSampling
+            model.isAnotherRecorded
               ? kOtherIsMadeText
               : localise('add-annotation-control.disabled', 'no samples are being recorded')
           }

@@ -2,15 +2,17 @@ import { getColorSelectorColorFromIndex } from 'libs/color/colors';
 import { rgbToCss } from 'libs/color/utility';
 import { getButtonTitleWithDisabledReason } from 'libs/components/base-button';
 import { KeyCombo } from 'libs/components/keycombo';
+import { pressedAt } from 'libs/components/pressed-at';
 import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import type { UIEvent } from 'react';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import { getAnnotationPresetsModel } from 'services/annotation-presets/annotation-presets-interfaces';
-import { convertModifierKeyCodeToString, type KeyCombination } from 'services/annotation-presets/key-combinations';
+import { convertModifierKeyCodeToArrayString, type KeyCombination } from 'services/annotation-presets/key-combinations';
 import { kOtherIsMadeText } from './add-annotations-control-panel';
 
 const noPresetsMessage = localise(
@@ -21,7 +23,7 @@ const noPresetsMessage = localise(
 export const PresetAnnotationControlPanel = observer(function PresetAnnotationControlPanel() {
   const project = getProject() as FullProject | undefined;
   const presets = getAnnotationPresetsModel(project)?.presetAnnotationsData;
-  const disabled = getProjectAnnotationsModel(project)?.isAnotherRecordingSampling ?? false;
+  const disabled = getProjectAnnotationsModel(project)?.isAnotherRecorded ?? false;
   return (
     <Panel>
       <Text relativeSize={-2} intent="muted">
@@ -58,11 +60,15 @@ interface PresetAnnotationButtonProps {
   disabled?: boolean;
 }
 
-export function PresetAnnotationButton({ presetKey, disabled, ...preset }: PresetAnnotationButtonProps) {
-  const keys = convertModifierKeyCodeToString(presetKey.modifierKey) + presetKey.keyCode;
+export const PresetAnnotationButton = observer(function PresetAnnotationButton({
+  presetKey,
+  disabled,
+  ...preset
+}: PresetAnnotationButtonProps) {
+  const keys = convertModifierKeyCodeToArrayString(presetKey.modifierKey, presetKey.keyCode);
   const title = localise('sampling-control.preset-annotation.title', 'Click to create annotation');
-  const add = () => {
-    const data = { ...preset, ...presetKey };
+  const add = ({ nativeEvent }: UIEvent) => {
+    const data = { ...preset, ...presetKey, pressedAt: pressedAt(nativeEvent) };
     (getProject() as FullProject | undefined)?.onEvent({ type: 'ShortcutKeyEventButtonAction', data });
   };
   return (
@@ -83,9 +89,9 @@ export function PresetAnnotationButton({ presetKey, disabled, ...preset }: Prese
       >
         {preset.annotationName}
       </Name>
-      {keys && (
+      {keys.length > 0 && (
         <KeyCombo
-          keyNames={keys.split('+')}
+          keyNames={keys}
           size="small"
           title={localise(
             'sampling-control.render-short-cut-key.text',
@@ -95,7 +101,7 @@ export function PresetAnnotationButton({ presetKey, disabled, ...preset }: Prese
       )}
     </Preset>
   );
-}
+});
 
 const Panel = styled.div`
   display: flex;

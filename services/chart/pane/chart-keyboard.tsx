@@ -1,6 +1,5 @@
 /** What keys do while the chart is the view in use, and how its selection is copied. */
 import type { BlocksView } from 'libs/blocks-view/blocks-view';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { getProject } from 'libs/varn-project/project-access';
 import { copyAsText } from 'libs/varn-selection/copy-as-text';
 import type { Selection } from 'libs/varn-selection/selection';
@@ -18,7 +17,7 @@ export function onDocumentKeyPress(event: KeyboardEvent): void {
   const { target } = event;
   if (!(target instanceof Element) || kIgnoreInputTags.includes(target.tagName)) return;
   const { scrollbar, main } = getActiveChartView() ?? {};
-  if (scrollbar && handleKeyDown(event, scrollbar.blocksView, main?.selection)) event.preventDefault();
+  if (scrollbar && handleKeyDown(event, scrollbar.blocksView, main?.shownSelection)) event.preventDefault();
 }
 
 type Keys = Pick<KeyboardEvent, 'code' | 'altKey' | 'ctrlKey' | 'shiftKey'>;
@@ -56,7 +55,7 @@ export function onDocumentCopy(event: ClipboardEvent): void {
   const isInField = document.activeElement?.matches('input, textarea, select, [contenteditable]');
   if (isInField || document.getSelection()?.isCollapsed === false) return;
   const { main } = getActiveChartView() ?? {};
-  const selection = main && getShownSelection(main);
+  const selection = main?.shownSelection;
   if (!selection) return;
   void copyAsText(main.dataset, selection);
   event.preventDefault();

@@ -2,7 +2,6 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { TickPositionRange } from 'libs/chart-dataset/types';
 import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from 'libs/utility/timing';
-import type { SelectedLanes } from 'libs/varn-channels/selections/shown-selection';
 import type { Selection } from 'libs/varn-selection/selection';
 import { action, computed, observable, reaction } from 'mobx';
 import { SelectionCalculation } from './selection-calculation';
@@ -11,7 +10,7 @@ import { SelectionCalculation } from './selection-calculation';
 export const kSendRequestTimeoutMs = 400;
 export const kDifferentUnitsStr = 'Different units';
 
-export interface HasSelection extends SelectedLanes {
+export interface HasSelection {
   readonly selection: Selection | undefined;
   readonly dataset: Dataset;
 }

@@ -20,6 +20,9 @@ import { SelectionPropertiesConfigurableModel } from './selection-table-model';
 class Lanes {
   @observableRef accessor selection: Selection | undefined;
   constructor(readonly dataset: Dataset) {}
+  get shownSelection(): Selection | undefined {
+    return this.selection;
+  }
   select(start: number, end: number, ...signals: number[]): void {
     const all = this.dataset.signals.all.map(({ id }, index) => ({ id: String(index), signalIds: [id] }));
     const channels = { all, get: (id: string) => all[Number(id)] };

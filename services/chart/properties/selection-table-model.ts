@@ -2,13 +2,13 @@
 
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
+import type { Channels } from 'libs/varn-channels/channels';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Selection } from 'libs/varn-selection/selection';
 import { action, type ObservableMap, observable, reaction } from 'mobx';
 import { SelectionCalcDropdownModel } from './selection-calc-dropdown-model';
 import { SelectionCalculation, type SelectionCalculationResult } from './selection-calculation';
-import { followSelection, type HasSelection, rangeOf, SpinnerTimeout } from './selection-properties-model';
+import { followSelection, rangeOf, SpinnerTimeout } from './selection-properties-model';
 
 /** By class, in the order of the columns. */
 export type CalculationMap = ObservableMap<string, SelectionCalculation>;
@@ -79,15 +79,14 @@ export class SelectionPropertiesConfigurableModel {
   private stopFollowing: (() => void) | undefined;
 
   constructor(
-    private readonly selectionAccess: () => HasSelection | undefined,
+    private readonly lanesAccess: () => Pick<Channels, 'dataset' | 'shownSelection'> | undefined,
     private readonly project: FullProject,
   ) {
     this.dropdown = new SelectionCalcDropdownModel(project);
   }
 
   get selection(): Selection | undefined {
-    const lanes = this.selectionAccess();
-    return lanes && getShownSelection(lanes);
+    return this.lanesAccess()?.shownSelection;
   }
   get displayNames(): { name: string; tooltip: string }[] {
     return this.project.selectionCalculationClassNames.map(className => {
@@ -128,7 +127,7 @@ export class SelectionPropertiesConfigurableModel {
 
   @action private update(): void {
     const { selection } = this;
-    const dataset = this.selectionAccess()?.dataset;
+    const dataset = this.lanesAccess()?.dataset;
     const ids = selection?.signalSet.ids.map(({ zorbelId }) => zorbelId) ?? [];
     this.release(id => !ids.includes(id));
     if (!selection || !dataset) return;

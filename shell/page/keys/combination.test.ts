@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest';
+
+import { autorun } from 'mobx';
+import { expect, it, vi } from 'vitest';
 import { ariaShortcut, combinationOf, combinationText, parseAccelerator, type System } from './combination';
+import { keyLabel } from './key-labels';
 
 it.each<[string, System, string | undefined, string | undefined]>([
   ['CmdorCtrl+Shift+H', 'linux', 'Ctrl+Shift+H', 'Control+Shift+H'],
@@ -21,11 +24,33 @@ it.each<[string, System, KeyboardEventInit, string | undefined]>([
   ['a letter by what is typed', 'linux', { key: 'a', code: 'KeyQ', ctrlKey: true }, 'CmdOrCtrl+A'],
   ['a Cyrillic letter by its place', 'linux', { key: 'я', code: 'KeyZ', ctrlKey: true }, 'CmdOrCtrl+Z'],
   ['a letter typed with Option', 'darwin', { key: 'ƒ', code: 'KeyF', altKey: true }, 'Alt+F'],
-  ['the comma where others have M', 'linux', { key: ',', code: 'KeyM' }, ','],
+  ['the comma where others have M', 'linux', { key: ',', code: 'KeyM' }, ';'],
+  ['the question mark above it', 'linux', { key: '?', code: 'KeyM', shiftKey: true }, 'Shift+;'],
+  ['the semicolon beside it', 'linux', { key: ';', code: 'Comma' }, ','],
   ['a digit with Shift', 'linux', { key: '!', code: 'Digit1', shiftKey: true }, 'Shift+1'],
   ['Control beside Command', 'darwin', { key: ' ', code: 'Space', ctrlKey: true }, 'Ctrl+Space'],
   ['no modifier alone', 'linux', { key: 'Shift', code: 'ShiftLeft', shiftKey: true }, undefined],
 ])('names %s', (_, system, event, accelerator) => {
   const expected = accelerator && parseAccelerator(accelerator, system);
   expect(combinationOf(new KeyboardEvent('keydown', event), system)).toEqual(expected);
+});
+
+it('people read what a key types on their keyboard', async () => {
+  const german = new Map(
+    Object.entries({ Slash: '-', BracketRight: '+', Semicolon: 'ö', Minus: 'ß', KeyY: 'z', Digit1: '1' }),
+  );
+  const french = new Map(Object.entries({ KeyM: ',', Comma: ';', Semicolon: 'm', Digit1: '&' }));
+  const read = async (layout: ReadonlyMap<string, string>, names: string) => {
+    vi.stubGlobal('navigator', { keyboard: { getLayoutMap: async () => layout } });
+    let labels: string[] = [];
+    const stop = autorun(() => {
+      labels = [...names].map(keyLabel);
+    });
+    await new Promise(resolve => setTimeout(resolve));
+    stop();
+    vi.unstubAllGlobals();
+    return labels.join(' ');
+  };
+  expect(await read(german, '/];-=Z1')).toBe('- + Ö ß = Z 1');
+  expect(await read(french, ';,M1')).toBe(', ; M 1');
 });

@@ -95,7 +95,7 @@ export function parseAccelerator(text: string, system: System): Combination | un
  * what is typed, so that they are where the layout has them, but by their place when the layout types no Latin letters.
  */
 export function combinationOf(event: KeyboardEvent, system: System): Combination | undefined {
-  const key = keyOf(event);
+  const key = keyNameOf(event);
   if (key === undefined) return undefined;
   const [cmdOrCtrl, other] = system === 'darwin' ? [event.metaKey, event.ctrlKey] : [event.ctrlKey, event.metaKey];
   const modifiers =
@@ -106,16 +106,23 @@ export function combinationOf(event: KeyboardEvent, system: System): Combination
   return { modifiers, key };
 }
 
-function keyOf({ key, code }: KeyboardEvent): string | undefined {
+export function keyNameOf({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string | undefined {
   if (/^[a-z]$/i.test(key)) return key.toUpperCase();
   if (/^[0-9]$/.test(key)) return key;
   if (functionKeys.includes(key)) return key;
   if (Object.hasOwn(namedKeys, key)) return namedKeys[key];
   if (Object.hasOwn(characterKeys, code)) return characterKeys[code];
   const letterPlace = /^Key([A-Z])$/.exec(code)?.[1];
-  // A French keyboard has the comma where others have the M: the letter M is elsewhere then.
-  if (letterPlace) return /^[!-~]$/.test(key) ? keyNames.get(key) : letterPlace;
+  const isElsewhere = /^[!-~]$/.test(key);
+  // A French keyboard has the M in the semicolon's place, and a comma in that of the M: so each key has a name of its own.
+  if (letterPlace === 'M' && isElsewhere) return characterKeys.Semicolon;
+  if (letterPlace) return isElsewhere ? keyNames.get(key) : letterPlace;
   return /^(?:Digit|Numpad)([0-9])$/.exec(code)?.[1];
+}
+
+/** Its name is the character that stands there on an American keyboard. */
+export function isCharacterKey(key: string): boolean {
+  return Object.values(characterKeys).includes(key);
 }
 
 export function isFunctionKey(key: string): boolean {

@@ -212,3 +212,17 @@ it('does not count the press with which a shortcut was chosen, however soon the 
   press('chart', 'j', ctrl);
   expect(happened).toEqual(['shortcut 2 J']);
 });
+
+it('says when a key was pressed, however long it had to wait', () => {
+  const pressed: (number | undefined)[] = [];
+  vi.spyOn(menu, 'run').mockImplementation((_, pressedAt) => pressed.push(pressedAt));
+  vi.spyOn(shortcuts, 'report').mockImplementation((_, pressedAt) => pressed.push(pressedAt));
+  shortcuts.registerLocalShortcut(0, 'Q');
+  for (const key of ['F4', 'q']) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true });
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() - 300 });
+    document.body.dispatchEvent(event);
+    vi.advanceTimersByTime(0);
+  }
+  expect(pressed).toEqual([Date.now() - 300, Date.now() - 300]);
+});

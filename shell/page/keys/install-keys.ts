@@ -1,3 +1,4 @@
+import { pressedAt } from 'libs/components/pressed-at';
 import { endTyping, settleTyping } from 'libs/components/settle-typing';
 import type { ApplicationMenu } from 'shell/page/menu/application-menu';
 import { type Combination, combinationOf, isFunctionKey, modifier, type System } from './combination';
@@ -48,7 +49,7 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
     setTimeout(() => {
       if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
       if (isBeingChosen) reportChosen(combination, event.repeat, needs);
-      else offer(combination, { page: target, repeated: event.repeat, clipboard: owner === 'clipboard' }, needs);
+      else offer(combination, { event, page: target, clipboard: owner === 'clipboard' }, needs);
     });
   };
   const arrive = (event: Event) => {
@@ -76,18 +77,18 @@ function reportChosen(combination: Combination, repeated: boolean, { menu, short
 
 function offer(
   combination: Combination,
-  { page, repeated, clipboard }: { page: Window; repeated: boolean; clipboard: boolean },
+  { event, page, clipboard }: { event: KeyboardEvent; page: Window; clipboard: boolean },
   { menu, shortcuts, comeToFront }: KeyNeeds,
 ): void {
   // The browser has cut, copied or pasted already; the menu's items would do it a second time.
   if (clipboard) return;
-  if (repeated && !isUndo(combination) && !isRedo(combination)) return;
+  if (event.repeat && !isUndo(combination) && !isRedo(combination)) return;
   // Looked up first: what was typed may start something during which the item is off.
   const item = menu.itemFor(combination);
   if (item?.endsTyping) endTyping(page.document);
   else if (item || shortcuts.isRegistered(combination)) settleTyping(page.document);
-  if (item) menu.run(item);
-  else if (shortcuts.isRegistered(combination)) shortcuts.report(combination);
+  if (item) menu.run(item, pressedAt(event));
+  else if (shortcuts.isRegistered(combination)) shortcuts.report(combination, pressedAt(event));
   else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') {
     if (menu.openByLetter?.(combination.key)) comeToFront();
   }

@@ -6,6 +6,8 @@ import { type Combination, modifier } from './combination';
 export interface ShortcutEvent {
   keyCode: string;
   modifierKey: number;
+  /** A date, in milliseconds since 1970. None while keys are being chosen. */
+  pressedAt?: number | undefined;
 }
 
 /** The registered combinations, and the part of them that only `installKeys` needs. */
@@ -13,7 +15,7 @@ export interface ShortcutTable extends Shortcuts {
   /** True while menu accelerators are to be reported instead of run. */
   readonly takesAccelerators: boolean;
   isRegistered(combination: Combination): boolean;
-  report(combination: Combination): void;
+  report(combination: Combination, pressedAt?: number): void;
 }
 
 const name = (modifierBits: number, keyCode: string) => `${modifierBits} ${keyCode}`;
@@ -54,10 +56,10 @@ export function createShortcuts(menu: ApplicationMenu, report: (event: ShortcutE
     isRegistered({ modifiers, key }) {
       return registered.has(name(modifiers, key));
     },
-    report({ modifiers, key }) {
+    report({ modifiers, key }, pressedAt) {
       // The listeners know three modifiers; without the fourth the combination would be another one.
       if (modifiers & modifier.other) return;
-      report({ keyCode: key, modifierKey: modifiers });
+      report({ keyCode: key, modifierKey: modifiers, pressedAt });
     },
   };
 }

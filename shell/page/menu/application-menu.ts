@@ -3,8 +3,8 @@ import { type DrawnItem, drawnMenu, roleDefaults } from './drawn-menu';
 import type { MenuDescription, MenuItem, MenuRole } from './menu-description';
 
 export interface MenuActions {
-  /** Tells the main window that the user chose the item with this id. */
-  choose(id: string): void;
+  /** Tells the main window that the user chose the item with this id, and when he pressed its key, if he did. */
+  choose(id: string, pressedAt: number | undefined): void;
   carryOut(role: MenuRole): void;
 }
 
@@ -44,9 +44,9 @@ export class ApplicationMenu {
     return () => this.listeners.delete(listener);
   };
 
-  run(item: MenuItem): void {
+  run(item: MenuItem, pressedAt?: number): void {
     if (item.role) this.actions.carryOut(item.role);
-    else if (item.id !== undefined) this.actions.choose(item.id);
+    else if (item.id !== undefined) this.actions.choose(item.id, pressedAt);
   }
 
   /** Whether an item has it, also one that is left out at the moment. */

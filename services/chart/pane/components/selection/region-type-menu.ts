@@ -1,13 +1,12 @@
 /** The rows of the lanes' menu that make a region of the selection. */
 import type { ContextMenuItem } from 'libs/components/context-menu/context-menu-item';
 import type { Channels } from 'libs/varn-channels/channels';
-import { getShownSelection } from 'libs/varn-channels/selections/shown-selection';
 import { getProject } from 'libs/varn-project/project-access';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { getRegionTypes, type RegionTypes } from 'libs/varn-regions/region-types-access';
 import { generateRegionId, kNewType } from 'libs/varn-regions/regions-interfaces';
 
-type LanesWithSelection = Pick<Channels, 'dataset' | 'selection'> & Partial<Pick<Channels, 'lanes'>>;
+type LanesWithSelection = Pick<Channels, 'dataset' | 'shownSelection'>;
 
 const kHeading = { label: 'Create region:', ariaLabel: 'Create a new region for current selection' };
 
@@ -18,8 +17,7 @@ export function regionMenu(lanes: LanesWithSelection): ContextMenuItem | undefin
 }
 
 export function regionMenuItem(lanes: LanesWithSelection, regionTypes?: Pick<RegionTypes, 'types'>): ContextMenuItem {
-  const { dataset } = lanes;
-  const selection = getShownSelection(lanes);
+  const { dataset, shownSelection: selection } = lanes;
   const enabled = selection !== undefined && !selection.leftTickPos.isEqualTo(selection.rightTickPos);
   if (!regionTypes) return { ...kHeading, enabled, callback: () => {} };
   const makeItem = (label: string, typeId: string): ContextMenuItem => ({

@@ -1,0 +1,9 @@
+/**
+ * The date at which somebody pressed, in milliseconds since 1970, however late a busy window handles the event. It may come from any
+ * window of the program.
+ */
+export function pressedAt({ timeStamp, view }: { timeStamp: number; view: object | null }): number {
+  // Each window counts from its own beginning.
+  const { performance } = (view ?? window) as Window;
+  return Date.now() - (performance.now() - timeStamp);
+}
