@@ -1,14 +1,12 @@
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize, type Serialize } from 'libs/persistence/save';
 import { isExtensible } from 'libs/service-api/api-base';
-import type { UndoHistory } from 'libs/undohistory/undo-history';
-import { handleErrorAsync } from 'libs/varn-errors/handle-error';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { type ModelEntry, writeEntry } from 'libs/varn-project/project-models';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { compareShallow, computed, type IComputedValue, reaction, when } from 'mobx';
+import { compareShallow, computed, type IComputedValue, reaction } from 'mobx';
 import { ActionTimer } from './action-timer';
-import { kHandleUnwrittenChange } from './line-commits';
+import type { StoredUndoHistory } from './stored-undo-history';
 
 /**
  * Saves the project a moment after something in it has changed without an action: presets, what the chart hides, a view that
@@ -21,12 +19,10 @@ export class ChangesWithoutActions {
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
   private readonly stopWatchingRecordings: () => void;
-  private stopWaiting: () => void = () => {};
 
   constructor(
     project: ProjectImpl,
-    private readonly history: UndoHistory,
-    private readonly save: () => Promise<void>,
+    private readonly history: StoredUndoHistory,
   ) {
     const { state, projectModels } = project;
     this.stopWatching = reaction(
@@ -59,7 +55,6 @@ export class ChangesWithoutActions {
   dispose(): void {
     this.stopWatching();
     this.stopWatchingRecordings();
-    this.stopWaiting();
     this.timer.clearTimer();
   }
 
@@ -69,7 +64,7 @@ export class ChangesWithoutActions {
     this.timer.clearTimer();
     this.hasUnsaved = false; // others may come meanwhile
     try {
-      await this.save();
+      await this.history.saveSnapshots();
     } catch (error) {
       this.hasUnsaved = true;
       throw error;
@@ -79,26 +74,8 @@ export class ChangesWithoutActions {
   private onChange(): void {
     this.hasUnsaved = true;
     // Changes that go on and on do not put it off.
-    if (!this.timer.hasTimer()) this.timer.setTimer(() => void this.saveChanges());
-  }
-
-  private async saveChanges(): Promise<void> {
-    await handleErrorAsync(
-      () => this.saveNow(),
-      kHandleUnwrittenChange,
-      () => this.tryAgainWithNextStep(),
-    );
-  }
-
-  /** Whose own line does not bring these changes to the disk. */
-  private tryAgainWithNextStep(): void {
-    const { history } = this;
-    const { currentPositionIndex } = history;
-    this.stopWaiting();
-    this.stopWaiting = when(
-      () => history.currentPositionIndex !== currentPositionIndex,
-      () => this.onChange(),
-    );
+    if (this.timer.hasTimer()) return;
+    this.timer.setTimer(() => void this.history.commits.whileSaving(() => this.saveNow()));
   }
 
   /** Made anew only when the model has changed. */

@@ -9,9 +9,6 @@ const kNotWritten = 'project-undo-history/not-written';
 /** Milliseconds between two tries. */
 const kPause = 3000;
 
-/** What could not be written by itself goes to the disk with the next line of that file, and with a save. */
-export const tellAllIsWritten = (): void => getErrorDisplay().takeBackNotification(kNotWritten);
-
 export const kHandleUnwrittenChange: HowToHandle = {
   type: 'notify and log',
   id: kProjectErrorNotificationId,
@@ -21,35 +18,115 @@ export const kHandleUnwrittenChange: HowToHandle = {
   onceOnly: kNotWritten,
 };
 
+/** The open files of a project. */
+interface ProjectFiles {
+  readonly project: RootStorageSys;
+  listRecordings(): readonly RootStorageSys[];
+  /** One that has left it does not keep it back. */
+  isInProject(recording: RootStorageSys): boolean;
+  save(): Promise<void>;
+}
+
 /**
- * Sees to it that lines get to the disk, while everybody goes on. What cannot be written is tried again until it is in its file;
- * the user hears of it meanwhile.
+ * Sees to it that what was written to the files of a project gets to the disk, while everybody goes on: new recordings first, since
+ * the project must not name one whose file lacks its snapshot, then the project, from whose lines those of the other recordings can
+ * be completed. What cannot be written is tried again until it is in its file. The user hears of it with each of his changes that
+ * has to wait, and not with each try.
  */
 export class LineCommits {
-  /** Files that lack a line, in the order in which they must be written. */
-  private lacking: RootStorageSys[] = [];
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Recordings whose first snapshot is not on the disk yet. */
+  private readonly made = new Set<RootStorageSys>();
+  private owesSave = false;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
 
-  /** The first of them must never lack what a later one has. */
-  commit(files: readonly RootStorageSys[]): void {
-    withLivingEngine(() => commitInOrder(files)).then(
-      () => this.written(files),
-      error => this.failed(files, error),
-    );
+  constructor(private readonly files: ProjectFiles) {}
+
+  /** `made`: recordings that the project names from now on. */
+  commit(made: readonly RootStorageSys[] = []): void {
+    for (const file of made) this.made.add(file);
+    this.commitAll().catch(error => this.failed(error));
   }
 
-  private written(files: readonly RootStorageSys[]): void {
-    this.lacking = this.lacking.filter(file => !files.includes(file));
-    if (this.lacking.length === 0) tellAllIsWritten();
-    else this.commit(this.lacking); // on the same drive, as a rule
+  /** All that is written by now. One recording that cannot be written keeps back no other. */
+  async commitAll(): Promise<void> {
+    const before = [...this.listNewRecordings(), this.files.project];
+    const recordings = this.files.listRecordings().filter(file => file.hasUncommitted && !before.includes(file));
+    const isTriedAgain = this.nextTry !== undefined;
+    const groups = isTriedAgain && recordings.length > 0 ? recordings.map(file => [file]) : [recordings];
+    const commits = await Promise.allSettled(groups.map(group => this.commitInOrder([...before, ...group])));
+    for (const commit of commits) if (commit.status === 'rejected') throw commit.reason;
+    if (this.owesSave) await this.makeUpForSave();
+    else if (!this.isLacking) this.allIsWritten();
   }
 
-  failed(files: readonly RootStorageSys[], error: unknown): void {
+  /** To be called before the project is committed by itself. */
+  async commitNewRecordings(): Promise<void> {
+    const recordings = this.listNewRecordings();
+    if (recordings.length > 0) await this.commitInOrder(recordings);
+  }
+
+  /** For what must not go on before. The window stands still meanwhile. */
+  commitProjectNow(): void {
+    for (const file of [...this.listNewRecordings(), this.files.project]) file.commit();
+  }
+
+  /** For work that ends with a save. The save is made up for when it has failed. */
+  async whileSaving(work: () => unknown): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      this.owesSave = true;
+      this.failed(error);
+    }
+  }
+
+  /** All of the project was written. */
+  saved(): void {
+    this.owesSave = false;
+    if (!this.isLacking) this.allIsWritten();
+  }
+
+  failed(error: unknown): void {
     handleError(() => {
       throw error;
     }, kHandleUnwrittenChange);
-    this.lacking = [...new Set([...files, ...this.lacking])]; // the project stays the first
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.commit(this.lacking), kPause);
+    this.tryLater();
+  }
+
+  private async makeUpForSave(): Promise<void> {
+    this.owesSave = false;
+    try {
+      await this.files.save();
+    } catch (error) {
+      this.owesSave = true;
+      throw error;
+    }
+  }
+
+  private get isLacking(): boolean {
+    return [this.files.project, ...this.files.listRecordings()].some(file => file.hasUncommitted);
+  }
+
+  private listNewRecordings(): RootStorageSys[] {
+    return [...this.made].filter(file => this.files.isInProject(file));
+  }
+
+  private async commitInOrder(files: readonly RootStorageSys[]): Promise<void> {
+    await withLivingEngine(() => commitInOrder(files));
+    for (const file of files) this.made.delete(file);
+  }
+
+  private allIsWritten(): void {
+    clearTimeout(this.nextTry);
+    this.nextTry = undefined;
+    getErrorDisplay().takeBackNotification(kNotWritten);
+  }
+
+  /** What no drive keeps back, such as a model that cannot be written, is tried again with the next change. */
+  private tryLater(): void {
+    clearTimeout(this.nextTry);
+    this.nextTry = undefined;
+    if (!this.isLacking) return;
+    this.nextTry = setTimeout(() => this.commitAll().catch(() => this.tryLater()), kPause);
   }
 }

@@ -178,9 +178,10 @@ test('what changes without an action is saved a moment later', async () => {
   expect(session.projectModel!.selectionCalculationClassNames).toEqual(['Mean', 'Maximum']);
 });
 
-test('a change without an action that could not be saved is saved after the next step', async () => {
+test('a change without an action that could not be saved, though no drive is late, is saved after the next step', async () => {
   const { projectModel } = session;
   recording.uaAdd('a');
+  await engine.settle();
   vi.spyOn(recordingStorage(), 'writeSnapshot').mockRejectedValueOnce(new Error('The disk is full.'));
   const saved = vi.spyOn(session, 'saveDuringSession');
   for (const change of [
@@ -380,21 +381,108 @@ test('where capitals do not count, a recording gets its name back though a later
   expect(names).toEqual([first, second, last, second, first, ['Rat', 'Recording 1']]);
 });
 
+/** Until the answer is called no file takes anything, or only this one does not. */
+function fillDisk(name = ''): () => void {
+  const { transaction } = DatabaseFile.prototype;
+  const full = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(function (this: DatabaseFile, work) {
+    if (this.path.includes(name)) throw new Error('The disk is full.');
+    transaction.call(this, work);
+  });
+  return () => full.mockRestore();
+}
+
+/** As a kill at this moment would leave it, opened when there is room again. */
+async function openKilled(makeRoom = () => {}): Promise<void> {
+  const folder = dirname(path);
+  fs.cpSync(folder, `${folder} killed`, { recursive: true });
+  makeRoom();
+  await session.close();
+  resetNotificationsStore();
+  path = makeProjectFilePath(`${folder} killed`, 'Study');
+  await open();
+}
+
 test('what cannot be written stays done and undoable, and is written as soon as that can be', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const full = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(() => {
-    throw new Error('The disk is full.');
-  });
+  const makeRoom = fillDisk();
   recording.uaAdd('first');
   recording.uaAdd('second');
   await engine.settle();
   expect([recording.notes, history().canUndo, getReports().length]).toEqual([['first', 'second'], true, 1]);
   expect(getReports()[0]).toContain('not saved at the moment: The disk is full.');
-  full.mockRestore();
-  vi.advanceTimersByTime(5000);
+  resetNotificationsStore(); // dismissed
+  for (let i = 0; i < 3; i++) {
+    vi.advanceTimersByTime(3000);
+    await engine.settle();
+  }
+  expect(getReports(), 'no word with each try').toEqual([]);
+  makeRoom();
+  vi.advanceTimersByTime(3000);
   vi.useRealTimers();
   await engine.settle();
-  expect([recordingLines().length, getReports()]).toEqual([2, []]);
+  expect([recordingLines().length, getReports(), recordingStorage().rootStorage.hasUncommitted]).toEqual([
+    2,
+    [],
+    false,
+  ]);
+});
+
+test('a save that has failed is made up for when the drive is back, without another step', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const makeRoom = fillDisk();
+  recording.uaAdd('a');
+  session.projectModel!.setSelectionPropertiesCalc('Maximum');
+  vi.advanceTimersByTime(1500);
+  await engine.settle();
+  expect(getReports().length).toBe(1);
+  makeRoom();
+  vi.advanceTimersByTime(3000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(getReports()).toEqual([]));
+  await openKilled();
+  expect([recording.notes, session.projectModel!.selectionCalculationClassNames]).toEqual([['a'], ['Mean', 'Maximum']]);
+});
+
+test('a recording is not renamed when the project cannot say so first', async () => {
+  const makeRoom = fillDisk('Study.vtxproj');
+  const [holder] = session.projectModel!.recordings.recordingHolders;
+  await expect(session.projectModel!.uaSetRecordingName(holder!, 'Rat')).rejects.toThrow('The disk is full.');
+  expect([recording.id, fs.readdirSync(`${dirname(path)}/Recordings`)[0]]).toEqual([
+    'Recordings/Recording 1.vtxrec',
+    'Recording 1.vtxrec',
+  ]);
+  await openKilled(makeRoom);
+  expect([recording.id, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', []]);
+});
+
+test('the project never names a recording whose file lacks its snapshot, whatever is done and saved since', async () => {
+  const makeRoom = fillDisk('Recording 2');
+  await session.projectModel!.createSession();
+  session.projectModel!.uaSetTimeMode(1);
+  await engine.settle();
+  await expect(session.saveDuringSession({ onlyChanged: true })).rejects.toThrow('The disk is full.');
+  await openKilled(makeRoom);
+  expect([session.projectModel!.recordings.recordingHolders.length, getReports()]).toEqual([1, []]);
+});
+
+test('another file that has taken the name of a new recording in between is left alone, whatever is done with that', async () => {
+  const host = getHost();
+  const other = `${dirname(path)}/Recordings/Recording 2.vtxrec`;
+  fs.writeFileSync(other, 'of somebody else');
+  const exists = vi.spyOn(host, 'exists').mockImplementation(file => file !== other && host.status(file) !== undefined);
+  await session.projectModel!.createSession();
+  exists.mockRestore();
+  const [, holder] = session.projectModel!.recordings.recordingHolders;
+  await vi.waitFor(() => expect(getReports()[0]).toContain('was not made by this program'));
+  await expect(session.projectModel!.uaSetRecordingName(holder!, 'Rat')).rejects.toThrow(
+    'was not made by this program',
+  );
+  await history().undo();
+  expect(await session.save()).toBe(true);
+  await session.close({ isSaved: true });
+  expect(fs.readFileSync(other, 'utf8')).toBe('of somebody else');
+  await open();
+  expect(session.projectModel!.recordings.recordingHolders.length).toBe(1);
 });
 
 test('a step is written also when an observer fails', () => {

@@ -1,6 +1,4 @@
-import type { RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
-import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import { localise } from 'libs/localisation/localise';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -21,8 +19,7 @@ import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
-import { handleError, handleErrorAsync } from 'libs/varn-errors/handle-error';
-import { kChartViewId } from 'libs/varn-project/known-models';
+import { handleError } from 'libs/varn-errors/handle-error';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
@@ -30,7 +27,7 @@ import type { ProjectRecording, RecordedSoFar, RecordingHolder } from 'libs/varn
 import { withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
-import { kHandleUnwrittenChange, LineCommits } from './line-commits';
+import { LineCommits } from './line-commits';
 import { findHolderByStorage, findLastDoneAction, getRecordingForAction, giveOtherName } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction } from './same-record';
@@ -40,6 +37,8 @@ export interface StoredUndoHistoryInput {
   readonly storage: ProjectStorage;
   /** Opens the file that lies under this very id; fails when it cannot. */
   getRecordingStorage(recordingId: string): RecordingStorage;
+  /** All that are open, also of recordings that have left the project. */
+  listRecordingStorages(): readonly RecordingStorage[];
   /** For actions that a recording's file brought along: they are no part of the history, only of the project's record. */
   archive(actions: readonly AnyUserAction[]): void;
   /** Brings the files of the project and its recordings up to date, and keeps the history. */
@@ -57,11 +56,6 @@ const kNoBlocks: RecordedSoFar = { begun: 0, ended: 0 };
 
 const isSameState = (a: RecordedSoFar, b: RecordedSoFar): boolean => a.begun === b.begun && a.ended === b.ended;
 
-/** Whichever recording it is. */
-const describePart = ({ subject, channels, regions }: Partial<SubjectSet> = {}): string =>
-  JSON.stringify([subject?.name, channels, regions]);
-const kWholeRecording = describePart();
-
 /**
  * The undo history of an open project. Each action, undo and redo is on its way to the disk when the call that did it returns: one
  * line in the project file and, for a change to a recording, the same line in the recording's file. A run of actions that
@@ -76,14 +70,19 @@ export class StoredUndoHistory extends UndoHistory {
   numUnsavedRenames = 0;
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
-  private readonly lineCommits = new LineCommits();
+  readonly commits: LineCommits;
   /** Of an action that has merged with others since it was written: what it was then. */
   private readonly written = new WeakMap<StoredAction, AnyUserAction>();
-  /** The parts of recordings that the chart showed when a step was done: steps do not say which signals they change. */
-  private readonly shownThen = new WeakMap<AnyUserAction, Set<string>>();
 
   constructor(protected readonly input: StoredUndoHistoryInput) {
     super();
+    const listHolders = () => this.project.recordings.recordingHolders;
+    this.commits = new LineCommits({
+      project: input.storage.rootStorage,
+      listRecordings: () => input.listRecordingStorages().map(({ rootStorage }) => rootStorage),
+      isInProject: file => listHolders().some(one => one.hasOpenedStorage && one.storage?.rootStorage === file),
+      save: input.saveSnapshots,
+    });
   }
 
   get project(): FullProject {
@@ -113,7 +112,7 @@ export class StoredUndoHistory extends UndoHistory {
     // The step that made the recording stands in the project's lines alone.
     const isSaved = this.input.storage.incrementalStorage.getStreamSizeBytes() === 0;
     if (isSaved && !(holder.storage as RecordingStorage).isChanged) return;
-    void handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange);
+    void this.commits.whileSaving(() => this.saveSnapshots());
   }
 
   /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
@@ -186,7 +185,6 @@ export class StoredUndoHistory extends UndoHistory {
   /** Before anything is changed. */
   override preDoNotify(action: AnyUserAction): void {
     this.requireChangeable(action);
-    this.noteShown(action);
     this.notifyCAF(EventIds.kActionPreDo, action);
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
@@ -198,7 +196,6 @@ export class StoredUndoHistory extends UndoHistory {
   override postExecute(action: AnyUserAction, mergedInto?: AnyUserAction): void {
     this.noteRecorded(action);
     const step = mergedInto ?? action;
-    this.noteShown(step);
     if (!action.collapseRepeatedActions) {
       this.tellAndStore(EventIds.kActionPostDo, action, action);
       return;
@@ -218,9 +215,9 @@ export class StoredUndoHistory extends UndoHistory {
     const complete = async () => postExecuteComplete?.call(action, this.isRestoring(action));
     const isBeforeUndone = action.leavesUndone && this.nextUndoCandidate === action && this.nextRedoCandidate;
     return queueMaybePromises(
-      () => postExecuteComplete && handleErrorAsync(() => withLivingEngine(complete), kHandleUnwrittenChange),
+      () => postExecuteComplete && this.commits.whileSaving(() => withLivingEngine(complete)),
       // Its line alone would cut off what was undone.
-      () => isBeforeUndone && handleErrorAsync(() => this.saveSnapshots(), kHandleUnwrittenChange),
+      () => isBeforeUndone && this.commits.whileSaving(() => this.saveSnapshots()),
     );
   }
 
@@ -235,7 +232,6 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postUndo(action: AnyUserAction): unknown {
     this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
-    this.showChanged(action);
     return this.postExecuteComplete(action);
   }
 
@@ -248,37 +244,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   override postRedo(action: AnyUserAction): unknown {
     this.tellAndStore(EventIds.kActionPostRedo, action, new RedoMetaAction(action));
-    this.showChanged(action);
     return this.postExecuteComplete(action);
-  }
-
-  override async doTo(index: number): Promise<void> {
-    const before = this.currentPositionIndex;
-    await super.doTo(index);
-    const { currentPositionIndex: now, actions } = this;
-    const last = now < before ? actions[now + 1] : actions[now];
-    if (now !== before && last) this.showChanged(last);
-  }
-
-  /** Before and after it, since the chart follows when what it shows gets another name. */
-  private noteShown(step: AnyUserAction): void {
-    const shown = this.shownThen.get(step) ?? new Set();
-    this.shownThen.set(step, shown.add(describePart(this.project.activeSubjectSet)));
-  }
-
-  /**
-   * Nobody sees a change in a recording that is not shown, or in a part of it, so the chart goes there; in a walk, when that has ended.
-   * Steps that bring a recording or take it away do this themselves, and others of the project name what they change.
-   */
-  private showChanged(action: AnyUserAction): void {
-    if (this.performingDoTo || !isRecordingUserAction(action)) return;
-    const { activeSubjectSet: shown, anyActiveChartView, recordings } = this.project;
-    const { id: recordingId } = action.recording ?? {};
-    if (!anyActiveChartView || !recordingId || !recordings.get(recordingId)) return;
-    const part = describePart(shown);
-    const isInSight = part === kWholeRecording || this.shownThen.get(action)?.has(part);
-    if (shown?.recordingId === recordingId && isInSight) return;
-    this.project.getProjectModelById(kChartViewId)?.navigateToSubjectSet(new SubjectSet({ recordingId }));
   }
 
   notifyCAF(eventId: EventIds, data?: unknown): void {
@@ -329,16 +295,26 @@ export class StoredUndoHistory extends UndoHistory {
 
   // Writing
 
-  /** Fails before anything is written when the action's recording is not open, else with the engine's error. */
-  writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
-    this.lineCommits.commit(this.writeLines([action], streams));
+  whenWritten(): Promise<void> {
+    this.commitAnyUnfinishedAction(true);
+    return withLivingEngine(async () => {
+      await this.commits.commitNewRecordings();
+      await this.input.storage.commit();
+    });
   }
 
-  /** Answers the files that are still to be committed, in this order. */
-  private writeLines(
-    actions: readonly StoredAction[],
-    streams = IncrementStreamsToWrite.kAllAppropriate,
-  ): RootStorageSys[] {
+  /**
+   * For a line without which the work must not go on: it is in the project's file when this returns. Fails before anything is written
+   * when the action's recording is not open, else with the engine's error.
+   */
+  writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
+    this.writeLines([action], streams);
+    this.commits.commitProjectNow();
+    this.commits.commit();
+  }
+
+  /** They get to the disk with the next commit. */
+  private writeLines(actions: readonly StoredAction[], streams = IncrementStreamsToWrite.kAllAppropriate): void {
     const targets = actions.map(action => {
       const found = this.getIncrementalsForActionOnWrite(action);
       const projectStorage = streams & IncrementStreamsToWrite.kProject ? found.projectStorage : undefined;
@@ -361,11 +337,6 @@ export class StoredUndoHistory extends UndoHistory {
         this.noteLastAction(recording, action);
       }
     }
-    // The project must not name a recording whose file lacks its snapshot. Otherwise the project comes first: recovery completes the
-    // recordings' lines from the project's.
-    const made = actions.map(action => (isCreateRecordingAction(action) ? action.recordingHolder?.storage : undefined));
-    const files = [...made, ...targets.map(one => one.projectStorage), ...targets.map(one => one.recordingStorage)];
-    return [...new Set(files)].flatMap(file => file?.rootStorage ?? []);
   }
 
   clearProjectIncrementalStream(): void {
@@ -469,12 +440,17 @@ export class StoredUndoHistory extends UndoHistory {
     const doneSince = isUndoMetaAction(line) ? [] : this.listDoneSince(changedAction(line));
     const lines = inOrder(line, doneSince);
     try {
-      this.lineCommits.commit(this.writeLines(lines));
+      this.writeLines(lines);
+      this.commits.commit(lines.flatMap(madeFileOf));
     } catch (error) {
-      this.lineCommits.failed([this.input.storage.rootStorage], error);
+      this.commits.failed(error);
     }
   }
 }
+
+/** That of the recording which the project has since this line. */
+const madeFileOf = (line: StoredAction) =>
+  (isCreateRecordingAction(line) && line.recordingHolder?.storage?.rootStorage) || [];
 
 /** As a stream would give it back, with what it takes to write it again. */
 function copyOf(action: AnyUserAction): AnyUserAction {

@@ -13,12 +13,10 @@ import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { whenFilesAreFree, withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
-import { commitPromise } from 'libs/zorbel-sys/qel-stream';
 import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
-import { tellAllIsWritten } from './line-commits';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
 import { checkRename } from './project-rename';
@@ -135,9 +133,7 @@ export class WorkspaceProject {
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
   async saveChangesWithoutActions(): Promise<void> {
     await this.changesWithoutActions?.saveNow();
-    // Actions whose lines could not be written.
-    const files = [this.projectStorage, ...this.recordingStorages.all].flatMap(storage => storage?.rootStorage ?? []);
-    for (const file of files) if (file.hasUncommitted) await commitPromise(file);
+    await this.actionsHistory?.commits.commitAll(); // actions whose lines could not be written
   }
 
   /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */
@@ -210,6 +206,7 @@ export class WorkspaceProject {
       projectAccess: () => project,
       storage,
       getRecordingStorage: this.recordingStorages.getRecordingStorageWithoutMap,
+      listRecordingStorages: () => this.recordingStorages.all,
       archive: actions => this.auditHistory.appendAppliedIncrementalActions(actions),
       saveSnapshots: () => this.saveDuringSession({ onlyChanged: true }),
     });
@@ -235,7 +232,7 @@ export class WorkspaceProject {
     );
     await initializeServicesForProject(project);
     if (holder.needsSnapshot) await this.saveDuringSession();
-    this.changesWithoutActions = new ChangesWithoutActions(project, history, () => history.saveSnapshots());
+    this.changesWithoutActions = new ChangesWithoutActions(project, history);
   }
 
   private connectRecordings(project: ProjectImpl, history: ProjectUndoHistory, zorbelProject: ZorbelProject): void {
@@ -336,8 +333,9 @@ export class WorkspaceProject {
         storage.writeDepartedIds([...this.departedIds, ...departed]),
       ]);
     });
+    await history.commits.commitNewRecordings();
     await storage.commit();
-    tellAllIsWritten();
+    history.commits.saved();
     history.numUnsavedRenames -= numRenames;
   }
 

@@ -1,6 +1,6 @@
 /** What the events of a dataset say. Whoever raises one and whoever hears of it both have its data from here. */
 import type { DeviceEvent, SysEventType, TMessageSeverity } from './enums';
-import type { AnnotationRecord, DeviceProxyId, SamplingSuspenderSys } from './types';
+import type { AnnotationRecord, DeviceProxyId, SamplingSuspenderSys, TickPosition } from './types';
 
 /** What an event says that is about signals. Without channels it concerns all of them. */
 export interface SignalsData {
@@ -8,8 +8,8 @@ export interface SignalsData {
   channelIds?: readonly string[];
   /** More was computed; what there was holds. */
   appended?: boolean;
-  /** From this block on some are shorter or gone: a service that died had not written all of them. */
-  lostFrom?: number | undefined;
+  /** All data from here on are gone: a service that died had not written them. */
+  lostFrom?: TickPosition | undefined;
 }
 
 export interface SysDeviceEvent {

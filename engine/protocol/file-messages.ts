@@ -132,7 +132,8 @@ export const kLoadRecording = defineCall('recording.load', z.object({ file }), a
 export const kFileMoved = defineEvent('file.moved', answers<OpenedFile>());
 export const kRenameRecording = defineCall(
   'recording.rename',
-  z.object({ folder: z.string(), from: z.string(), to: z.string() }),
+  /** `file`: the one that is renamed, if the page has it open. There may be none yet, and another one under its name. */
+  z.object({ folder: z.string(), from: z.string(), to: z.string(), file: file.optional() }),
   answers<string>(),
 );
 /** Renames the project file and, when its folder's name differs, the folder; answers the path given. */

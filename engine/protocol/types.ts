@@ -117,6 +117,8 @@ export interface RootStorageSys extends EngineObject {
   readonly isReadOnly: boolean;
   /** Something was written that no commit has put into the file yet */
   readonly hasUncommitted: boolean;
+  /** A new recording that could not be made yet. Whatever lies under its name is not its file */
+  readonly isWithoutFile: boolean;
   /** B */
   existsSync(streamName: string): boolean;
   /** B; a missing stream is made, size 0, also for reading */

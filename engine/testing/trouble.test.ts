@@ -4,6 +4,7 @@ import Database from 'better-sqlite3';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { ProjectSys, type SessionResult, SysEventType } from 'engine/objects/zorbel';
 import { SamplingRecordFlags } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DatabaseFile } from '../service/storage/database-file';
@@ -38,19 +39,35 @@ test('after the service has died, another one takes its place: nothing is lost b
   const writer = beginBlock(engine, dataset, kRamp);
   appendUpTo(writer, kRamp, 100);
   await engine.clock.advance(1);
+  const mark = { channelId: 'ALL', flags: 0, properties: { tags: [], colorIndex: 0 } };
+  writer.comment({ ...mark, tick: 50, name: 'written pulse' });
+  const late = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(() => {
+    throw new ZorbelError('Somebody else has the file.', 'BUSY');
+  });
   appendUpTo(writer, kRamp, 150);
+  writer.comment({ ...mark, tick: 120, name: 'pulse' });
   await engine.settle();
+  const typed = { ...mark, id: 0, blockIndex: 0, offsetInBlock: 120, name: 'typed' };
+  dataset.addAnnotation(typed, dataset.getNextAnnotationId());
   events.length = 0;
 
   const answers: unknown[] = [];
   dataset.getPixelsDataSys(0, '0', 0, 1, 1, new Uint8Array(4), error => answers.push(error?.code));
   engine.service.die();
+  late.mockRestore();
   await engine.settle();
   expect(answers).toEqual(['SERVICE']);
   expect(stream.readFileSync('utf8')).toBe('{"committed":1}\n{"not yet":1}\n');
   sampledDatasetOf(dataset)?.endFilling();
   await engine.settle();
-  expect(events).toEqual([['kOnRecordEnd', 100]]);
+  expect(events).toEqual([
+    ['kOnRecordEnd', 100],
+    ['kOnUpdateChannels', 100],
+  ]);
+  expect(dataset.getAllAnnotations().map(({ name, offsetInBlock }) => [name, offsetInBlock])).toEqual([
+    ['written pulse', 50],
+    ['typed', 100],
+  ]);
   expect(dataset.getSignalValue(0, '0', 0, 0x7fffffff)).toBe(99);
 });
 

@@ -55,7 +55,7 @@ import type { DatasetSamplingState } from './dataset-sampling-state';
 import type { DatasetSubjects } from './dataset-subjects';
 import { DatasetSysHolder, type EngineProject } from './dataset-sys-holder';
 import type { RecordingOfDataset } from './dataset-types';
-import { wholeTicks } from './deleted-range';
+import { kBehindAllData, wholeTicks } from './deleted-range';
 import { EngineAnnotations } from './engine-annotations';
 import { type RecordingDeviceManager, type SysEventObserver, SysEventOrder } from './recording-device-manager';
 import { belongsToProject } from './recording-lookup';
@@ -65,7 +65,7 @@ import type { SignalNames } from './signal-names';
 import type { SignalSet } from './signal-set';
 import { Signals } from './signals';
 import { SubjectDescriptor } from './subject-descriptor';
-import { TickPosition, type TickPositionRecord } from './types';
+import { TickPosition, TickPositionHelpers, type TickPositionRecord } from './types';
 import type { Unit } from './unit';
 
 /** After a deletion or its undo other data lie from here on than before. */
@@ -732,7 +732,7 @@ export class Dataset extends DisposableEventSource {
         const { channelIds = [], appended = false, lostFrom } = (data as SysEventData<typeof type> | undefined) ?? {};
         this.followNames();
         if (!appended) this.refreshBlockChannels(channelIds.flatMap(id => this.signals.findByZorbelId(id)?.id ?? []));
-        if (lostFrom !== undefined) this.postLoss({ blockIndex: lostFrom, offsetInBlock: 0 });
+        if (lostFrom) this.followLoss(lostFrom);
       }
     }
   }
@@ -784,10 +784,24 @@ export class Dataset extends DisposableEventSource {
   /** Steps that were done on it leave the history with it. */
   private leaveMonitoredBlock(): void {
     this.annotations.map(annotations => annotations.updateExistingCachedAnnotations());
+    this.forgetSteps(action => action.isPassing);
+  }
+
+  /** A service has died before it had written them. What stood on them goes, too, or it would stand on what is recorded next. */
+  private followLoss(from: TickPositionRecord): void {
+    this.forgetSteps(({ changedPlace: at }) => at !== undefined && !TickPositionHelpers.isLessThan(at, from));
+    const lengthsBefore = [...this.blockLengths.slice(0, from.blockIndex), Number.POSITIVE_INFINITY];
+    this.postLoss(from);
+    const lost = { leftTickPos: from, rightTickPos: kBehindAllData };
+    this.deltaStart.adjustForDeletedData(lost, lengthsBefore);
+    this.regions.adjustForDeletedData(lost, lengthsBefore);
+  }
+
+  private forgetSteps(isOnLostData: (action: AnyUserAction) => boolean): void {
     const history = getProjectUndoHistory();
-    const isOnThisData = (action: AnyUserAction) =>
-      action.isPassing && (action as { recording?: RecordingOfDataset }).recording?.dataset === this;
-    history?.forget(history.actions.filter(isOnThisData));
+    const isOfThis = (action: AnyUserAction) =>
+      (action as { recording?: RecordingOfDataset }).recording?.dataset === this;
+    history?.forget(history.actions.filter(action => isOfThis(action) && isOnLostData(action)));
   }
 
   // Deleting data, after the engine has done it

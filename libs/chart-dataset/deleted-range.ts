@@ -9,6 +9,9 @@ export interface DeletedRange {
   rightTickPos: TickPositionRecord;
 }
 
+/** Further than any recording goes. */
+export const kBehindAllData: TickPositionRecord = { blockIndex: Number.MAX_SAFE_INTEGER, offsetInBlock: 0 };
+
 /** The engine deletes from the first whole tick. */
 export const wholeTicks = (left: TickPositionRecord, right: TickPositionRecord): DeletedRange => {
   const fromTick = ({ blockIndex, offsetInBlock }: TickPositionRecord) =>

@@ -1,3 +1,4 @@
+import type { TickPosition } from 'engine/protocol/types';
 import { HistoryActionType } from 'libs/legacy-serialiser/action-subject';
 import { object } from 'libs/serialiser/prop-types';
 import { serializable } from 'libs/serialiser/serializable';
@@ -86,6 +87,10 @@ export function withActionMembers<Base extends Constructor>(BaseClass: Base) {
     /** It changes only what stands on a block that is not kept. */
     get isOnMonitoredData(): boolean {
       return false;
+    }
+    /** Where that stands which it changes, if it stands at one place of the data. Behind all data when it is not there any more. */
+    get changedPlace(): TickPosition | undefined {
+      return undefined;
     }
     /** Why the action can be neither undone nor redone at present. */
     get blockUndoRedo(): string | undefined {

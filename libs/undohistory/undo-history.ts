@@ -26,7 +26,7 @@ export class UndoHistory {
   private readonly unlisted = observable.set<AnyUserAction>([], { deep: false });
 
   /** A walk of `doTo` is under way. */
-  performingDoTo = false;
+  @observable accessor performingDoTo = false;
   /** An action is changing things in this very turn. */
   isChanging = false;
   /** The newest of those that may have been merged into an earlier one. */

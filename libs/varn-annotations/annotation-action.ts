@@ -1,4 +1,5 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { kBehindAllData } from 'libs/chart-dataset/deleted-range';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { ActionType, RecordingUserActionV2 } from 'libs/undohistory/index';
 import { tickPosInMonitoringBlock } from 'libs/varn-channels/recorded-data';
@@ -24,6 +25,10 @@ export abstract class AnnotationAction<Inputs extends object> extends RecordingU
   }
   override get isOnMonitoredData(): boolean {
     return tickPosInMonitoringBlock(this.place, this.dataset);
+  }
+
+  override get changedPlace(): TickPositionRecord {
+    return this.annotationIfAny?.tickPos ?? kBehindAllData;
   }
 
   protected get dataset() {

@@ -59,6 +59,9 @@ abstract class CreateAnnotationAction<Inputs extends CreateAnnotationInputs> ext
   protected override get place(): TickPositionRecord {
     return this.tickPosition;
   }
+  override get changedPlace(): TickPositionRecord {
+    return this.tickPosition;
+  }
   protected create(name?: string, colorIndex?: number): Annotation | undefined {
     const { annotations, annotationId: id } = this;
     if (annotations.contains(id)) return undefined;
@@ -196,6 +199,9 @@ export class DeleteAnnotationAction extends ActionWithSignals<DeleteInputs> {
     this.annotationId = annotationId;
     this.signalSet = signalSet.write();
     this.annotationSys = writeAnnotationSys(this.annotation.sys);
+  }
+  override get changedPlace(): TickPositionRecord {
+    return this.stored;
   }
   private get stored(): StoredAnnotation {
     if (this.annotationSys) return this.annotationSys;

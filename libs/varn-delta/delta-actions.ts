@@ -88,6 +88,9 @@ export class SetDeltaPositionAction extends DeltaAction<SetDeltaPositionInputs> 
   override get isOnMonitoredData(): boolean {
     return tickPosInMonitoringBlock(this.position, this.getRecording().dataset);
   }
+  override get changedPlace(): TickPosition {
+    return this.position;
+  }
   getDescriptions() {
     return {
       short: localise('delta.set-position.short-description', 'Set delta reference'),

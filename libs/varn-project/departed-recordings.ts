@@ -138,6 +138,7 @@ export class DepartedRecordings {
       this.toDelete.delete(holder);
       try {
         const storage = holder.hasOpenedStorage ? holder.storage : undefined;
+        const isWithoutFile = storage?.rootStorage.isWithoutFile;
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
           recording.accessExtension(kChartViewExtensionId).dispose?.();
@@ -147,7 +148,7 @@ export class DepartedRecordings {
         storage?.release();
         // Its file may have been removed by hand, and another recording have the name since.
         const isThere = getHost().exists(fullPathFromRecordingId(projectFolder, recordingId));
-        if (!isThere || this.project.recordings.getRecordingHolder(recordingId)) continue;
+        if (!isThere || isWithoutFile || this.project.recordings.getRecordingHolder(recordingId)) continue;
         await trashFile(fullPathFromRecordingId(projectFolder, this.giveVisibleName(recordingId)));
       } catch (error) {
         log('Could not delete recording on disk', recordingId, getErrorObject(error).message);

@@ -2,6 +2,7 @@
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SignalSetSchema, type StoredSignalSet } from 'libs/chart-dataset/signal-set-persist';
+import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
@@ -51,6 +52,9 @@ export class CreateRegionFromSelectionAction extends RecordingUserActionV2<Recor
       long: isAllChannels ? 'across all channels' : `in ${signalSet.displayName}`,
     };
   }
+  override get changedPlace(): TickPositionRecord {
+    return this.selection.leftTickPos;
+  }
   override write(serialize: Serialize): JsonObject {
     return { ...super.write(serialize), selection: serialize(this.selection) };
   }
@@ -92,6 +96,9 @@ export class DeleteRegionAction extends RecordingUserActionV2<RecordingOfDataset
   getDescriptions() {
     const { type, tags } = this.region;
     return { short: `Remove region: ${type}`, long: tags.map(({ name }) => name).join(', ') };
+  }
+  override get changedPlace(): TickPositionRecord {
+    return this.region.leftTickPos;
   }
   override write(): JsonObject {
     return { region: this.region.write() };

@@ -1,6 +1,7 @@
 /** Undoable changes of one region. Those of its place merge with the one before, so that a series of them is one step. */
 import { SysTimeMode } from 'engine/protocol/enums';
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
+import { kBehindAllData } from 'libs/chart-dataset/deleted-range';
 import { type Tag, TagZodSchema } from 'libs/chart-dataset/tags';
 import { makeTickPosition, TickPosition, type TickPositionRecord, writeTickPosition } from 'libs/chart-dataset/types';
 import type { Deserialize } from 'libs/persistence/load';
@@ -30,6 +31,11 @@ abstract class RegionRecordingUserAction<Inputs extends OnRegion> extends Record
     const region = getDatasetRegions(this.getRecording().dataset).getRegion(this.regionId)?.editable;
     if (!region) throw new Error(`The recording has no region with the id ${this.regionId} that can be edited`);
     return region;
+  }
+
+  override get changedPlace(): TickPositionRecord {
+    const { dataset } = this.getRecording();
+    return getDatasetRegions(dataset).getRegion(this.regionId)?.leftTickPos ?? kBehindAllData;
   }
 
   protected moveRegion(change: (region: Region) => void): void {

@@ -32,6 +32,7 @@ import {
 import { createChartViewComponent } from './chart-view';
 import { ChartViewImpl } from './chart-view-impl';
 import { followNamesInChart } from './follow-names';
+import { StepsInSight } from './follow-steps';
 import { getChartViewAccess } from './models/chart-view-access';
 import { kChartViewId } from './models/chart-view-interfaces';
 import { getUsableChartView, OpenedChartViews } from './opened-chart-views';
@@ -84,6 +85,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   private component: ComponentType | undefined;
   private isNew = false;
   private stopFollowingNames: (() => void) | undefined;
+  private stepsInSight: StepsInSight | undefined;
 
   constructor(readonly uiStore = getUIStore()) {
     super();
@@ -136,6 +138,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     this.openedViews.onLoad(project);
     this.stopFollowingNames?.();
     this.stopFollowingNames = followNamesInChart(this);
+    this.stepsInSight ??= new StepsInSight(this);
   }
   onZorbelLoadComplete(project: FullProject): void {
     this._project = project;
@@ -150,6 +153,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   }
   dispose(): void {
     this.stopFollowingNames?.();
+    this.stepsInSight?.dispose();
     const { chartView } = this;
     this.closeView();
     chartView?.dispose();

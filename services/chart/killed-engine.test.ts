@@ -2,9 +2,16 @@ import fs from 'node:fs';
 import { ZorbelError } from 'engine/protocol/error';
 import { DatabaseFile } from 'engine/service/storage/database-file';
 import type { TestEngine } from 'engine/testing/start-engine';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { makeTickPosition as at } from 'libs/chart-dataset/types';
+import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import type { Recording } from 'libs/varn-recordings/recording';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
+import { kNoType } from 'libs/varn-regions/regions-interfaces';
+import { Selection } from 'libs/varn-selection/selection';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -19,6 +26,8 @@ for (const name of ['warn', 'error', 'trace'] as const) vi.spyOn(console, name).
 
 const mainWindow = openProjectWindow({ models: [{ id: kChartViewId, modelFactory: () => new ChartProjectModel() }] });
 new TestFrames(); // nothing is drawn here
+
+const annotationsOf = ({ dataset }: Recording) => dataset.annotations.unwrap() as StandardAnnotations;
 
 /** The engine dies instead of taking one more message. The answer ends that, and says whether it came so far. */
 function dieAfter(numMessages: number, { service }: TestEngine): () => boolean {
@@ -147,6 +156,15 @@ test('what was still to be written when the engine died leaves the chart, and wh
   await record(1);
   await record(1, false);
   expect(dataset.blockLengths).toHaveLength(3);
+  const regions = getDatasetRegions(dataset);
+  for (const block of [0, 1, 2]) {
+    const selection = new Selection(dataset, undefined, at(block, 100), at(block, 400));
+    await regions.uaCreateRegionFromSelection(`${block}`, { selection }, kNoType);
+    await annotationsOf(recording!).uaCreateAtEnd(at(block, 200), SignalSet.create(dataset), `${block}`, 3);
+  }
+  await regions.uaDeleteRegion(regions.items[1]!);
+  const marks = () => [...annotationsOf(recording!).items.values()].map(({ name }) => name);
+  expect([regions.items.length, marks().length, session.history.actions.length]).toEqual([2, 3, 8]);
   engine.service.die();
   heldUp.mockRestore();
   await finish(
@@ -155,12 +173,15 @@ test('what was still to be written when the engine died leaves the chart, and wh
   );
   expect([...dataset.blockLengths]).toEqual(written);
 
+  // Nor does what was done on it come onto what is recorded next.
+  expect([regions.items.map(({ id }) => id), marks(), session.history.actions.length]).toEqual([['0'], ['0'], 3]);
   await record(2);
   expect(dataset.blockLengths).toHaveLength(2);
   expect(dataset.blockLengths[1]).toBeGreaterThan(1000);
   await session.workspace.close();
   const again = await OpenedProject.open(mainWindow, `${getHost().facts.documents}/late`);
   expect([...again.opened[0]!.dataset.blockLengths]).toEqual([...dataset.blockLengths]);
+  expect(getDatasetRegions(again.opened[0]!.dataset).items.map(({ id }) => id)).toEqual(['0']);
   await again.workspace.close();
   await engine.stop();
 });

@@ -29,6 +29,8 @@ export class Annotations {
   /** A caller has added, changed or deleted one. */
   onChanged: () => void = () => {};
   private readonly byId = new Map<number, Anchored>();
+  /** Of devices and stimuli, as the service writes them by itself with the samples. */
+  private readonly ofService = new Set<number>();
   private nextNumber = 2;
   /** By position, then number; made anew when annotations or blocks have changed. */
   private placed: { of: string; blocks: readonly Block[]; list: Placed[] } | undefined;
@@ -60,6 +62,7 @@ export class Annotations {
 
   set(record: AnnotationRecord): void {
     this.countUpTo(record.id);
+    this.ofService.delete(record.id);
     const block = this.blocks.blocks[record.blockIndex];
     const offset = block ? limited(block, block.tickAt(record.offsetInBlock)) : record.offsetInBlock;
     const anchor = this.blocks.anchor(block, offset) ?? { source: undefined, tick: offset, isAtEnd: false };
@@ -109,6 +112,19 @@ export class Annotations {
   /** A monitored block has ended. */
   dropIn(source: BlockSource): void {
     for (const [id, anchored] of this.byId) if (anchored.source === source) this.forget(id);
+  }
+
+  /** The service has made it, or has been told how it goes on. */
+  noteOfService(id: number): void {
+    this.ofService.add(id);
+  }
+
+  /** The samples from this tick on are lost, and what the service had marked in them. What the user has written or changed stays. */
+  dropMarksFrom(source: BlockSource, tick: number): void {
+    for (const id of this.ofService) {
+      const anchored = this.byId.get(id);
+      if (anchored?.source === source && anchored.tick >= tick) this.forget(id);
+    }
   }
 
   /** Deletions can no longer be undone. */
@@ -166,6 +182,7 @@ export class Annotations {
 
   private forget(id: number): boolean {
     this.placed = undefined;
+    this.ofService.delete(id);
     return this.byId.delete(id);
   }
 

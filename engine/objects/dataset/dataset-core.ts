@@ -262,7 +262,9 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.annotations.set(record);
     if (!this.uncompleted.delete(record.id) || this.sampledStore === undefined) return;
     const stored = this.annotations.stored(record.id);
-    if (stored) getConnection().post(kCompleteComment, { store: this.sampledStore, comment: stored });
+    if (!stored) return;
+    this.annotations.noteOfService(record.id);
+    getConnection().post(kCompleteComment, { store: this.sampledStore, comment: stored });
   }
 
   /** Behind every event that the service has sent by now. */
@@ -330,27 +332,40 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     if (this.fillingBlock) return;
     const data: SignalsData = { type: 'signals data', channelIds: [], appended: true };
     this.raise(SysEventType.kOnUpdateChannels, data, () => {
-      data.lostFrom = this.dropUnwritten([...this.sampled]);
+      data.lostFrom = this.dropUnwritten();
     });
   }
 
-  /** What a service that died had not written is gone with it. Answers the first block that has changed, or has left. */
-  private dropUnwritten(sources: readonly BlockSource[]): number | undefined {
-    const stored = sources.some(({ recorded }) => recorded.number > 0) ? this.storedBlocks() : [];
-    // Without a service, what the page knows of them is the best that anybody knows.
+  /**
+   * What a service that died had not written is gone with it, like what was only monitored. Answers from where on recorded data are
+   * gone: they are written in their order.
+   */
+  private dropUnwritten(): TickPosition | undefined {
+    const monitored = [...this.sampled].filter(({ recorded }) => recorded.number <= 0);
+    for (const source of monitored) this.leave(source);
+    // Without a service, what the page knows of the others is the best that anybody knows.
+    const stored = this.sampled.size > 0 ? this.storedBlocks() : undefined;
     if (!stored) return undefined;
     const ticksOf = ({ recorded }: BlockSource) => stored.find(({ number }) => number === recorded.number)?.ticks;
-    const lost = sources.filter(source => ticksOf(source) !== source.recorded.ticks);
+    const lost = [...this.sampled].filter(source => ticksOf(source) !== source.recorded.ticks);
     if (lost.length === 0) return undefined;
-    const first = this.blocks.blocks.findIndex(({ source }) => lost.includes(source));
+    const { blocks } = this.blocks;
+    const leftOf = ({ source, first }: Block) => Math.max(0, (ticksOf(source) ?? 0) - first);
+    const blockIndex = blocks.findIndex(block => lost.includes(block.source) && leftOf(block) < block.ticks);
+    const firstToGo = blocks[blockIndex];
+    const lostFrom = firstToGo && { blockIndex, offsetInBlock: leftOf(firstToGo) };
     for (const source of lost) {
       const ticks = ticksOf(source);
       source.newest = undefined;
-      if (ticks === undefined) this.leave(source);
-      else source.recorded.ticks = ticks;
+      if (ticks === undefined) {
+        this.leave(source);
+        continue;
+      }
+      source.recorded.ticks = ticks;
+      this.annotations.dropMarksFrom(source, ticks);
     }
     this.values.forget();
-    return Math.max(0, first);
+    return lostFrom;
   }
 
   private storedBlocks(): readonly RecordedBlock[] | undefined {
@@ -405,9 +420,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.raise(SysEventType.kOnRecordEnd, undefined, () => {
       source.recorded.isFilling = false;
       source.newest = undefined;
-      const others = [...this.sampled].filter(other => other !== source);
-      this.dropUnwritten([source]);
-      const lostFrom = this.dropUnwritten(others);
+      const lostFrom = this.dropUnwritten();
       if (lostFrom === undefined) return;
       this.raise(SysEventType.kOnUpdateChannels, { type: 'signals data', channelIds: [], appended: true, lostFrom });
     });
@@ -522,6 +535,7 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     this.annotations.restore(comment, source);
     this.annotations.onChanged();
     this.lastComment = Math.max(this.lastComment, comment.id);
+    this.annotations.noteOfService(comment.id);
     this.uncompleted.add(comment.id);
     const annotationSys = this.annotations.get(comment.id);
     return annotationSys ? { ...info, annotationSys } : 'unknown';

@@ -88,6 +88,7 @@ test('a recording whose name is free is there before its file, which has everyth
   const rat = make('Rat');
   await save(rat.rootStorage, 'snapshot', 'waits');
   expect(await commit(rat.rootStorage)).toContain('Rat.vtxrec was not made by this program');
+  expect(() => project.renameRecording(rat.id, 'Recordings/Mouse.vtxrec')).toThrow('was not made by this program');
   fs.rmSync(obstacle);
   expect(await commit(rat.rootStorage)).toBeUndefined();
   await recordBlock(engine, datasetOf(rat.recording), kRamp, 100);

@@ -131,7 +131,8 @@ export class ProjectSysImpl implements ProjectSys {
 
   renameRecording(currentId: string, desiredId: string): string {
     const core = this.find(currentId);
-    const id = getConnection().ask(kRenameRecording, { folder: this.folder, from: currentId, to: desiredId });
+    const question = { folder: this.folder, from: currentId, to: desiredId, file: core?.file.number };
+    const id = getConnection().ask(kRenameRecording, question);
     core?.moveTo(this.folder, id);
     return id;
   }

@@ -159,6 +159,10 @@ export class FileCore extends Core {
     return this.uncommitted.length > 0;
   }
 
+  get isWithoutFile(): boolean {
+    return this.toMake !== undefined;
+  }
+
   exists(stream: string): boolean {
     if (this.knowsStreams || this.sizes.has(stream)) return this.sizes.has(stream);
     return getConnection().ask(kStreamExists, { file: this.number, stream });

@@ -26,7 +26,11 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
   }
 
   get hasUncommitted(): boolean {
-    return this.core.hasUncommitted;
+    return !this.isReleased && this.core.hasUncommitted;
+  }
+
+  get isWithoutFile(): boolean {
+    return !this.isReleased && this.core.isWithoutFile;
   }
 
   existsSync(streamName: string): boolean {

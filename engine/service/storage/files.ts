@@ -305,7 +305,9 @@ export class Files {
     return this.withContent(this.addNew(file), id);
   }
 
-  renameRecording(folder: string, from: string, to: string): string {
+  renameRecording(folder: string, from: string, to: string, number?: number): string {
+    const whyNotMade = number === undefined ? undefined : this.stores.notMade.get(number);
+    if (whyNotMade) throw whyNotMade; // what lies under its name is another file
     const source = resolveRecording(folder, from);
     const target = freeFileName(resolveRecording(folder, to), source);
     if (target !== source) {

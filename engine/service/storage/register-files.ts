@@ -85,7 +85,7 @@ export function registerFiles(service: Service, files: Files): void {
   service.answer(kMakeRecording, making => files.makeRecording(making));
   service.answer(kCloneRecording, ({ file, ...clone }) => files.cloneRecording(file, clone));
   service.answer(kLoadRecording, ({ file }) => files.load(file));
-  service.answer(kRenameRecording, ({ folder, from, to }) => files.renameRecording(folder, from, to));
+  service.answer(kRenameRecording, ({ folder, from, to, file }) => files.renameRecording(folder, from, to, file));
   service.answer(kRenameProject, ({ file, path: target }) => files.renameProject(file, target));
   service.answer(kRecoverData, ({ recordings, project }) => files.recover(recordings, project));
 }

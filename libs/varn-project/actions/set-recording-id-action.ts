@@ -44,6 +44,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
     if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
     else {
+      await this.whenWritten();
       project.freeName(this.recordingId);
       this.recordingId = this.freeId(this.recordingId, this.originalId);
       this.announce(this.originalId, this.recordingId);
@@ -58,6 +59,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     const holder = project.recordings.getRecordingHolder(this.recordingId);
     if (!holder) throw new Error('cannot undo rename of unknown recording');
     if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
+    await this.whenWritten();
     project.freeName(this.originalId);
     this.originalId = this.freeId(this.originalId, this.recordingId);
     this.announce(this.recordingId, this.originalId);
@@ -82,7 +84,15 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     return free;
   }
 
-  /** In the turn in which the file is renamed: no other line comes between. */
+  /** What has piled up for the project's file would keep the window waiting with the announcement. */
+  private async whenWritten(): Promise<void> {
+    const history = getStoredHistory();
+    if (!history.isRestoring?.(this)) await history.whenWritten?.();
+  }
+
+  /**
+   * In the turn in which the file is renamed: no other line comes between. Nothing is renamed when the project's file does not take it.
+   */
   private announce(originalId: string, recordingId: string): void {
     const history = getStoredHistory();
     if (history.isRestoring?.(this)) return;

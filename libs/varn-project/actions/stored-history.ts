@@ -5,6 +5,9 @@ import type { RecordingHolder } from '../recording-interfaces';
 interface StoredHistory {
   /** The action is being done or undone from its line, which is the only one it gets. */
   isRestoring?(action: object): boolean;
+  /** Resolves when the project's file has all that was done so far. Fails when that cannot be. */
+  whenWritten?(): Promise<void>;
+  /** The line is in the project's file when this returns. Fails when that cannot be. */
   writeActionToStorage?(action: object): void;
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
