@@ -404,7 +404,7 @@ test('a preview ends with its page: what must be zeroed is', async () => {
 test('a page that came back hears of the end too when the service dies', async () => {
   run = await comeBack();
   engine.service.die();
-  await vi.waitFor(() => expect(run.events).toEqual(['1', '8', '2', '12', '14']));
+  await vi.waitFor(() => expect(run.events).toEqual(['1', '8', '2', '12', '14', '4']));
   expect(run.devices.isSampling()).toBe(false);
 });
 
@@ -413,7 +413,7 @@ test('when the service dies, the run ends like any other and the next one works'
   run.events.length = 0;
   simulation.killService();
   await engine.settle();
-  expect(run.events).toEqual(['8', '2', '12', '14']);
+  expect(run.events).toEqual(['8', '2', '12', '14', '4']);
   // Written every second.
   expect(run.dataset.getBlockLengthTicks(0)).toBeGreaterThan(1500);
   await engine.clock.advance(1);
@@ -429,7 +429,7 @@ test('so does a run that was asked for while the one before was ending', async (
   run.events.length = 0;
   simulation.killService();
   await engine.settle();
-  expect(run.events).toEqual(['8', '2', '12', '14']);
+  expect(run.events).toEqual(['8', '2', '12', '14', '4']);
 });
 
 test('a recording that was renamed samples on, and into its new file', async () => {
