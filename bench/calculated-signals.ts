@@ -2,7 +2,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { CalculationsSysImpl } from 'engine/objects/zorbel';
 import type { DatasetSys } from 'engine/protocol/types';
-import { beginBlock } from 'engine/testing/sample-into';
+import { beginBlock, needRecorded } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
 import { against, type Figure } from './figure';
@@ -41,6 +41,7 @@ export default async function measure(): Promise<Figure[]> {
   }
   writer.end();
   await engine.settle();
+  needRecorded(dataset, kSamples, tick => ecg[tick]);
 
   const figures: Figure[] = [];
   const results = new Float32Array(kSamples);

@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ProjectSys } from 'engine/objects/zorbel';
-import { beginBlock } from 'engine/testing/sample-into';
+import { beginBlock, needRecorded } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { App } from '../e2e/app';
 import { against, type Figure, median } from './figure';
@@ -80,6 +80,7 @@ async function record(folder: string): Promise<void> {
   }
   writer.end();
   await engine.settle();
+  needRecorded(dataset, kMinutes * 60_000, tick => minute[tick % 60_000]);
   await engine.stop();
 }
 

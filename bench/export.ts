@@ -6,7 +6,7 @@ import { type ExportedBlock, ExportFormat } from 'engine/protocol/export-message
 import type { TickPosition } from 'engine/protocol/types';
 import { runExport } from 'engine/service/exports/run-export';
 import type { SampleAccess } from 'engine/service/workers/work';
-import { beginBlock } from 'engine/testing/sample-into';
+import { beginBlock, needRecorded } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
 import { createRecording } from 'engine/testing/test-recording';
 import { getHost } from 'shell/host/current-host';
@@ -55,6 +55,7 @@ async function measureHdf5(): Promise<Figure[]> {
   }
   writer.end();
   await engine.settle();
+  needRecorded(dataset, kHdf5Samples, tick => samples[tick]);
 
   const target = path.join(engine.folder, 'Export.HDF5');
   const type = getClassObjectsInCategory('Export File').find(({ ext }) => ext === 'HDF5')?.typeId ?? 0;

@@ -22,6 +22,8 @@ export const kNoSamples = 'NO_SAMPLES';
 export const damaged = (file: string, cause?: unknown): ZorbelError =>
   new ZorbelError(`${file} is damaged.`, 'DAMAGED', { cause });
 
-/** What keeps a recording from beginning, or its samples from getting into the file. */
-export const notWritable = (file: string): string =>
-  `${file} cannot be written. Check that its drive is connected and the file is not read-only.`;
+export const accessDenied = (file: string): ZorbelError =>
+  new ZorbelError(
+    `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
+    'EACCES',
+  );

@@ -3,7 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { ProjectSys, type SessionResult } from 'engine/objects/zorbel';
 import type { DatasetSys } from 'engine/protocol/types';
-import { beginBlock } from './sample-into';
+import { beginBlock, needRecorded } from './sample-into';
 import { startEngine, type TestEngine } from './start-engine';
 
 const kDay = 24 * 3600;
@@ -59,6 +59,7 @@ async function record(seconds: number): Promise<{ folder: string; id: string }> 
   }
   writer.end();
   await engine.settle();
+  needRecorded(dataset, seconds * 1000, tick => minute[tick % 60_000]);
   await engine.stop();
   return { folder, id: result.id };
 }

@@ -63,3 +63,15 @@ export async function recordBlock(
   writer.end();
   await engine.settle();
 }
+
+/** Far enough from the end that no memory of the newest samples has it. */
+const kTicksBeforeEnd = 200_000;
+
+/** Called before something is measured: a recording that is short, or repeats its last value, would be very quick. */
+export function needRecorded(dataset: DatasetSys, ticks: number, valueAt: (tick: number) => number | undefined): void {
+  const length = dataset.getBlockLengthTicks(0);
+  const tick = ticks - kTicksBeforeEnd;
+  const value = dataset.getSignalValue(0, '0', 0, tick);
+  if (length === ticks && value === valueAt(tick)) return;
+  throw new Error(`The recording has ${length} of ${ticks} ticks, and ${value} at tick ${tick}.`);
+}

@@ -320,6 +320,21 @@ test.each<[string, (file: string) => () => void, string]>([
   expect(dataset.getSignalValue(0, '0', 0, 150)).toBe(150);
 });
 
+test('nobody loses samples by appending much before he publishes it', async () => {
+  const { dataset } = await createRecording();
+  const writer = beginBlock(engine, dataset, kRamp);
+  for (let minute = 0; minute < 5; minute++) {
+    writer.append(
+      0,
+      Float32Array.from({ length: 60_000 }, (_, i) => 60_000 * minute + i),
+    );
+  }
+  writer.end();
+  await engine.settle();
+  expect(engine.parts.files.load(1).blocks).toMatchObject([{ ticks: 300_000 }]);
+  expect([30_000, 299_999].map(tick => dataset.getSignalValue(0, '0', 0, tick))).toEqual([30_000, 299_999]);
+});
+
 test('marks in two recordings leave a slow drive time for the samples', async () => {
   const recordings = [await createRecording(), await createRecording()];
   const writers = recordings.map(({ dataset }) => beginBlock(engine, dataset, kRamp));

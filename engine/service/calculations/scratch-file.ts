@@ -3,6 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { BudgetedMap, type MemoryBudget } from '../memory-budget';
 import { toBytes, toFloats } from '../samples/chunk-cache';
+import { freeBytes } from '../storage/may-write';
 
 /** Smaller pieces are not worth a trip to the disk. */
 const kLeastBytes = 16_384;
@@ -98,8 +99,7 @@ export class ScratchFile {
   /** Recordings may be made on the same drive: they are left at least as much as is taken here. */
   private requireRoom(end: number): void {
     if (end <= this.roomEnd) return;
-    const { bavail, bsize } = fs.statfsSync(folder());
-    const most = (this.end + bavail * bsize) / 2;
+    const most = (this.end + freeBytes(folder())) / 2;
     if (end > most) throw Object.assign(new Error('No room is left.'), { code: 'ENOSPC' });
     this.roomEnd = Math.min(most, end + kBytesPerQuestion);
   }

@@ -12,8 +12,8 @@ import {
 import { writeZip } from 'shell/host/zip';
 import type { Calculations } from '../calculations/register-calculations';
 import type { Service } from '../service';
-import { describe } from '../storage/database-file';
 import type { Files } from '../storage/files';
+import { describe } from '../storage/may-write';
 import { CancelledError } from '../workers/work';
 import { refuseWithoutRows } from './export-samples';
 import type { ExportJob } from './run-export';

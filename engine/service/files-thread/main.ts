@@ -22,8 +22,9 @@ if (!port) throw new Error('This program is a thread of the engine service.');
 const { facts, replacesSilent, firstNumber } = await new Promise<FilesThreadData>(resolve => {
   (workerData as MessagePort).once('message', resolve);
 });
-const tell = (message: FromFiles) =>
-  port.postMessage(message, 'bytes' in message ? [message.bytes.buffer as ArrayBuffer] : []);
+const tell = (message: FromFiles, transferred?: ArrayBuffer[]) => port.postMessage(message, transferred);
+/** A frame was made for its receiver alone. */
+const memoryOf = (frame: Uint8Array) => [frame.buffer as ArrayBuffer];
 const log = (line: string) => tell({ kind: 'log', line });
 surviveFailures(log);
 
@@ -46,10 +47,10 @@ function take(message: ToFiles): void {
   if (taken++ === 0) setImmediate(tellOfTaken);
   if (message.kind === 'frame') {
     const { frame, id, question } = message;
-    service.handle({ frame, id, reply: bytes => tell({ kind: 'reply', question, bytes }) });
+    service.handle({ frame, id, reply: bytes => tell({ kind: 'reply', question, bytes }, memoryOf(bytes)) });
   } else if (message.kind === 'page') {
     const { page, isThere } = message;
-    if (isThere) service.connect({ send: bytes => tell({ kind: 'to page', page, bytes }) });
+    if (isThere) service.connect({ send: bytes => tell({ kind: 'to page', page, bytes }, memoryOf(bytes)) });
     else service.disconnect();
   } else if (message.kind === 'end') {
     half.close();

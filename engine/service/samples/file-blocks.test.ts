@@ -63,6 +63,7 @@ test('a file copied while its block fills opens with everything written by then,
     copies.push({ path: copy, ticks });
   }
   blocks.end(filling);
+  blocks.write();
 
   for (const { path: copy, ticks } of [...copies.filter((_, i) => i % 5 === 1), { path: '', ticks: 12 * 41_117 }]) {
     const opened = copy ? DatabaseFile.open(copy) : file;
@@ -119,6 +120,7 @@ test('short stretches and moments come from the file as from memory, while the b
   };
   compare(blocks);
   blocks.end(filling);
+  blocks.write();
   compare(blocks);
   compare(new FileBlocks(file, new ChunkCache(memory)));
   file.close();
@@ -148,6 +150,7 @@ test('samples that nothing needs give their room back, needed ones stay', () => 
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(0, 1) });
   filling.series[0]?.append(samplesOf(0, 0, 640_000));
   blocks.end(filling);
+  blocks.write();
   const chunks = () => file.prepare('select position from chunk where level = 1 and position % 16 = 0').all().length;
   expect(chunks()).toBe(10);
   const size = fs.statSync(file.path).size;
@@ -166,6 +169,7 @@ test('of a slow channel the sample in force at the first needed tick stays', () 
   const filling = blocks.begin({ ...kSetup, channels: channels.slice(1, 2) });
   filling.series[0]?.append(kNoise.slice(0, 70_000));
   blocks.end(filling);
+  blocks.write();
   // Tick 639,995 stands between samples 63,999, the last of its chunk, and 64,000.
   blocks.need([{ block: 1, first: 639_995, end: 700_000 }]);
   blocks.tidy(1000);

@@ -1,4 +1,4 @@
-import { damaged, notWritable, ZorbelError } from 'engine/protocol/error';
+import { damaged } from 'engine/protocol/error';
 import type { BlockSetup, RecordedBlock, RecordedChannel, StoredAnnotation } from 'engine/protocol/records';
 import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks } from 'engine/samples/memory-series';
@@ -92,7 +92,7 @@ export class FileBlocks {
     if (!this.isChanged) return;
     const blocks = [...this.filling.values()];
     const comments = this.unwrittenComments;
-    this.commit(() => {
+    this.file.transaction(() => {
       for (const { block, series, newest, unwrittenSetup } of blocks) {
         if (unwrittenSetup !== undefined) this.storeBeginning(block, unwrittenSetup);
         for (const one of [...series, ...newest]) one.store();
@@ -148,12 +148,11 @@ export class FileBlocks {
     this.file.prepare('delete from newest where block = ?').run(number);
   }
 
-  /** Closes a block with all its samples. When that fails they wait, as everything else does. */
+  /** The file has its end with the next `write`. */
   end({ block, series }: FillingBlock): void {
     for (const one of series) one.finish();
     block.ticks = ticksOf(block, series);
     block.isFilling = false;
-    this.write();
   }
 
   source(block: number, place: number): SampleSource | undefined {
@@ -275,16 +274,6 @@ export class FileBlocks {
     return true;
   }
 
-  /** What fails here holds up a recording, so the user is told more than that access is denied or the drive has an error. */
-  private commit(work: () => void): void {
-    try {
-      this.file.transaction(work);
-    } catch (error) {
-      const { code } = error as ZorbelError;
-      throw code === 'EACCES' ? new ZorbelError(notWritable(this.file.path), code) : error;
-    }
-  }
-
   private fill(block: RecordedBlock, series: FillingSeries[]): FillingBlock {
     const rates = new Set(block.channels.map(({ samplesPerTick }) => samplesPerTick));
     const newest = [...rates].map(rate => {
@@ -309,12 +298,11 @@ export class FileBlocks {
       });
       return this.fill(block, series);
     });
-    for (const filling of restored) {
-      try {
-        this.end(filling);
-      } catch {
-        // On a full disk too the data can be seen.
-      }
+    for (const filling of restored) this.end(filling);
+    try {
+      this.write();
+    } catch {
+      // On a full disk too the data can be seen.
     }
   }
 }

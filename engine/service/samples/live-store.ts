@@ -1,5 +1,5 @@
 import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
-import { notWritable, ZorbelError } from 'engine/protocol/error';
+import { accessDenied, type ZorbelError } from 'engine/protocol/error';
 import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
@@ -13,6 +13,7 @@ import type { BlockWriter, DeviceComment, SamplingStore } from './block-writer';
 
 /** What a view that follows a recording asks for is seldom older. At least two pieces of each level are kept, a minute at 1 kHz. */
 const kSecondsKept = 10;
+/** Of a channel: what has not been handed over by then is still here. */
 const kMostAtOnce = kItemsPerChunk[1];
 
 /** The highest that a file has had: no number comes twice. */
@@ -47,12 +48,12 @@ export class LiveStore implements SamplingStore {
   }
 
   async whyNotToBegin(): Promise<string | undefined> {
-    return this.refusal ?? this.owner.whyNotToBegin();
+    return this.refusal?.message ?? this.owner.whyNotToBegin();
   }
 
   /** Known without asking the drive. */
-  private get refusal(): string | undefined {
-    return this.filePath === undefined || this.stored ? undefined : notWritable(this.filePath);
+  private get refusal(): ZorbelError | undefined {
+    return this.filePath === undefined || this.stored ? undefined : accessDenied(this.filePath);
   }
 
   begin(setup: BlockSetup): BlockWriter {
@@ -61,7 +62,7 @@ export class LiveStore implements SamplingStore {
       return unit ? { ...channel, unit } : channel;
     });
     const isRecorded = (setup.flags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
-    if (isRecorded && this.refusal) throw new ZorbelError(this.refusal);
+    if (isRecorded && this.refusal) throw this.refusal;
     const number = isRecorded && this.stored ? ++this.stored.block : --this.lastInMemory;
     const block: RecordedBlock = { ...setup, channels, number, ticks: 0, isFilling: true };
     const series = channels.map(
@@ -146,10 +147,12 @@ class LiveWriter implements BlockWriter {
   }
 
   append(channel: number, samples: Float32Array): void {
+    const series = this.series[channel];
+    const handed = this.handed[channel];
+    if (!series || !handed) return;
     for (let at = 0; at < samples.length; at += kMostAtOnce) {
-      this.series[channel]?.append(samples.subarray(at, at + kMostAtOnce));
-      // Older ones are not kept here.
-      if (samples.length > kMostAtOnce) this.handOver();
+      series.append(samples.subarray(at, at + kMostAtOnce));
+      if (series.samples - (handed[0] as number) >= kMostAtOnce) this.handOver();
     }
   }
 

@@ -96,13 +96,8 @@ export class Store {
     const { filling } = this;
     if (!filling) return;
     const { block, series, rates, inFile, isKept } = filling;
-    if (inFile) {
-      try {
-        this.blocks?.end(inFile);
-      } catch {
-        // The samples wait for their file, as before.
-      }
-    } else {
+    if (inFile) this.blocks?.end(inFile);
+    else {
       for (const one of series) one.finish();
       block.ticks = completeTicks(series, rates);
       block.isFilling = false;

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import path from 'node:path';
 import { simulation } from 'engine/objects/devices/simulation';
 import { ProjectSysImpl } from 'engine/objects/project/project';
 import {
@@ -450,6 +451,36 @@ test('a start needs 100 MB', async () => {
   expect(await answer).toMatchObject({ reason: expect.stringContaining('less than 100 MB left') });
 });
 
+test('where a file can have 4 GB at most a run ends before, and a new recording is needed', async () => {
+  const { statSync } = fs;
+  let size = 4.1e9;
+  const file = path.join(engine.folder, run.id);
+  const stat = vi
+    .spyOn(fs, 'statSync')
+    .mockImplementation(((...args: Parameters<typeof fs.statSync>) =>
+      args[0] === file
+        ? Object.assign(statSync(...args) as fs.Stats, { size })
+        : statSync(...args)) as typeof fs.statSync);
+  const fat = { type: 0x4d44, blocks: 1e9, bavail: 1e9, bsize: 4096 } as fs.StatsFs;
+  const statfs = vi.spyOn(fs, 'statfsSync').mockReturnValue(fat);
+  onTestFinished(() => {
+    stat.mockRestore();
+    statfs.mockRestore();
+  });
+  await start(2.5);
+  expect(run.events).not.toContain('8');
+  size = 4.26e9;
+  await engine.clock.advance(1.5);
+  expect(run.events.slice(-4)).toEqual(['8', '2', '12', '14']);
+  const message = expect.stringContaining('Go on in a new recording.');
+  expect(last(SysEventType.kOnDeviceManagerError)).toMatchObject({ message });
+  expect(engine.parts.files.load(1).blocks).toMatchObject([{ ticks: run.dataset.getBlockLengthTicks(0) }]);
+
+  const answer = run.sample(true);
+  await engine.settle();
+  expect(await answer).toMatchObject({ reason: message });
+});
+
 test('what may only be read is not recorded into, also when the drive is late to say so', async () => {
   run.close();
   const access = vi.spyOn(fs, 'accessSync').mockImplementation(() => {
@@ -459,7 +490,7 @@ test('what may only be read is not recorded into, also when the drive is late to
   access.mockRestore();
   const answer = run.sample(true);
   await engine.settle();
-  expect(await answer).toMatchObject({ reason: expect.stringContaining('cannot be written') });
+  expect(await answer).toMatchObject({ reason: expect.stringContaining('is denied') });
 });
 
 test.each([

@@ -53,6 +53,7 @@ test('a copy holds one moment, whatever is recorded, saved, deleted and renamed 
   blocks.end(ended);
   const filling = blocks.begin(kSetup);
   filling.series[0]?.append(ramp(0, 100_000));
+  blocks.write();
   save('before');
 
   let steps = 0;

@@ -42,7 +42,6 @@ export async function copyRecording(
   const hasSamples = !extract || extract.needed !== undefined;
   const letGo = blocks.holdForCopy();
   try {
-    blocks.write();
     const tables = [...(extract ? [] : kDocuments), ...(hasSamples ? kChanging : [])];
     const steps = tables.filter(table => hasTable(file, table)).map(table => insertInto(table, readAll(file, table)));
     if (extract) steps.push(insertInto('structure', [[1, extract.structure]]));

@@ -1,7 +1,8 @@
+import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { getHost } from 'shell/host/current-host';
-import { expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DatabaseFile } from './database-file';
 
 test('a drive with hardly any room left gets back what was deleted, in smaller steps', () => {
@@ -20,5 +21,48 @@ test('a drive with hardly any room left gets back what was deleted, in smaller s
   while (file.shorten());
   expect(file.prepare('pragma freelist_count').pluck().get()).toBe(0);
   full.mockRestore();
+  file.close();
+});
+
+describe('on a drive that does not say when files were made', () => {
+  const name = (text: string) => `insert into stream (name) values ('${text}')`;
+  const write = (file: DatabaseFile, text: string) => file.transaction(() => file.prepare(name(text)).run());
+
+  test.each<[string, number, (copy: Database.Database) => void, string | undefined]>([
+    ['the file that comes back', 2, () => {}, undefined],
+    ['with a commit that was never answered', 2, copy => copy.exec(name('unanswered')), undefined],
+    ['a copy from last week', 0, () => {}, 'was moved or removed'],
+  ])('%s is told from others', (_name, commitsBefore, change, failure) => {
+    const { statSync } = fs;
+    const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
+      const status = statSync(...args) as fs.Stats | undefined;
+      return status && Object.assign(status, { birthtimeMs: 0 });
+    }) as typeof fs.statSync);
+    onTestFinished(() => void stat.mockRestore());
+    const place = path.join(fs.mkdtempSync(path.join(getHost().facts.documents, 'stick-')), 'a.vtxrec');
+    const file = DatabaseFile.create(place);
+    for (let commit = 0; commit < 2; commit++) {
+      if (commit === commitsBefore) fs.copyFileSync(place, `${place}.copy`);
+      write(file, `${commit}`);
+    }
+    if (commitsBefore === 2) fs.copyFileSync(place, `${place}.copy`);
+    const copy = new Database(`${place}.copy`);
+    change(copy);
+    copy.close();
+
+    fs.rmSync(place);
+    expect(() => write(file, 'away')).toThrow('was moved or removed');
+    fs.renameSync(`${place}.copy`, place);
+    if (failure) expect(() => write(file, 'back')).toThrow(failure);
+    else write(file, 'back');
+    file.close();
+  });
+});
+
+test('others may write a new file as the system says, also its lock', () => {
+  const former = process.umask(0o002);
+  onTestFinished(() => void process.umask(former));
+  const file = DatabaseFile.create(path.join(getHost().facts.documents, 'shared.vtxrec'));
+  expect([file.path, `${file.path}.lock`].map(one => fs.statSync(one).mode & 0o777)).toEqual([0o664, 0o664]);
   file.close();
 });

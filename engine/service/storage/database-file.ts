@@ -1,10 +1,13 @@
 import fs from 'node:fs';
+import path from 'node:path';
 import Database from 'better-sqlite3';
-import { damaged, ZorbelError } from 'engine/protocol/error';
+import { accessDenied, ZorbelError } from 'engine/protocol/error';
 import type { Kept, MemoryBudget } from '../memory-budget';
 import { checkFile, checkTables } from './file-gate';
-import { accessDenied, FileLock } from './file-lock';
-import { makeFolderFor } from './project-paths';
+import { FileLock } from './file-lock';
+import { FileMark } from './file-mark';
+import { describe, isFull, isOutOfReach, isWritable, movedOrRemoved, onlyToRead } from './may-write';
+import { makeEmpty, makeFolderFor } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** A moment's work. */
@@ -36,9 +39,7 @@ export class DatabaseFile {
   private wasWritten = false;
   private memory: MemoryBudget | undefined;
   private kept: Kept | undefined;
-  private readonly birth: Birth | undefined;
-  /** Its last use has failed: another file may stand in its place. */
-  private isDoubtful = false;
+  private readonly mark: FileMark;
   /** Each commit takes long: only what has to be written should be. */
   isSlow = false;
   /** A commit is about to begin, or over: it takes as long as the drive wants. */
@@ -50,7 +51,7 @@ export class DatabaseFile {
     private connection: Database.Database | undefined,
     readonly isReadOnly: boolean,
   ) {
-    this.birth = birthOf(filePath);
+    this.mark = new FileMark(filePath);
   }
 
   get path(): string {
@@ -59,6 +60,7 @@ export class DatabaseFile {
 
   static open(file: string, isReadOnly = false): DatabaseFile {
     if (!fs.existsSync(file)) throw new ZorbelError(`${file} does not exist.`, 'ENOENT');
+    if (!isReadOnly && !isWritable(path.dirname(file))) throw onlyToRead(file);
     const lock = isReadOnly ? undefined : FileLock.take(file);
     try {
       const connection = connect(file, isReadOnly);
@@ -124,31 +126,32 @@ export class DatabaseFile {
       // A deleted file could still be written, into nothing.
       if (!fs.existsSync(this.filePath)) throw movedOrRemoved(this.filePath);
       // From its beginning nobody else reads the file, or the work would be in vain.
-      this.connect().transaction(work).exclusive();
+      this.read(() => this.connect().transaction(work).exclusive());
+      this.mark.noteChanges(this.filePath);
       this.wasWritten = true;
-    } catch (error) {
-      throw this.failed(error);
     } finally {
       this.isSlow = performance.now() - begun > kSlowCommit;
       this.onCommit(false);
     }
   }
 
-  /** Runs a query whose failure means that the file is damaged. */
+  /**
+   * Runs queries whose failure means that the file is damaged or out of reach. A connection to a drive that was away fails for ever,
+   * also when the drive is back: they are run once more with a new one.
+   */
   read<T>(work: () => T): T {
+    const isNew = this.connection === undefined;
     try {
       return work();
     } catch (error) {
-      throw this.failed(error);
+      if (this.connection?.inTransaction) throw error; // for whoever has begun that
+      if (isOutOfReach(error)) this.disconnect();
+      if (isNew || this.connection) throw this.toFailure(error);
     }
+    return this.read(work);
   }
 
-  /** A connection to a drive that was away fails for ever, also when the drive is back. */
-  private failed(error: unknown): ZorbelError {
-    if (!this.connection?.inTransaction && isOutOfReach(error)) {
-      this.isDoubtful = true;
-      this.disconnect();
-    }
+  private toFailure(error: unknown): ZorbelError {
     const failure = describe(error, this.filePath);
     return failure.code === 'DAMAGED' ? (whyUnreadable(this.filePath) ?? failure) : failure;
   }
@@ -158,7 +161,7 @@ export class DatabaseFile {
    * The work writes nothing.
    */
   readTogether<T>(work: () => T): T {
-    return this.connect().transaction(work).deferred();
+    return this.read(() => this.connect().transaction(work).deferred());
   }
 
   /** Gives some free pages back to the disk; false when there are none. Files of former versions keep theirs. */
@@ -171,9 +174,10 @@ export class DatabaseFile {
       try {
         // A prepared statement would give back one page.
         this.connect().exec(`pragma incremental_vacuum(${pages})`);
+        this.mark.noteChanges(this.filePath);
         return free() < before;
       } catch (error) {
-        if (!isFull(error) || pages <= kFewestPagesGivenBack) throw this.failed(error);
+        if (!isFull(error) || pages <= kFewestPagesGivenBack) throw this.toFailure(error);
       }
     }
   }
@@ -208,12 +212,12 @@ export class DatabaseFile {
     return this.connection;
   }
 
+  /** The drive may have been away since: the system forgets its locks, and perhaps a copy from last week is there. */
   private reconnect(): Database.Database {
-    // Perhaps a copy from last week.
-    if (this.isDoubtful && !isBornLike(birthOf(this.filePath), this.birth)) throw movedOrRemoved(this.filePath);
-    if (this.isDoubtful) this.lock = this.lock?.renew();
+    if (!this.mark.isOn(this.filePath)) throw movedOrRemoved(this.filePath);
+    if (!this.isReadOnly) this.lock = this.lock?.renew() ?? FileLock.take(this.filePath);
     const connection = connect(this.filePath, this.isReadOnly);
-    this.isDoubtful = false;
+    this.mark.noteChanges(this.filePath);
     return connection;
   }
 
@@ -236,21 +240,6 @@ export class DatabaseFile {
   }
 }
 
-/** What tells a file from a copy of it, also on drives that number their files anew each time they are connected. */
-interface Birth {
-  inode: number;
-  time: number;
-}
-
-function birthOf(file: string): Birth | undefined {
-  const status = fs.statSync(file, { throwIfNoEntry: false });
-  return status && { inode: status.ino, time: status.birthtimeMs };
-}
-
-/** Not every drive tells when files were made. */
-const isBornLike = (found: Birth | undefined, known: Birth | undefined): boolean =>
-  found !== undefined && (found.time || found.inode) === (known?.time || known?.inode);
-
 /**
  * Renames a file that nobody has open. A journal under the new name is left from a file that was removed after a crash: it
  * would be rolled back into this one.
@@ -265,6 +254,7 @@ export function giveName(file: string, name: string): void {
  * has to be waited for only once.
  */
 export function makeDatabase(file: string): Database.Database {
+  makeEmpty(file);
   const connection = new Database(file);
   connection.pragma('synchronous = off');
   connection.pragma('journal_mode = memory');
@@ -316,36 +306,4 @@ function whyUnreadable(file: string): ZorbelError | undefined {
   } catch (error) {
     return describe(error, file);
   }
-}
-
-const codeOf = (error: unknown): string => String((error as { code?: unknown }).code ?? '');
-
-const isFull = (error: unknown): boolean => /SQLITE_FULL|ENOSPC/.test(codeOf(error));
-
-/** As far as this connection is concerned. The file may be there again, or be writable again, for the next one. */
-const isOutOfReach = (error: unknown): boolean => /SQLITE_(IOERR|CANTOPEN|READONLY|CORRUPT|NOTADB)/.test(codeOf(error));
-
-/** Somebody else has the file for a while. */
-export const isBusy = (error: unknown): boolean => codeOf(error) === 'BUSY';
-
-export const movedOrRemoved = (file: string): ZorbelError =>
-  new ZorbelError(`${file} was moved or removed, or its drive is gone.`, 'ENOENT');
-
-/** As a sentence for the user. */
-export function describe(error: unknown, file: string): ZorbelError {
-  if (error instanceof ZorbelError) return error;
-  const code = codeOf(error);
-  if (/SQLITE_BUSY/.test(code)) return new ZorbelError(`${file} is in use by another program.`, 'BUSY');
-  if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) {
-    return damaged(file);
-  }
-  if (/SQLITE_IOERR|EIO|EISDIR/.test(code)) {
-    return new ZorbelError(`${file} cannot be reached. Check that its drive is connected.`, 'EIO');
-  }
-  if (isFull(error)) {
-    return new ZorbelError(`The disk with ${file} is full. Free some space and try again.`, 'ENOSPC');
-  }
-  if (code === 'SQLITE_READONLY_DBMOVED') return movedOrRemoved(file);
-  if (/SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EBUSY|EROFS/.test(code)) return accessDenied(file);
-  return new ZorbelError(`${file}: ${error instanceof Error ? error.message : String(error)}`, code || 'FILE');
 }

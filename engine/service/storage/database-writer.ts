@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import type Database from 'better-sqlite3';
-import { describe, finishDatabase, makeDatabase } from './database-file';
+import { finishDatabase, makeDatabase } from './database-file';
+import { describe } from './may-write';
 
 /** "end" makes the disk have all of it; "give up" removes it. */
 export type WriteStep = { begin: string } | { table: string; rows: unknown[][] } | 'end' | 'give up';

@@ -42,6 +42,17 @@ export function checkFile(file: string): void {
   if (size < pageSize * header.readUInt32BE(28)) throw damaged(file);
 }
 
+/** How many commits have changed the file since it was made; nothing when it cannot be read. */
+export function countChanges(file: string): number | undefined {
+  const header = Buffer.alloc(28);
+  try {
+    readFile(file, header, 0);
+    return header.readUInt32BE(24);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Rolling it back must change this one file, and not fill the disk. */
 function checkJournal(file: string, journal: string, fileSize: number): void {
   const [start, end] = [Buffer.alloc(28), Buffer.alloc(8)];

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { getHost } from 'shell/host/current-host';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FileLock } from './file-lock';
 
 /** Locks the file as another process does, tells so, and releases it a moment later. */
@@ -26,4 +26,19 @@ test('a lock is waited for when asked to, and is then held', async () => {
   expect(() => FileLock.take(file)).toThrow('engine is open in another program.');
   lock.release();
   expect(fs.existsSync(`${file}.lock`)).toBe(false);
+});
+
+test('a lock that may only be read, from a crash of another user, is replaced: it would lock nothing', () => {
+  const file = path.join(getHost().facts.documents, 'shared');
+  fs.writeFileSync(`${file}.lock`, '');
+  const access = vi.spyOn(fs, 'accessSync').mockImplementationOnce(() => {
+    throw new Error('EACCES');
+  });
+  const removed = vi.spyOn(fs, 'rmSync');
+  const lock = FileLock.take(file);
+  expect(removed).toHaveBeenCalledWith(`${file}.lock`);
+  access.mockRestore();
+  removed.mockRestore();
+  expect(() => FileLock.take(file)).toThrow('shared is open in another program.');
+  lock.release();
 });

@@ -2,7 +2,8 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
-import { identityOf } from './project-paths';
+import { describe, isWritable } from './may-write';
+import { identityOf, makeEmpty, removeIfPossible } from './project-paths';
 
 export const kLockEnding = '.lock';
 
@@ -23,16 +24,19 @@ export class FileLock {
     let connection: Database.Database | undefined;
     try {
       removeForeign(lockPath);
+      if (!fs.existsSync(lockPath)) makeEmpty(lockPath);
       connection = new Database(lockPath, { timeout: patience });
       connection.pragma('journal_mode = memory');
       // A project has hundreds of these.
       connection.pragma('cache_size = 0');
       const place = identityOf(lockPath);
       connection.exec('begin exclusive');
+      // Otherwise its former owner has removed it in between, so somebody else could lock a new one.
       if (place !== undefined && identityOf(lockPath) === place) {
-        return new FileLock(connection, lockPath, place);
+        if (isWritable(lockPath)) return new FileLock(connection, lockPath, place);
+        // Left from a crash of somebody else's program. Nobody holds it, but who may only read it locks nothing.
+        fs.rmSync(lockPath);
       }
-      // Its former owner has removed it in between, so somebody else could lock a new one.
       connection.close();
     } catch (error) {
       connection?.close();
@@ -40,10 +44,7 @@ export class FileLock {
       if (code.startsWith('SQLITE_BUSY')) {
         throw new ZorbelError(`${path.basename(file)} is open in another program.`, 'LOCKED');
       }
-      if (/^(SQLITE_(CANTOPEN|READONLY|PERM|AUTH)|EACCES|EPERM|EROFS)/.test(code)) {
-        throw accessDenied(file);
-      }
-      throw error;
+      throw describe(error, file);
     }
     return FileLock.take(file, patience);
   }
@@ -58,18 +59,12 @@ export class FileLock {
 
   release(): void {
     // Removed first: once the lock is gone, another program may have taken a new one under this name.
-    const isRemoved = remove(this.path);
+    const isRemoved = removeIfPossible(this.path);
     this.connection.close();
     // Windows keeps an open file.
-    if (!isRemoved) remove(this.path);
+    if (!isRemoved) removeIfPossible(this.path);
   }
 }
-
-export const accessDenied = (file: string): ZorbelError =>
-  new ZorbelError(
-    `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
-    'EACCES',
-  );
 
 /**
  * Our locks are empty and have no journal. One that came with somebody's files would be rolled back, and the database would
@@ -78,13 +73,4 @@ export const accessDenied = (file: string): ZorbelError =>
 function removeForeign(lockPath: string): void {
   fs.rmSync(`${lockPath}-journal`, { force: true });
   if (fs.statSync(lockPath, { throwIfNoEntry: false })?.size) fs.rmSync(lockPath);
-}
-
-function remove(file: string): boolean {
-  try {
-    fs.rmSync(file, { force: true });
-    return true;
-  } catch {
-    return false;
-  }
 }

@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
-import { notWritable, ZorbelError } from 'engine/protocol/error';
+import { ZorbelError } from 'engine/protocol/error';
 import {
   type FirstContent,
   kFileMoved,
@@ -21,10 +21,19 @@ import type { Stores } from '../samples/stores';
 import type { Service } from '../service';
 import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
-import { DatabaseFile, describe, giveName, isBusy } from './database-file';
+import { DatabaseFile, giveName } from './database-file';
 import { importRecording } from './import-recording';
+import { describe, isBusy, mayChange, whyNotToRecord } from './may-write';
 import { OpenFile } from './open-file';
-import { freeFileName, identityOf, isSameFile, isWritable, makeFolderFor, resolveRecording } from './project-paths';
+import {
+  freeFileName,
+  identityOf,
+  isSameFile,
+  makeEmpty,
+  makeFolderFor,
+  removeIfPossible,
+  resolveRecording,
+} from './project-paths';
 import { SampleCommits } from './sample-commits';
 
 /** A file that was being made, and what stood beside it. */
@@ -36,8 +45,6 @@ const kTidyWhileClosing = 5000;
 
 /** Milliseconds at the end of the program for what another one holds up. */
 const kPatienceAtTheEnd = 10_000;
-/** Bytes on the drive without which nothing begins to be recorded. */
-const kNeededSpace = 100e6;
 
 /** What a page knows of a file since a service that died. */
 interface Known {
@@ -104,7 +111,7 @@ export class Files {
 
   /** One whose file may not be changed opens all the same, to be looked at. */
   openRecording(file: string, how: 'open' | 'create' | 'either' = 'open', isReadOnly = false): OpenedFile {
-    return this.open(file, how, isReadOnly || (fs.existsSync(file) && !isWritable(file)));
+    return this.open(file, how, isReadOnly || (fs.existsSync(file) && !mayChange(file)));
   }
 
   /** The page knows a file by it since a service that died. No other file gets it, also while that one cannot be opened. */
@@ -115,22 +122,14 @@ export class Files {
   /** Why nothing can be recorded into this file, if so. */
   whyNotToBegin(number: number): string | undefined {
     const file = this.entries.get(number)?.file.database.path;
-    if (file === undefined) return undefined;
-    try {
-      fs.accessSync(file, fs.constants.W_OK);
-      const { bavail, bsize } = fs.statfsSync(path.dirname(file));
-      if (bavail * bsize >= kNeededSpace) return undefined;
-      return `There is less than 100 MB left on the drive of ${file}. Free some space and start again.`;
-    } catch {
-      return notWritable(file);
-    }
+    return file === undefined ? undefined : whyNotToRecord(file);
   }
 
   /** What the page has changed, and what samples have waited to get into the file since their run is over. */
   commit(number: number): void {
-    const { file, blocks, store } = this.entry(number);
+    const { file, store, commits } = this.entry(number);
     file.commit();
-    if (!store.fillingBlock) blocks.write();
+    if (!store.fillingBlock) commits.writeAtOnce();
   }
 
   /** The first failure is raised when all are closed. */
@@ -189,6 +188,15 @@ export class Files {
     const entry = this.entries.get(number);
     entry?.blocks.takeComment(comment);
     if ([...this.entries.values()].every(({ commits }) => commits.keepUp)) entry?.commits.write();
+  }
+
+  /** Of a block. When that fails it waits, as everything else does. */
+  writeEnd(number: number): void {
+    try {
+      this.entries.get(number)?.commits.writeAtOnce();
+    } catch {
+      // The next try tells.
+    }
   }
 
   lastingWarning(number: number): string | undefined {
@@ -257,14 +265,15 @@ export class Files {
     const id = `Recordings/${path.basename(target)}`;
     if (!copiesData) return this.withContent(this.createWith(target, structure), id);
 
-    const { file, blocks } = this.entry(number);
-    blocks.write();
+    const { file, commits } = this.entry(number);
+    commits.writeAtOnce();
     const unfinished = `${target}.tmp`;
     try {
       makeFolderFor(target);
+      const rights = makeEmpty(unfinished);
       // Between two commits the file is whole.
       this.copyAtOnce(file.database.path, unfinished);
-      fs.chmodSync(unfinished, 0o644); // the file may be read-only
+      fs.chmodSync(unfinished, rights); // the file may be read-only
       const copy = DatabaseFile.open(unfinished);
       copy.transaction(() => {
         copy.prepare('delete from stream').run();
@@ -282,9 +291,10 @@ export class Files {
 
   /** The copy stands under its name when it is whole. The file stays open until then. */
   async copy(number: number, target: string, calculator: Calculator, options: CopyOptions = {}): Promise<void> {
-    const { file, blocks, store } = this.entry(number);
+    const { file, blocks, store, commits } = this.entry(number);
     store.hold();
     try {
+      commits.writeAtOnce();
       const unfinished = `${target}.tmp`;
       await copyRecording(file.database, blocks, unfinished, calculator, options);
       giveName(unfinished, target);
@@ -479,7 +489,7 @@ export class Files {
   }
 
   /** Fails, and leaves the file open, while something that was recorded is not in it. */
-  private closeUnneeded({ file, blocks, store, isWanted }: Entry, tidyFor = kTidyWhileSaving): void {
+  private closeUnneeded({ file, blocks, store, commits, isWanted }: Entry, tidyFor = kTidyWhileSaving): void {
     if (isWanted || store.isHeld) return;
     let failure: unknown;
     try {
@@ -489,7 +499,7 @@ export class Files {
       failure = error;
     }
     this.tidy(blocks, tidyFor); // on a full drive it makes room for the last samples
-    blocks.write();
+    commits.writeAtOnce();
     this.entries.delete(file.number);
     this.stores.remove(file.number);
     this.tell({ kind: 'closed', store: file.number });
@@ -545,7 +555,8 @@ export class Files {
     const known = entries.find(entry => entry.file.database.path === file);
     if (known) return known;
     const identity = identityOf(file);
-    return identity === undefined ? undefined : entries.find(entry => entry.identity === identity);
+    // Drives may number their files anew each time they are connected, so another one may have this number by now.
+    return entries.find(entry => entry.identity === identity && isSameFile(entry.file.database.path, file));
   }
 }
 
@@ -557,14 +568,6 @@ function lastNumbers({ isReadOnly }: DatabaseFile, blocks: FileBlocks): { block:
     return { block, comment };
   } catch {
     return undefined;
-  }
-}
-
-function removeIfPossible(file: string): void {
-  try {
-    fs.rmSync(file, { force: true });
-  } catch {
-    // It takes room, but does no harm.
   }
 }
 

@@ -3,7 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import { DatabaseFile, giveName } from './database-file';
-import { freeFileName, makeFolderFor, resolveRecording } from './project-paths';
+import { freeFileName, makeEmpty, makeFolderFor, resolveRecording } from './project-paths';
 
 /** Copies such a file into the project, under its own name if that is free, and answers where it is. */
 export async function importRecording(
@@ -16,9 +16,10 @@ export async function importRecording(
   const unfinished = path.join(path.dirname(wanted), `${randomUUID()}.vtxrec.tmp`);
   try {
     makeFolderFor(wanted);
+    const rights = makeEmpty(unfinished);
     await fs.promises.copyFile(source, unfinished, fs.constants.COPYFILE_FICLONE);
     // The file may have been read-only.
-    fs.chmodSync(unfinished, 0o644);
+    fs.chmodSync(unfinished, rights);
     // Chosen only now: another recording may have got the name while this one was copied.
     const file = freeFileName(wanted, undefined, isTaken);
     giveName(unfinished, file);

@@ -53,10 +53,23 @@ export function identityOf(file: string): string | undefined {
   return status && `${status.dev}:${status.ino}`;
 }
 
-/** The database opens a file that may not be written without a word. */
-export function isWritable(file: string): boolean {
+/**
+ * Begins a file for the database or for a copy, which would choose its rights themselves. Who else may write it is for the user's
+ * system to say, as in a folder that a group shares. Answers these rights.
+ */
+export function makeEmpty(file: string): number {
+  const descriptor = fs.openSync(file, 'w');
   try {
-    fs.accessSync(file, fs.constants.W_OK);
+    return fs.fstatSync(descriptor).mode;
+  } finally {
+    fs.closeSync(descriptor);
+  }
+}
+
+/** False when it stays, as an open one does on Windows. */
+export function removeIfPossible(file: string): boolean {
+  try {
+    fs.rmSync(file, { force: true });
     return true;
   } catch {
     return false;

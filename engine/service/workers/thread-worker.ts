@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { isBusy } from '../storage/database-file';
+import { isBusy } from '../storage/may-write';
 import { KeptResults } from './kept-results';
 import { kSharedBytes, type ReadRequest, SharedAnswers } from './shared-access';
 import { CancelledError, type Done, type StoredSamples, type Work } from './work';
